@@ -44,8 +44,8 @@ class BenchScene
         fcurve *fcv = VN_fcurveAllocate(type, model);
         for (const auto &[frame, value] : keys)
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, VN_INTERP_SPLINE));
-        const int models = VN_cid.id[VN_CHAP_MODELS];
-        VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, models, model->elem), models, model->elem);
+        VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, chapters::models, model->elem), chapters::models,
+                    model->elem);
         curves.push_back(fcv);
     }
 

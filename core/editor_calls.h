@@ -73,7 +73,8 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 VN_AssMthd vn_askAssignment(int *levels);
 
 int vn_askProjection(); // asks how to project a texture, to make a mesh's coordinates from it: VN_T2D_, or 0 for none
-void vn_nurbsFourSidedDialog(__VN_FourSidedData **data); // gives a new record with the user's choice, even if cancelled
+// Gives a new record with the user's choice, even if cancelled
+void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
 // Lets the user drag the sub-region of VN_defaultControl, for a picture of this size; 0: cancelled
 int VN_doSubregion(int width, int height);
 
@@ -93,11 +94,11 @@ bool vn_isPressed(int button); // whether a button of mouse or tablet is down no
 // For work that can be stopped: whether a mouse button or Escape is down, or was pressed, however briefly
 bool vn_wasPressed(int key);
 
-int VN_mouseInterrupt();              // 1: a mouse or tablet button or Escape was pressed; drops waiting input
-int vn_wantsToInterrupt();            // whether to stop drawing a scene that takes long to draw
-bool vn_isKeyHeld(int key);           // whether the key is down now
-void vn_forgetInput();                // drops all input that is waiting
-int VN_abortion();                    // 1: Escape or the middle mouse button was pressed, to stop a render
+int VN_mouseInterrupt();    // 1: a mouse or tablet button or Escape was pressed; drops waiting input
+int vn_wantsToInterrupt();  // whether to stop drawing a scene that takes long to draw
+bool vn_isKeyHeld(int key); // whether the key is down now
+void vn_forgetInput();      // drops all input that is waiting
+int VN_abortion();          // 1: Escape or the middle mouse button was pressed, to stop a render
 bool vn_userStops(int useStatusLine); // asks whether to stop a render, in the status line or over the picture
 
 // ---- Progress
@@ -114,25 +115,26 @@ void VN_dialogInProgressClose();
 void vn_showDrawn(); // sends drawings to the screen now, instead of when the program waits for input
 void vn_ringBell();
 void VN_cursorChange(int shape); // VN_CursorShape
-void VN_showActivity();          // next shape of the busy cursor, at most once a second; cheap enough for inner loops
-void VN_stopActivity();          // normal cursor
+void VN_showActivity(); // next shape of the busy cursor, at most once a second; cheap enough for inner loops
+void VN_stopActivity(); // normal cursor
 
 // ---- Changes of the scene
 
 // Marks views to be drawn again; null: all active ones, whatever they show. flags: VN_REFRESH_ bits; without
 // VN_REFRESH_ALL only selected nodes are drawn
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
-void vn_refreshAll(); // only needed after drawing over the views: see editor/view/refresh.h
-void vn_refreshViews();                     // also grid and axes
-void vn_refreshFcurves();                   // views of f-curves
-void vn_unselectAll();                      // also draws all nodes again
+void vn_refreshAll();     // only needed after drawing over the views: see editor/view/refresh.h
+void vn_refreshViews();   // also grid and axes
+void vn_refreshFcurves(); // views of f-curves
+void vn_unselectAll();    // also draws all nodes again
 void vn_camRefreshViews(VN_Camera *camera); // views that use this camera
 
 // Draws all marked views now: called while frames play, and before something is drawn over a view. False: nothing was
 // marked
 bool vn_refreshNow();
 
-void vn_showEvaluated(int nodes); // after the scene was evaluated for its frame. VN_REFRESH_ALL, or 0 for the selection
+// Call it after the scene was evaluated for its frame. nodes: VN_REFRESH_ALL, or 0 for the selection
+void vn_showEvaluated(int nodes);
 void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
 // Call this when an object looks different at any frame, after marking models or displays, or for undo; from any thread
@@ -172,8 +174,8 @@ void vn_menuRegister(__VN_Menu *menu);
 void vn_menuForget(const __VN_Menu *menu);
 
 void vn_menuFit(__VN_Menu *menu); // computes its size and the place of the shortcuts
-void vn_popupPrepared(__VN_Menu *menu, int x,
-                      int y); // its upper corner. Places it with its submenus, all inside the screen
+// Places the menu with its submenus, all inside the screen. x, y: its upper corner
+void vn_popupPrepared(__VN_Menu *menu, int x, int y);
 
 // Sets the check marks of all entries for this command, in every module. rsrc/ui/menus.txt has the names of commands
 void vn_markCommand(const char *command, int on);
@@ -182,17 +184,18 @@ void vn_markCommand(const char *command, int on);
 
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open dialog that contains it, or null
 void VN_scrollDraw(VN_Scroll *item);
-void VN_scrollTextEditDraw(VN_Scroll *item, int active);                        // active 1: with cursor and selection
+void VN_scrollTextEditDraw(VN_Scroll *item, int active);        // active 1: with cursor and selection
 void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed); // arrows of a text: 0 both, 1 left, 2 right
-void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw); // moves the bar to the number in `text`
-VN_RGBA vn_colSliderGet(VN_StructColSliders *group);                            // RGB, whatever the colour model
+// Moves the bar to the number in `text`
+void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw);
+VN_RGBA vn_colSliderGet(VN_StructColSliders *group); // RGB, whatever the colour model
 void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour);
 void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // for __VN_Textnode::drawMark
 void vn_cropViewFree(VN_CropView *view);                              // frees the record and its pictures
 
-// Show lists. The second one lists elements, below a sentence that names the chapter: 14 still in use, 71 unused, 76
-// users
-void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title); // the caller still owns the list
+// Show lists, which the caller still owns. The second one lists elements, below a sentence that names the chapter: 14
+// still in use, 71 unused, 76 users
+void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title);
 void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
                      const char *title);
 
@@ -200,12 +203,12 @@ void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const c
 
 int VN_windowGetNext(__VN_Grafport **view);
 int VN_windowGetNextVisible(__VN_Grafport **view);
-int VN_windowGetNextActive(__VN_Grafport **view);     // only visible views that take part in refreshes
-void VN_windowGetHilite(__VN_Grafport **view);        // the one that the user has marked, or null
-void VN_windowViewGetHilite(__VN_Grafport **view);    // the same; null, with a message, if it doesn't show the scene
-__VN_Grafport *VN_windowCamActive(int viewType);      // the first active view of a VN_ViewType, or null
-bool vn_showsScene(const __VN_Grafport *view);        // false for f-curves, schematic, dope sheet and spreadsheet
-int VN_dispModeToggle(__VN_Grafport *view, int mode); // mode: VN_DisplayType. 1: changed; 0: view inactive, or refused
+int VN_windowGetNextActive(__VN_Grafport **view); // only visible views that take part in refreshes
+void VN_windowGetHilite(__VN_Grafport **view);    // the one that the user has marked, or null
+void VN_windowViewGetHilite(__VN_Grafport **view); // the same; null, with a message, if it shows no scene
+__VN_Grafport *VN_windowCamActive(int viewType); // the first active view of a VN_ViewType, or null
+bool vn_showsScene(const __VN_Grafport *view);   // false for f-curves, schematic, dope sheet and spreadsheet
+int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 0: view inactive, or refused
 
 void VN_windowResetAll();   // resets the views before a scene or setup is read
 void VN_windowRestoreAll(); // shows the views as the records say, after a scene or setup was read
@@ -219,7 +222,8 @@ void vn_windowLayoutWrite(FILE *file); // writes the active module, and a block 
 
 // ---- Pictures of renders
 
-void VN_menuwindow(__VN_Dialog *dialog); // closes the pictures' window and shows the main one; null outside dialogs
+// Closes the pictures' window and shows the main one. dialog: null outside of dialogs
+void VN_menuwindow(__VN_Dialog *dialog);
 
 // The window for pictures of VN_ren, in the middle of the screen
 void VN_openRenderWindow(VN_RenControl *control);              // for a sequence. Sets `fborgx` and `fborgy`
@@ -232,8 +236,8 @@ void vn_tellIfReduced(const VN_RenControl &control); // in the status line, once
 void vn_openTracedPicture(int width, int height);
 void vn_dimTracedPicture(); // before the next picture is drawn over it
 void vn_labelTracedPicture(int frame, int field);
-void vn_showTracedPart(const VN_Irect &part,
-                       const uint32_t *pixels); // `part` includes both corners. Packed pixels, from the bottom row up
+// `part` includes both corners. Packed pixels, from the bottom row up
+void vn_showTracedPart(const VN_Irect &part, const uint32_t *pixels);
 void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for the middle mouse button or Escape
 
 // Draws lines in a view

@@ -134,7 +134,7 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
 
     const __VN_Elem *active = camera ? nullptr : VN_camGetActive(dict);
     if (active)
-        camera = static_cast<VN_Camera *>(active->data);
+        camera = vn_cameraOf(active);
     if (!camera)
         return 99;
 

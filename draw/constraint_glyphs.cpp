@@ -58,22 +58,20 @@ static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relat
                                         const VN_ARelation **first = nullptr)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    if (!elem || !VN_edIsItemConstrained(dict, model, models, relation, 1, currentTime()))
+    const __VN_Elem *elem = vn_elementOf(model);
+    if (!elem || !VN_edIsItemConstrained(dict, model, chapters::models, relation, 1, currentTime()))
         return {};
 
     std::vector<VN_Vector> targets;
     const VN_RelList &relations = elem->forward.groups[VN_RELGR_TRANSFO];
     for (const VN_ARelation &each : vn_relations(relations)) {
-        const __VN_Elem *target =
-            each.id == relation ? VN_elemdictGetElem(dict, each.chapter, each.elem) : nullptr;
+        const __VN_Elem *target = each.id == relation ? vn_elementAt(dict, each) : nullptr;
         if (!target || !target->data)
             continue;
 
         VN_Vector place = VN_origin;
         const VN_GrafType type =
-            each.chapter == models ? VN_GRAF_MODEL : VN_dbChapter2GrafType(each.chapter, each.elem);
+            each.chapter == chapters::models ? VN_GRAF_MODEL : VN_dbChapter2GrafType(each.chapter, each.elem);
         VN_constrLocation(target->data, type, &place);
         if (first && targets.empty())
             *first = &each;
@@ -199,10 +197,10 @@ static void drawPreferredAxis(__VN_Model *joint, bool isFirst)
 
 void vn_drawChainGlyph(__VN_Model *joint)
 {
-    if (joint->type != VN_MODELTYPE_JOINT || !VN_edGetElemFromModel(joint, nullptr))
+    if (joint->type != VN_MODELTYPE_JOINT || !vn_elementOf(joint))
         return;
 
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     int steps;
     const bool isFirst = joint == VN_invKinGetSubChainFirstJnt(joint, 1, currentTime(), &steps);
     if (!drawUpVector(joint, isFirst))
@@ -219,7 +217,7 @@ void vn_drawDirectionGlyph(__VN_Model *model)
     if (targets.empty())
         return;
 
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     const VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
     VN_Vector ways = {0, 0, 0}, direction = {0, 0, 0};
     for (const VN_Vector &target : targets) {

@@ -71,7 +71,7 @@ __VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_Gra
     VN_GpropsGbl shared = *props->glbVar; // a copy: the caller's record notes what is bound in another window
     flat.glbVar = &shared;
     flat.material.matte = flat.material.shade;
-    vn_cameraProject(static_cast<VN_Camera *>(camera->data), &flat);
+    vn_cameraProject(vn_cameraOf(camera), &flat);
 
     __VN_Elem *nearest = nullptr;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {

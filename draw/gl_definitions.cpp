@@ -21,7 +21,7 @@
 #include "core/matter/texture_seam.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/gprops.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "core/system/vector.h"
 #include "platform/gl/gl.h"
 
@@ -112,8 +112,8 @@ int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props)
 
 void VN_matReset(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MATERIALS)))
-        if (auto *material = static_cast<__VN_Material *>(elem->data))
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::materials]))
+        if (__VN_Material *material = vn_materialOf(elem))
             material->dirty = 1;
     props->glbVar->curMatId = -1;
 }
@@ -163,7 +163,7 @@ int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps 
     __VN_Material *material = objectOf<__VN_Material>(elem);
     if (!material)
         return VN_DRAW_DONE;
-    if (!material->dirty && !VN_edIsElementAnimated(dict, VN_cid.id[VN_CHAP_MATERIALS], elem, 0, 0) &&
+    if (!material->dirty && !VN_edIsElementAnimated(dict, chapters::materials, elem, 0, 0) &&
         !VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr))
         return VN_DRAW_DONE;
 
@@ -179,7 +179,7 @@ int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps 
 int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 {
     int answer = VN_DRAW_DONE;
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MATERIALS)))
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::materials]))
         if ((answer = VN_matDefine(dict, elem, elem->index, props)))
             break;
     VN_stopActivity();
@@ -219,8 +219,8 @@ void vn_txtClear()
 void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props)
 {
     if (!keepsTextures)
-        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D)))
-            if (auto *texture = static_cast<__VN_LclMap *>(elem->data))
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::textures2D]))
+            if (__VN_LclMap *texture = vn_texture2DOf(elem))
                 texture->glUpdate = READ | COORDINATES | DEFINE;
     vn_txtClear();
     props->glbVar->curTxtId = -1;
@@ -228,7 +228,7 @@ void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props)
 
 int VN_txtEnvValid(VN_ElemDict *dict, int index)
 {
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+    const VN_ElemList &chapter = dict->chapters[chapters::textures2D];
     const __VN_LclMap *texture =
         index >= 0 && index < chapter.nbElems ? objectOf<__VN_LclMap>(chapter.elems[index]) : nullptr;
     return texture && (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION);
@@ -376,7 +376,7 @@ static bool isShared(const VN_ElemList &chapter, int index, __VN_LclMap *texture
 
 int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+    const VN_ElemList &chapter = dict->chapters[chapters::textures2D];
     const bool reads = std::any_of(chapter.elems, chapter.elems + chapter.nbElems, [](const __VN_Elem *elem) {
         const __VN_LclMap *texture = objectOf<__VN_LclMap>(elem);
         return texture && isMarked(*texture);
@@ -385,7 +385,7 @@ int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 
     int answer = VN_DRAW_DONE;
     for (const __VN_Elem *elem : vn_liveElements(chapter)) {
-        auto *texture = static_cast<__VN_LclMap *>(elem->data);
+        __VN_LclMap *texture = vn_texture2DOf(elem);
         if (texture && !isShared(chapter, elem->index, texture))
             answer = defineAndTell(texture, props);
         if (answer == VN_DRAW_STOPPED)
@@ -404,7 +404,7 @@ int VN_txtDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicPr
 {
     return defineList<__VN_LclMap>(
         dict, VN_CHAP_TEXTURES2D, count, list, [&](__VN_Elem *elem, __VN_LclMap *texture, int) {
-            if (isShared(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D), elem->index, texture))
+            if (isShared(dict->chapters[chapters::textures2D], elem->index, texture))
                 return int(VN_DRAW_DONE);
             texture->glUpdate |= PICTURE;
             return defineAndTell(texture, props);
@@ -426,8 +426,8 @@ static void switchOff(int first, int end)
 
 void VN_lightReset(VN_ElemDict *dict)
 {
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_LIGHTS)))
-        if (auto *source = static_cast<light *>(elem->data))
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::lights]))
+        if (light *source = vn_lightOf(elem))
             source->dirty = 1;
     VN_selLights.count = 0;
     switchOff(0, SLOTS);
@@ -506,10 +506,10 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     VN_lightDefineDefault();
     int answer = VN_DRAW_DONE, on = 0;
     const light *defined[SLOTS]; // to skip a spot light's interest, an element with the same light
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_LIGHTS))) {
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::lights])) {
         if (on >= SLOTS || answer)
             break;
-        const auto *source = static_cast<light *>(elem->data);
+        const light *source = vn_lightOf(elem);
         if (source && isOn(*elem, *source) && std::find(defined, defined + on, source) == defined + on) {
             defined[on] = source;
             answer = VN_lightDefine(elem, on++, props);

@@ -24,8 +24,8 @@ void VN_glLighting(int on);
 // ---- Clearing and buffers ----
 
 void VN_glClear(VN_GraphicProps *props); // to fog, wire background or clearColor; with shading also the depth
-void VN_glClearColor(float red, float green, float blue,
-                     float alpha); // does nothing: props->clearColor is used
+// Does nothing: props->clearColor is used
+void VN_glClearColor(float red, float green, float blue, float alpha);
 void VN_zbuffers(int on);
 int VN_glGetZbuffers();
 
@@ -58,7 +58,8 @@ void VN_glPrintString(const char *text, const float colour[3], int x, int y); //
 
 int VN_glEnableGMatte(VN_GraphicProps *props); // 0: this window can't draw mattes
 void VN_glDisableGMatte(VN_GraphicProps *props);
-void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props); // transparent, tinted red if the matte is shown; or white
+// Transparent, tinted red if the matte is shown; or white
+void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props);
 
 // ---- The recorded drawing of a model, in its VN_Tmesh ----
 

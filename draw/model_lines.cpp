@@ -65,10 +65,10 @@ static void drawAt(const float matrix[4][4], __VN_Model *model, const std::funct
 namespace
 {
 // While it lives, the master has the materials and the texture that its instance shows, as in renders
-class Dressed
+class ShowInstanceLook
 {
   public:
-    Dressed(__VN_Model *which, const __VN_Model *instance)
+    ShowInstanceLook(__VN_Model *which, const __VN_Model *instance)
         : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
           texture(which->txt)
     {
@@ -82,28 +82,28 @@ class Dressed
         if (instance->father)
             inherit(instance->father);
     }
-    ~Dressed()
+    ~ShowInstanceLook()
     {
         master->mtrl = materials;
         master->nbMtrl = nbMaterials;
         master->curMtrl = current;
         master->txt = texture;
     }
-    Dressed(const Dressed &) = delete;
+    ShowInstanceLook(const ShowInstanceLook &) = delete;
 
   private:
     // Only if neither the instance nor its master has a material
     void inherit(__VN_Model *father)
     {
-        __VN_Material **worn;
-        __VN_LclMap *own, *lent;
+        __VN_Material **ownMaterials;
+        __VN_LclMap *own, *inherited;
         int count;
-        VN_findMatInfo(master, &worn, &count, &own);
-        if (worn[0] != &VN_defaultMaterial)
+        VN_findMatInfo(master, &ownMaterials, &count, &own);
+        if (ownMaterials[0] != &VN_defaultMaterial)
             return;
-        VN_findMatInfo(father, &master->mtrl, &count, &lent);
+        VN_findMatInfo(father, &master->mtrl, &count, &inherited);
         master->nbMtrl = count;
-        master->txt = own ? own : lent;
+        master->txt = own ? own : inherited;
     }
 
     __VN_Model *const master;
@@ -144,7 +144,7 @@ static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Mode
         return;
 
     mastersOnTheWay.push_back(master);
-    const Dressed dressed(master, instance);
+    const ShowInstanceLook look(master, instance);
     drawPart(master, place, place, {true, vn_isDisplayed(master) ? nullptr : master}, draw);
     mastersOnTheWay.pop_back();
 }

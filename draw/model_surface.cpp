@@ -30,15 +30,15 @@
 namespace
 {
 // The material and texture that are bound while one model is drawn. Binding is skipped if it would change nothing.
-class Bound
+class BoundMaterial
 {
   public:
-    Bound(VN_ElemDict *scene, const __VN_Model *which, VN_GraphicProps *drawing)
+    BoundMaterial(VN_ElemDict *scene, const __VN_Model *which, VN_GraphicProps *drawing)
         : dict(scene), model(which), props(drawing)
     {
     }
-    ~Bound() { bindTexture(nullptr); }
-    Bound(const Bound &) = delete;
+    ~BoundMaterial() { bindTexture(nullptr); }
+    BoundMaterial(const BoundMaterial &) = delete;
 
     void bindMaterial(const __VN_Material &material)
     {
@@ -125,8 +125,8 @@ static void setAlpha(VN_ElemDict *dict, __VN_Material *material, float alpha, VN
     if (material == &VN_defaultMaterial)
         VN_matDefineDefault();
     else if (material->glId >= 0)
-        VN_matDefine(dict, VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MATERIALS], material->glId),
-                     material->glId, props);
+        VN_matDefine(dict, VN_elemdictGetElem(dict, chapters::materials, material->glId), material->glId,
+                     props);
 }
 
 int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props)
@@ -134,11 +134,11 @@ int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props)
     if (!props->material.shade)
         return VN_DRAW_DONE;
 
-    const VN_ElemList &elements = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    const VN_ElemList &elements = dict->chapters[chapters::models];
     std::vector<__VN_Model *> models;
     for (const __VN_Elem *elem : vn_liveElements(elements))
         if (elem->data && elem->grafNode && elem->grafNode->display != VN_SHOW_HIDDEN)
-            models.push_back(static_cast<__VN_Model *>(elem->data));
+            models.push_back(vn_modelOf(elem));
     int answer = vn_modelGlistsAhead(models, props);
     for (size_t i = 0; i < models.size() && answer != VN_DRAW_STOPPED; ++i)
         answer = VN_modelGlist(models[i], props);
@@ -157,7 +157,7 @@ static void drawMatte(const VN_Tmesh::Look &look, float grey)
 static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_GraphicProps *props)
 {
     const __VN_Elem *elem =
-        props->useHiddenForMatte ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem) : nullptr;
+        props->useHiddenForMatte ? VN_elemdictGetElem(dict, chapters::models, model->elem) : nullptr;
     const int visibility = elem ? vn_elemFourStates(elem) : 1;
     return visibility == 2 ? 0.0f : visibility == 3 ? 1.0f : model->matte;
 }
@@ -183,7 +183,7 @@ static float surfaceOf(const gl::Arrays &arrays, const float (&place)[4][4])
 
 // Where surfaces coincide, renders show the smaller model, such as a label on a box. So larger ones get a greater
 // depth.
-static float sinkOf(const VN_Tmesh::Look &look)
+static float depthOffsetOf(const VN_Tmesh::Look &look)
 {
     float place[4][4], surface = 0;
     gl::getmatrix(place);
@@ -212,8 +212,8 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
     for (int i = 0; i < count; ++i)
         setAlpha(dict, materials[i], matte, props);
 
-    Bound bound(dict, model, props);
-    gl::sinkpolygon(sinkOf(look));
+    BoundMaterial bound(dict, model, props);
+    gl::sinkpolygon(depthOffsetOf(look));
     for (const auto &[material, texture, arrays, rows] : look.parts) {
         bound.bindMaterial(*material);
         bound.bindTexture(props->dispType & TEXTURED ? texture : nullptr);

@@ -216,9 +216,9 @@ static int visitNode(__VN_GrafNode *node, const Visitor &visit, int ownMatrix)
     switch (node->type) {
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL:
-        return visitModel(static_cast<__VN_Model *>(node->data), node->selected, visit, ownMatrix);
+        return visitModel(vn_modelOf(node), node->selected, visit, ownMatrix);
     case VN_GRAF_WAVE: {
-        auto *wave = static_cast<wave_list_struct *>(node->data);
+        wave_list_struct *wave = vn_waveOf(node);
         __VN_Model *icon = VN_waveGetIconModel(wave);
         const __VN_Model *attached = icon ? VN_waveGetNextAttachedModel(wave, nullptr) : nullptr;
         float place[4][4];
@@ -229,14 +229,14 @@ static int visitNode(__VN_GrafNode *node, const Visitor &visit, int ownMatrix)
         return visit.box(icon->bmin, icon->bmax, place);
     }
     case VN_GRAF_FCURVE: {
-        const auto *curve = static_cast<const fcurve *>(node->data);
+        const fcurve *curve = vn_curveOf(node);
         for (int i = 0; i < curve->nbKeys; ++i)
             visit.point({VN_secAsFrame(curve->keys[i].time), curve->keys[i].value, 0}, i + 1);
         return 1;
     }
     default:
         if (vn_graftypeIsLight(node->type))
-            return visitLight(static_cast<const light *>(node->data), visit);
+            return visitLight(vn_lightOf(node), visit);
         const VN_Vector *place = vn_placeOfNode(node->data, node->type);
         return place ? visit.around(*place) : 0;
     }

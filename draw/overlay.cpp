@@ -65,7 +65,7 @@ static void drawMarkedLines(__VN_Model *model, int width)
 
 static void drawSelected(const __VN_GrafNode &node, __VN_Model *model, bool withPoints, int markWidth)
 {
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     vn_drawIntoPlanes(VN_select7WM);
 
     VN_winColour(VN_select1WM);
@@ -121,7 +121,7 @@ static void drawUnselected(const __VN_GrafNode &node, __VN_Model *model, bool wi
     if (!segments && model->type != VN_MODELTYPE_NURBS_SURFACE)
         return;
 
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     vn_drawIntoPlanes(VN_select7WM);
     VN_winColour(segments ? VN_select4WM : VN_select6WM);
     if (segments)
@@ -146,7 +146,7 @@ static void drawLatticePoints(const __VN_GrafNode &node, const VN_Lattice &latti
 
 static void drawLattice(const __VN_GrafNode &node, const __VN_Model *model, VN_Lattice *lattice)
 {
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     gl::pushmatrix();
     gl::multmatrix(model->gmat);
     if (node.selected && VN_shwLat) {
@@ -189,7 +189,7 @@ void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth)
         else
             drawUnselected(node, model, withPoints);
     } else if (node.selected && VN_shwCnt && vn_modelShowsLines(model)) {
-        const vn_PlanesKept kept;
+        const vn_KeepPlanes kept;
         VN_drawCenter();
     }
     gl::popmatrix();
@@ -199,7 +199,7 @@ void vn_drawTaggedPolygons(const __VN_Model *model)
 {
     if (!VN_shwPol || model->type != VN_MODELTYPE_MESH || !model->definition)
         return;
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     vn_drawIntoPlanes(VN_select7WM);
     VN_winColour(VN_select1WM);
     gl::pushmatrix();
@@ -238,7 +238,7 @@ void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model)
     if (model->phyProps || model->chnVars)
         VN_dynaCdmDraw(model);
     if (VN_shwCtl && model->type == VN_MODELTYPE_JOINT && model->envInfo) {
-        const vn_PlanesKept kept;
+        const vn_KeepPlanes kept;
         if (node.selected)
             VN_winColour(VN_select7WM);
         VN_envJntAreaLimDraw(model);

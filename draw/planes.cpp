@@ -47,7 +47,7 @@ void vn_glyphColour(int colour, int selection)
         VN_winColour(colour + selection);
 }
 
-vn_PlanesKept::vn_PlanesKept() : displayType(VN_currentDisplayType)
+vn_KeepPlanes::vn_KeepPlanes() : displayType(VN_currentDisplayType)
 {
     if (hasColourIndexes(displayType)) {
         mask = gl::getwritemask();
@@ -58,7 +58,7 @@ vn_PlanesKept::vn_PlanesKept() : displayType(VN_currentDisplayType)
     }
 }
 
-vn_PlanesKept::~vn_PlanesKept()
+vn_KeepPlanes::~vn_KeepPlanes()
 {
     if (hasColourIndexes(displayType)) {
         gl::writemask(mask);

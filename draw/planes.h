@@ -16,12 +16,12 @@ void vn_drawIntoPlanes(int mask);
 void vn_glyphColour(int colour, int selection);
 
 // Restores the write mask and the colour at the end of its life
-class vn_PlanesKept
+class vn_KeepPlanes
 {
   public:
-    vn_PlanesKept();
-    ~vn_PlanesKept();
-    vn_PlanesKept(const vn_PlanesKept &) = delete;
+    vn_KeepPlanes();
+    ~vn_KeepPlanes();
+    vn_KeepPlanes(const vn_KeepPlanes &) = delete;
 
   private:
     const int32_t displayType; // at the start, since drawing into other views may change it

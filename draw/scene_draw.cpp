@@ -88,7 +88,7 @@ static bool isDrawn(const __VN_Elem *elem)
 namespace
 {
 template <class T>
-struct Drawn {
+struct DrawnObject {
     const __VN_Elem *elem;
     T *object;
     const __VN_GrafNode &node() const { return *elem->grafNode; }
@@ -96,16 +96,16 @@ struct Drawn {
 } // namespace
 
 template <class T>
-static std::vector<Drawn<T>> drawnOf(VN_ElemDict *dict, VN_ChapKind kind)
+static std::vector<DrawnObject<T>> drawnOf(VN_ElemDict *dict, VN_ChapKind kind)
 {
-    std::vector<Drawn<T>> drawn;
+    std::vector<DrawnObject<T>> drawn;
     for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
         if (isDrawn(elem))
             drawn.push_back({elem, static_cast<T *>(elem->data)});
     return drawn;
 }
 
-using Models = std::vector<Drawn<__VN_Model>>;
+using Models = std::vector<DrawnObject<__VN_Model>>;
 
 // ---- Models ----
 
@@ -369,7 +369,7 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     const ShadedView shaded(props->glbVar);
     const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
     if (camera)
-        vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
+        vn_cameraProject(vn_cameraOf(camera), props);
 
     props->dispType = typeFromSettings(*props);
     if (const int failed = VN_initGraphic(dict, props))
@@ -420,16 +420,16 @@ static void drawLattice(VN_ElemDict *dict, __VN_Elem *elem)
     VN_glColor4fv(latticeColour);
     gl::pushmatrix();
     gl::multmatrix(model->gmat);
-    VN_latticeDraw(static_cast<VN_Lattice *>(elem->data));
+    VN_latticeDraw(vn_latticeOf(elem));
     gl::popmatrix();
 }
 
 static int drawBranch(VN_ElemDict *dict, const __VN_Elem &elem, int recurse, VN_GraphicProps *props)
 {
-    auto *model = static_cast<__VN_Model *>(elem.data);
+    __VN_Model *model = vn_modelOf(&elem);
     int answer = drawModel(dict, model, *elem.grafNode, props);
     for (const __VN_Model *son = recurse ? model->son : nullptr; son && !answer; son = son->brother) {
-        const __VN_Elem *below = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], son->elem);
+        const __VN_Elem *below = VN_elemdictGetElem(dict, chapters::models, son->elem);
         if (below && isDrawn(below))
             answer = drawBranch(dict, *below, 1, props);
     }
@@ -442,23 +442,23 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
     const ShadedView shaded(props->glbVar);
     const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
     if (camera)
-        vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
+        vn_cameraProject(vn_cameraOf(camera), props);
 
     props->dispType = typeFromSettings(*props);
-    const bool isLattice = chapter == VN_cid.id[VN_CHAP_LATTICES]; // a lattice has no node of its own
+    const bool isLattice = chapter == chapters::lattices; // a lattice has no node of its own
     const bool exists = elem && elem->deleteState == VN_ELEM_LIVE && elem->data;
     if (!exists || (!isLattice && !isDrawn(elem)))
         return VN_DRAW_DONE;
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         return drawBranch(dict, *elem, recurse, props);
     if (!(props->dispType & WIRE))
         return VN_DRAW_DONE;
 
     VN_glLighting(0);
-    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
-        drawLight(*elem, static_cast<light *>(elem->data));
-    else if (chapter == VN_cid.id[VN_CHAP_WAVES])
-        drawWave(*elem, static_cast<wave_list_struct *>(elem->data));
+    if (chapter == chapters::lights)
+        drawLight(*elem, vn_lightOf(elem));
+    else if (chapter == chapters::waves)
+        drawWave(*elem, vn_waveOf(elem));
     else if (isLattice)
         drawLattice(dict, elem);
     VN_glLighting(1);

@@ -19,19 +19,20 @@
 namespace
 {
 // While an object of this class exists, the texture on the model shows the edited one.
-class Shown
+class ShowEditedTexture
 {
   public:
-    Shown(__VN_LclMap *texture, const __VN_LclMap &edited) : shown(texture), former(VN_textureCopy(texture))
+    ShowEditedTexture(__VN_LclMap *texture, const __VN_LclMap &edited)
+        : shown(texture), former(VN_textureCopy(texture))
     {
         show(edited);
     }
-    ~Shown()
+    ~ShowEditedTexture()
     {
         show(*former);
         VN_txt2dDispose(nullptr, &former);
     }
-    Shown(const Shown &) = delete;
+    ShowEditedTexture(const ShowEditedTexture &) = delete;
 
     __VN_LclMap *const shown;
 
@@ -46,12 +47,12 @@ class Shown
 };
 
 // While an object of this class exists, the model has a copy of a new texture.
-class Worn
+class ShowNewTexture
 {
   public:
-    Worn(__VN_Model *wearer, __VN_LclMap *texture, bool isGlobal)
-        : shown(VN_textureCopy(texture)), model(wearer),
-          material(isGlobal ? nullptr : vn_modelCurrentMaterial(wearer))
+    ShowNewTexture(__VN_Model *owner, __VN_LclMap *texture, bool isGlobal)
+        : shown(VN_textureCopy(texture)), model(owner),
+          material(isGlobal ? nullptr : vn_modelCurrentMaterial(owner))
     {
         shown->glTexId = -1;
         formerCurrent = current();
@@ -63,13 +64,13 @@ class Worn
         VN_copyT2DShader(shown, shown->shader);
         material ? VN_edModelSetLTexture2D(material, shown) : VN_edModelSetGTexture2D(model, shown);
     }
-    ~Worn()
+    ~ShowNewTexture()
     {
         material ? VN_texture2Dldisassociate(material, shown, 0) : VN_texture2Dgdisassociate(model, shown, 0);
         VN_edDisposeTexture2D(shown);
         current() = formerCurrent;
     }
-    Worn(const Worn &) = delete;
+    ShowNewTexture(const ShowNewTexture &) = delete;
 
     __VN_LclMap *const shown;
 
@@ -87,10 +88,10 @@ static bool findSelected(__VN_Model **model)
 {
     __VN_GrafNode *node = nullptr;
     const int count = VN_graflistCountSelected(vn_currentGrafList(), &node);
-    const bool isFit = count == 0 || (count == 1 && vn_grafnodeModel(node));
+    const bool isFit = count == 0 || (count == 1 && vn_modelOf(node));
     if (!isFit)
         displayStatusWarning(count > 1 ? "More than one model selected" : "Invalid model selection");
-    *model = isFit && node ? vn_grafnodeModel(node) : nullptr;
+    *model = isFit ? vn_modelOf(node) : nullptr;
     return isFit;
 }
 
@@ -105,14 +106,14 @@ static bool take(__VN_LclMap *texture, const __VN_LclMap &shown, bool isSaved)
 static bool paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture, bool isGlobal,
                   bool isNew)
 {
-    __VN_Elem *element = model ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *element = vn_elementOf(model);
     if (element && texture && isNew) {
-        const Worn worn(model, texture, isGlobal);
-        return take(texture, *worn.shown, vn_paintDialog(element, worn.shown));
+        const ShowNewTexture preview(model, texture, isGlobal);
+        return take(texture, *preview.shown, vn_paintDialog(element, preview.shown));
     }
     if (element && texture && shownTexture) {
-        const Shown lent(shownTexture, *texture);
-        return take(texture, *lent.shown, vn_paintDialog(element, lent.shown));
+        const ShowEditedTexture preview(shownTexture, *texture);
+        return take(texture, *preview.shown, vn_paintDialog(element, preview.shown));
     }
     return vn_paintDialog(element, texture);
 }

@@ -25,7 +25,7 @@ static void print(const std::string &text)
     fprintf(stderr, "%s%s\n", Watch::clearLine(), VN_utf8FromLatin(text).c_str());
 }
 
-void Messages::hear(int kind, const char *text)
+void Messages::receive(int kind, const char *text)
 {
     if (kind != VN_SEVERITY_WARNING && kind != VN_SEVERITY_ERROR)
         return;
@@ -70,7 +70,7 @@ Messages::Messages()
 {
     current = this;
     DK_MessageBase::recorder = &reasons;
-    VN_statusSetHandler(hear);
+    VN_statusSetHandler(receive);
     VN_errorSetOutputMode(VN_OUTPUT_HANDLER);
     VN_errorSetHandler([](int, int, const char *text) {
         const std::lock_guard lock(current->guard);

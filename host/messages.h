@@ -37,7 +37,7 @@ class Messages
     bool isSceneWhole() const { return whole; } // false: part of the scene couldn't be shown correctly
 
   private:
-    static void hear(int kind, const char *text);
+    static void receive(int kind, const char *text);
     std::vector<std::string> differentReasons() const;
 
     std::mutex guard;

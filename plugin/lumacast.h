@@ -82,8 +82,8 @@ class Lumacast : public DK_Tool, public LumacastSettings
 
     double shownFrame(double own) const;   // the host's frame that shows this one of the scene
     double sceneFrame(double frame) const; // the scene's frame that this one shows; can be fractional
-    float sceneShutter(int frame,
-                       float frames) const; // how many scene frames pass during `frames` from `frame` on
+    // How many scene frames pass during `frames` from `frame` on
+    float sceneShutter(int frame, float frames) const;
 
     // ---- Rendering ----
 

@@ -9,8 +9,7 @@ static const int frames = 48;
 
 static custom_effect_list_struct *apply(const char *effect, __VN_Model *model)
 {
-    const QLN_Elem picked = {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(model), -1,
-                             0};
+    const QLN_Elem picked = {VN_procData->dictIndex, chapters::models, vn_edModelIndex(model), -1, 0};
     custom_effect_list_struct *instance;
     if (vn_cusApply("Model", effect, &picked, 1, &instance) <= 0 || !instance)
         throw std::runtime_error(std::string("the effect ") + effect + " can't be applied");

@@ -49,7 +49,7 @@ struct CutSurface {
         show(source);
         show(cut, material);
         VN_modelSetHiddenParam(VN_findGlData(vn_currentGrafList(), source, VN_GRAF_MODEL), source,
-                               VN_edGetElemFromModel(source, nullptr), VN_SHOW_HIDDEN, 0);
+                               vn_elementOf(source), VN_SHOW_HIDDEN, 0);
     }
 
     // Trims the surface by the projection of the curve along z. excluded: projected curves to ignore, counted from the

@@ -127,7 +127,7 @@ static void addKite()
     int index;
     __VN_Elem *elem = VN_edGetElemFromModel(kite, &index);
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_PATH, kite);
-    VN_edFcvAdd(curve, elem, VN_cid.id[VN_CHAP_MODELS], index);
+    VN_edFcvAdd(curve, elem, chapters::models, index);
 
     const struct {
         int frame;

@@ -66,7 +66,7 @@ class Sheets
 
   private:
     enum { WIDTH = 1600, HEIGHT = 1300, GAP = 10 };
-    struct Place {
+    struct PlacedPicture {
         int x, y; // upper left corner, counted from the top
         Picture picture;
     };
@@ -95,7 +95,7 @@ class Sheets
     }
 
     std::string start;
-    std::vector<Place> placed;
+    std::vector<PlacedPicture> placed;
     int x = 0, y = 0, row = 0, count = 0;
 };
 

@@ -44,7 +44,7 @@ static wave_list_struct *addWave(const char *name, VN_WaveType type, const Place
 {
     wave_list_struct *wave = vn_waveAllocate();
     char *wanted = strdup(name);
-    VN_edElementChangeName(VN_edGetElemFromWave(wave, nullptr), VN_cid.id[VN_CHAP_WAVES], nullptr, &wanted);
+    VN_edElementChangeName(vn_elementOf(wave), chapters::waves, nullptr, &wanted);
     free(wanted);
     wave->type = type;
     wave->frame_start = -200; // early enough that the wave is everywhere at frame 1
@@ -122,7 +122,7 @@ static void addBeads()
 static VN_RelQSData *giveWay(__VN_Model *model)
 {
     VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
-    const int index = VN_edGetElemFromModel(model, nullptr)->index;
+    const int index = vn_elementOf(model)->index;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0, data,
                                    1);
     return data;

@@ -162,7 +162,7 @@ inline void animate(__VN_Model *model, VN_FcurveType type, VN_Interpolation inte
 {
     int index;
     __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    VN_edFcvAdd(newCurve(type, model, interpolation, keys), elem, VN_cid.id[VN_CHAP_MODELS], index);
+    VN_edFcvAdd(newCurve(type, model, interpolation, keys), elem, chapters::models, index);
 }
 
 // ---- Lights and camera
@@ -204,7 +204,7 @@ inline void aim(VN_Vector from, VN_Vector at)
     camera->interest = at;
     camera->fov = float(M_PI / 5);
     reachFor(camera, length(at - from));
-    VN_elemdictSetDirty(VN_edGetElemFromCamera(camera, nullptr), 1);
+    VN_elemdictSetDirty(vn_elementOf(camera), 1);
 }
 
 struct View {
@@ -228,7 +228,7 @@ inline void moveCamera(const std::vector<View> &views)
             VN_Camera *camera = VN_procData->camera;
             __VN_Elem *elem = VN_edGetElemFromCamera(camera, &index);
             VN_edFcvAdd(newCurve(VN_FcurveType(firstType + axis), camera, VN_INTERP_SPLINE, keys), elem,
-                        VN_cid.id[VN_CHAP_CAMERAS], index);
+                        chapters::cameras, index);
         }
     };
     move(VN_FCV_CAMERA_POSITION_X, &View::from);

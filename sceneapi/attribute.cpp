@@ -117,7 +117,7 @@ static bool findScene(VN_ElemIdentity *identity)
 {
     int place = 0;
     __VN_Elem *elem = VN_edGetElemFromScene(&place);
-    *identity = {VN_cid.id[VN_CHAP_SCENES], place, -1, nullptr};
+    *identity = {chapters::scenes, place, -1, nullptr};
     return elem != nullptr;
 }
 

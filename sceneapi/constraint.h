@@ -97,27 +97,29 @@ int QLN_modelRelationFcurveGetBoolActivation(const QLN_Scene *scene, const QLN_E
                                              const QLN_Elem *second, const QLN_Elem *result,
                                              QLN_Elem *firstFcurve, QLN_Elem *secondFcurve);
 
-// --- QLN_relationCreate calls these for types that need more than a relation; the type stands behind each
+// --- QLN_relationCreate calls these for types that need more than a relation; the type stands above each
 
+// VN_REL_POSITION_LIMIT; not for joints
 int qln_modelRelationCreateCnsPosLim(const QLN_Scene *scene, const QLN_Elem *reference,
-                                     const QLN_Elem *model); // VN_REL_POSITION_LIMIT; not for joints
+                                     const QLN_Elem *model);
+// VN_REL_ROTATION_LIMIT
 int qln_modelRelationCreateCnsRotLim(const QLN_Scene *scene, const QLN_Elem *reference,
-                                     const QLN_Elem *model); // VN_REL_ROTATION_LIMIT
-int qln_modelRelationCreateCnsDir(const QLN_Scene *scene, const QLN_Elem *reference,
-                                  const QLN_Elem *model); // VN_REL_DIRECTION_CONSTRAINT
-int qln_modelRelationCreateCnsTang(const QLN_Scene *scene, const QLN_Elem *reference,
-                                   const QLN_Elem *model); // VN_REL_TANGENT_CONSTRAINT; not for chains
+                                     const QLN_Elem *model);
+// VN_REL_DIRECTION_CONSTRAINT
+int qln_modelRelationCreateCnsDir(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model);
+// VN_REL_TANGENT_CONSTRAINT; not for chains
+int qln_modelRelationCreateCnsTang(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model);
+// VN_REL_CLUSTER_CENTRE_MATRIX
 int qln_modelRelationCreateClusterCtr(const QLN_Scene *scene, const QLN_Elem *reference,
-                                      const QLN_Elem *cluster,
-                                      const QLN_Elem *model); // VN_REL_CLUSTER_CENTRE_MATRIX
-int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path,
-                                const QLN_Elem *model); // VN_REL_MODEL_PATH
+                                      const QLN_Elem *cluster, const QLN_Elem *model);
+// VN_REL_MODEL_PATH
+int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *model);
 
-// branch 1: together with the models below it. The model is laid with its height along the first fifth of the curve, or
-// onto the surface
+// VN_REL_.._CURVE_FITTING and VN_REL_.._SURFACE_FITTING. The model is laid with its height along the first fifth of the
+// curve, or onto the surface. branch 1: together with the models below it
 int qln_modelRelationCreateSplDeform(const QLN_Scene *scene, const QLN_Elem *curve, const QLN_Elem *model,
-                                     int branch); // VN_REL_.._CURVE_FITTING
+                                     int branch);
 int qln_modelRelationCreatePtchDeform(const QLN_Scene *scene, const QLN_Elem *surface, const QLN_Elem *model,
-                                      int branch); // VN_REL_.._SURFACE_FITTING
+                                      int branch);
 int qln_modelRelationDestroyDeform(const QLN_Scene *scene, const QLN_Elem *deformer, const QLN_Elem *model,
                                    int surface, int branch);

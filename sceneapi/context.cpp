@@ -216,7 +216,7 @@ int QLN_customContextGetIcon(const __VN_CustomContext *context, QLN_Elem *icon)
     const int index = vn_edModelIndex(context->effect->icon);
     if (index < 0)
         return internalError(__LINE__);
-    QLN_elemInit(icon, context->dictIndex, VN_cid.id[VN_CHAP_MODELS], index, VN_RELGR_OTHER);
+    QLN_elemInit(icon, context->dictIndex, chapters::models, index, VN_RELGR_OTHER);
     return 0;
 }
 

@@ -15,7 +15,7 @@
 #include "sceneapi/mesh_parts.h"
 #include "sceneapi/types.h"
 #include "sceneapi/vertices.h"
-#include "sceneapi/worn.h"
+#include "sceneapi/attachment.h"
 
 static bool isLoose(const QLN_SubElem &handle)
 {
@@ -339,7 +339,7 @@ int QLN_polyCtrlVertexSetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
 
 // --- coordinates from a projection
 
-static bool wears(const __VN_Model *model, const __VN_LclMap *texture)
+static bool hasTexture(const __VN_Model *model, const __VN_LclMap *texture)
 {
     if (vn_textureChainHolds(model->txt, texture))
         return true;
@@ -377,12 +377,12 @@ int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem 
 
     const char *function = "QLN_polyctrlVertexComputeUVTxtCoords()";
     const qln_MeshParts call = {"QLN_ctrlVertexComputeUVTxtCoords():", scene, el, nb, sub_el};
-    const qln_WornCall pair = {"QLN_polyCtrlVertexComputeUVTxtCoords():", scene, el, t2d};
-    return qln_withWorn<__VN_Model>(
-        pair, qln_elemGetModel, "el:", qln_wornTexture2D,
+    const qln_AttachmentCall pair = {"QLN_polyCtrlVertexComputeUVTxtCoords():", scene, el, t2d};
+    return qln_withAttachment<__VN_Model>(
+        pair, qln_elemGetModel, "el:", qln_texture2DKind,
         [&](__VN_Elem *, __VN_Model *, __VN_LclMap *texture) {
             return withCorners(call, [&](__VN_Elem *, __VN_Model *model, const VN_Mesh *) {
-                if (!wears(model, texture))
+                if (!hasTexture(model, texture))
                     return VN_error(VN_ERR_UNRELATED_TEXTURE, function);
                 if (!isProjected(texture))
                     return VN_error(VN_ERR_UV_CONVERT, function);

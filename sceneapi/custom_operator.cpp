@@ -49,7 +49,7 @@ static int eachInstance(const char *module, const char *effect, Work work)
     const __VN_CustomStatus *status = VN_cusGetStatusByName(module);
     if (!status)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_cusOperatorGetNbInstances(): moduleName");
-    for (const auto *one = status->sceneEffects ? status->sceneEffects->next : nullptr; one; one = one->next)
+    for (const auto *one = vn_firstSceneEffect(status); one; one = one->next)
         if (strcmp(one->name, effect) == 0)
             work(*one);
     return 0;
@@ -78,8 +78,8 @@ int QLN_cusOperatorGetInstances(const QLN_Scene *scene, const char *module, cons
         int count = 0;
         const int status = eachInstance(module, effect, [&](const custom_effect_list_struct &one) {
             if (count < nb)
-                QLN_elemInit(&icons[count], scene->dictIndex, VN_cid.id[VN_CHAP_MODELS],
-                             vn_edModelIndex(one.icon), VN_RELGR_OTHER);
+                QLN_elemInit(&icons[count], scene->dictIndex, chapters::models, vn_edModelIndex(one.icon),
+                             VN_RELGR_OTHER);
             ++count;
         });
         return status || count == nb ? status : VN_error(QLN_ERR_COUNT, "QLN_cusOperatorGetInstances(): ");

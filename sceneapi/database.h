@@ -19,8 +19,8 @@ struct VN_DbListNode;
 // --- The list
 
 int QLN_databaseLoad(const char *path, int *dbase); // lists it if it isn't listed yet; 40: no database there
-int QLN_databaseNew(const char *path, const char *name, int writeList,
-                    int *dbase);          // makes the folder path/name
+// Makes the folder path/name
+int QLN_databaseNew(const char *path, const char *name, int writeList, int *dbase);
 int QLN_databaseDelete(const char *name); // with all its files
 // Looks for a folder, not in the list
 int QLN_databaseIsExistent(const char *name, int *exists);
@@ -40,9 +40,10 @@ int QLN_databaseGetCurrent(int *dbase, int input);
 // back; without `old` the former one isn't known any more
 int QLN_databaseSwap(int input, const int *dbase, int *old, int *swapped);
 
-int QLN_databaseQLN2VANT(int dbase,
-                         VN_DbInfo **db); // borrowed; 17: no such number, with a message if databases are checked
-int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller); // 17: no such number, always with a message
+// Borrowed; 17: no such number, with a message if databases are checked
+int QLN_databaseQLN2VANT(int dbase, VN_DbInfo **db);
+// The same, but 17 always comes with a message
+int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller);
 
 // Older functions for the same; they return the database's number, and 0 for a failure
 int QLN_dbGet(const char *name);
@@ -61,7 +62,8 @@ int QLN_filenameExpand(const char *file, VN_DbListNode *node);
 
 // "3-1" gives two new texts, "3" and "1"
 int QLN_filenameCheckVersionString(const char *text, char **vers, char **prec, int *found);
-char *QLN_dbFilenameVerify(const char *file); // a new text with a valid name, "my_scene.1-0" for "my.scene"; or null
+// Returns a new text with a valid name, "my_scene.1-0" for "my.scene"; or null
+char *QLN_dbFilenameVerify(const char *file);
 char *QLN_extractPathSeparator(const char *path); // the last "/" in the text, or null
 
 // --- Files
@@ -69,11 +71,11 @@ char *QLN_extractPathSeparator(const char *path); // the last "/" in the text, o
 // These work with file names and the index of a dictionary; QLN_sceneLoad, QLN_elementLoad and their like work with
 // handles. mode 2 writes geometry as it is deformed now
 int QLN_dbSceneRead(int dbase, int dict, const char *scene);
-int QLN_dbSceneWrite(int dbase, int dict, const char *scene, int force,
-                     int mode);                                // force 1: over a file of that name
+// force 1: also over a file of that name
+int QLN_dbSceneWrite(int dbase, int dict, const char *scene, int force, int mode);
 int QLN_dbSceneDelete(int dbase, const char *scene, int mode); // mode: not 0
-QLN_Elem *QLN_dbElemRead(int dbase, int dict, int chapter, const char *element,
-                         QLN_Elem *elem); // null: returns a new handle
+// elem null: returns a new handle
+QLN_Elem *QLN_dbElemRead(int dbase, int dict, int chapter, const char *element, QLN_Elem *elem);
 int QLN_dbElemWrite(int dbase, const QLN_Elem *elem, int mode);
 
 int QLN_dbElemGetVersionInfo(int dbase, const char *chapter, const char *element, int *oldest, int *latest,
@@ -86,7 +88,7 @@ int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *
 void QLN_dbNoOldVersionsFlag(int on); // 1: a save keeps no older versions
 
 // A locked file can't be written by anybody. element: with its version, without suffix
-int QLN_dbElemIsLocked(int dbase, const char *chapter, const char *element); // also 1 if there is no such file
+int QLN_dbElemIsLocked(int dbase, const char *chapter, const char *element); // also 1 without such a file
 int QLN_dbElemSetLock(int dbase, const char *chapter, const char *element, int lock);
 
 int QLN_dbChapGetKeepVersions(int dbase, int chapter); // not available: -1, with error 7

@@ -26,7 +26,7 @@
 #include "sceneapi/element.h"
 #include "sceneapi/element_files.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 
 // Clients with dictionaries of their own may define this function; nothing here needs it.
 extern "C" __attribute__((weak)) void QLN_elmdctQLN2VANT(int dict);
@@ -75,7 +75,7 @@ int QLN_dbSceneRead(int dbase, int dict, const char *scene)
         if (!VN_dbLoadScene(VN_elemDicts[dict], db, sceneFile(db, scene).c_str()))
             return VN_error(VN_ERR_READ_SCENE, "QLN_dbSceneRead()", scene);
 
-        const VN_ElemList &setups = VN_elemDicts[dict]->chapters[VN_cid.id[VN_CHAP_SETUP_VANT]];
+        const VN_ElemList &setups = VN_elemDicts[dict]->chapters[chapters::vantSetups];
         if (setups.nbElems > 0 && setups.elems[0]->listNode)
             setupFile = setupPath(db, setups.elems[0]);
         return 0;
@@ -85,7 +85,7 @@ int QLN_dbSceneRead(int dbase, int dict, const char *scene)
 // The file is already there when the scene goes back to where it came from.
 static bool carrySetupFile(VN_DbInfo *db, VN_ElemDict *dict)
 {
-    const std::string target = setupPath(db, vn_chapterOfKind(dict, VN_CHAP_SETUP_VANT).elems[0]);
+    const std::string target = setupPath(db, dict->chapters[chapters::vantSetups].elems[0]);
     std::error_code error;
     if (!std::filesystem::equivalent(setupFile, target, error))
         std::filesystem::copy_file(setupFile, target, std::filesystem::copy_options::overwrite_existing,
@@ -103,7 +103,7 @@ static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_E
 {
     VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, 0, nullptr);
     VN_dbCheckDuplicateNames(dict); // the scene's prefix may give an element the name of another one
-    VN_ElemList *setups = &dict->chapters[VN_cid.id[VN_CHAP_SETUP_VANT]];
+    VN_ElemList *setups = &dict->chapters[chapters::vantSetups];
     VN_elemlistDisposeElements(setups, 0);
     VN_elemdictCheckSetupElem(dict);
     if (setupFile.empty())
@@ -112,7 +112,7 @@ static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_E
     if (!VN_elemdictSaveElements(dict, db, 0, 1, -1, ask))
         return false;
     qln_enterChapter(db, "SCENES");
-    return vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, force ? VERSION_REPLACES : 0, 0,
+    return vn_writeVersion(db, chapters::scenes, scene->listNode, force ? VERSION_REPLACES : 0, 0,
                            superfluous,
                            [=] { return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, 0) != 0; });
 }
@@ -146,7 +146,7 @@ int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
             rename.keep();
 
             AllOrNone files;
-            const Meanwhile deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
+            const TemporaryValue deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
             if (!writeElementsAndDescription(VN_elemDicts[dict], db, scene, force, &ask, superfluous) ||
                 (!setupFile.empty() && !carrySetupFile(db, VN_elemDicts[dict])))
                 return false;
@@ -183,7 +183,7 @@ QLN_Elem *QLN_dbElemRead(int dbase, int dict, int chapter, const char *element, 
         VN_error(VN_ERR_BAD_ARGUMENT, "QLN_dbElemRead()");
         return nullptr;
     }
-    if (chapter < 0 || chapter >= VN_elemDicts[dict]->nbChapters || chapter == VN_cid.id[VN_CHAP_SCENES]) {
+    if (chapter < 0 || chapter >= VN_elemDicts[dict]->nbChapters || chapter == chapters::scenes) {
         VN_error(VN_ERR_CHAPTER, "QLN_dbElemRead()", chapter);
         return nullptr;
     }
@@ -211,7 +211,7 @@ int QLN_dbElemWrite(int dbase, const QLN_Elem *elem, int mode)
         return status;
 
     VN_pDbiout = db;
-    const Meanwhile deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
+    const TemporaryValue deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
     const QLN_Scene handle = qln_sceneOfDict(elem->ed);
     return qln_inScene(&handle,
                        [&] { return qln_writeElement(dict, db, elem, element, "QLN_dbElemWrite()"); });

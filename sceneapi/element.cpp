@@ -182,7 +182,7 @@ static bool lastVertex(const QLN_Elem *el, int *last)
     if (QLN_elemQLN2VANT(el, &elem) != 0 || !elem->data)
         return false;
 
-    const auto *model = static_cast<const __VN_Model *>(elem->data);
+    const __VN_Model *model = vn_modelOf(elem);
     const vn_GeometryKind *kind = vn_geometryKind(VN_ModelType(model->type));
     if (!kind || !model->definition)
         return false;

@@ -119,8 +119,8 @@ int qln_elemTestRelation(__VN_Elem *elem, int forward, int group, VN_Relations *
 QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out); // [prefix-]name[.version]
 QLN_Elem *QLN_elemGetFirstInChap(int ed, int chapid, int rootsOnly, QLN_Elem *out);
 QLN_Elem *QLN_elemGetNextInChap(const QLN_Elem *el, int rootsOnly, QLN_Elem *out);
-QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el,
-                          QLN_Elem *out); // of models, cameras and lights; for others `out` stays as it was
+// Of models, cameras and lights; for others `out` stays as it was
+QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el, QLN_Elem *out);
 QLN_Elem *QLN_elemGetParent(const QLN_Elem *el, QLN_Elem *out);  // of models
 QLN_Elem *QLN_elemGetChild(const QLN_Elem *el, QLN_Elem *out);   // the first one
 QLN_Elem *QLN_elemGetSibling(const QLN_Elem *el, QLN_Elem *out); // the next one
@@ -165,7 +165,8 @@ int QLN_elementGetChapter(const QLN_Scene *scene, const QLN_Elem *el, int *chapt
 // With a database, the name of one of its files, without a version the latest. Without a database, a path from the
 // working directory. The suffix tells the chapter
 int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, QLN_Elem *el);
-int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el); // 50: only roots have files
+// 50: the element is no root, and only roots have files
+int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el);
 
 // Saves under another name; the element in memory keeps its own. 117: such a file exists. Without a database the file
 // goes into the folder that the name begins with

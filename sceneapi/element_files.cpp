@@ -29,7 +29,7 @@
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "sceneapi/unlisted_database.h"
 
 // --- names
@@ -67,7 +67,7 @@ static int getChapIdFromSuffix(const std::string &file, int *chapter, size_t *do
         return VN_error(VN_ERR_READ_ELEMENT, "getChapIdFromSuffix()", file.c_str());
 
     *chapter = VN_edGetChapterFromSuffix(vn_currentDict(), file.c_str() + *dot + 1);
-    if (*chapter < 0 || *chapter == VN_cid.id[VN_CHAP_SCENES])
+    if (*chapter < 0 || *chapter == chapters::scenes)
         return VN_error(VN_ERR_CHAPTER, "getChapIdFromSuffix()", *chapter);
 
     return 0;
@@ -167,7 +167,7 @@ int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, 
         std::optional<UnlistedDatabase> none;
         if (!db)
             db = none.emplace(VN_cwd).db;
-        const Meanwhile input(VN_pDbiin, db);
+        const TemporaryValue input(VN_pDbiin, db);
 
         int chapter;
         size_t dot;
@@ -257,7 +257,7 @@ int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el
         if (const int status = QLN_elemQLN2VANT(el, &elem))
             return status;
 
-        const Meanwhile output(VN_pDbiout, db);
+        const TemporaryValue output(VN_pDbiout, db);
         return qln_writeElement(vn_currentDict(), db, el, elem, "QLN_elementSave()");
     });
 }
@@ -312,7 +312,7 @@ class PickedFile
     VN_Textlist *picked;
 
   private:
-    const Meanwhile<int32_t> askNothing;
+    const TemporaryValue<int32_t> askNothing;
     const ShowNoLists quiet;
 };
 
@@ -338,7 +338,7 @@ int QLN_elementDelete(const int *dbase, const char *name)
     if (const int status = getChapIdFromSuffix(name, &chapter, &dot))
         return status;
 
-    const Meanwhile standalone(VN_standaloneRenderer, 1);
+    const TemporaryValue standalone(VN_standaloneRenderer, 1);
     PickedFile file(db, chapter, name);
     if (!file.picked || file.picked->count < 1)
         return VN_error(VN_ERR_MEMORY, "QLN_elementDelete");
@@ -357,7 +357,7 @@ int QLN_elementDelete(const int *dbase, const char *name)
 
 int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, int sceneOnly, const char *caller)
 {
-    PickedFile file(db, VN_cid.id[VN_CHAP_SCENES], scene);
+    PickedFile file(db, chapters::scenes, scene);
     if (!VN_dbMBuildElemDictFromName(scene, db, &file.dict, file.list, file.chapter, 1))
         return VN_error(VN_ERR_DELETE_SCENE, caller, scene);
 

@@ -15,7 +15,7 @@
 #include "sceneapi/expression.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "sceneapi/shader.h"
 #include "sceneapi/types.h"
 
@@ -66,7 +66,6 @@ int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType typ
 
 int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target)
 {
-    const int cameras = VN_cid.id[VN_CHAP_CAMERAS];
     VN_Camera *camera[2];
     for (int i = 0; i < 2; ++i) {
         const QLN_Elem *el = i == 0 ? source : target;
@@ -75,7 +74,7 @@ int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target)
         __VN_Elem *elem;
         if (const int status = QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemCopy", 1))
             return status;
-        camera[i] = el->chapid == cameras ? static_cast<VN_Camera *>(elem->data) : nullptr;
+        camera[i] = vn_cameraOf(elem, el->chapid);
     }
     if (!camera[0] || !camera[1])
         return VN_error(VN_ERR_NOT_IMPLEMENTED, "QLN_elemCopy() for this chapter type");
@@ -97,7 +96,7 @@ int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm)
         return VN_error(VN_ERR_NOT_SUPPORTED, "qln_elementDestroy() for this chapter type");
 
     return qln_inScene(scene, [&] {
-        const Meanwhile history(VN_historyActive, 1);
+        const TemporaryValue history(VN_historyActive, 1);
         VN_graflistDeleteNode(vn_currentGrafList(), plm->grafNode, 1);
         if (plm->deleteState == VN_ELEM_LIVE)
             return VN_error(VN_ERR_DELETE_ELEMENT, "qln_elementDestroy()");
@@ -117,7 +116,7 @@ static int destroyObject(const QLN_Scene *scene, QLN_Elem *el)
         return status;
 
     const VN_ChapKind kind = vn_chapterKind(el->chapid);
-    const auto *model = kind == VN_CHAP_MODELS ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const __VN_Model *model = kind == VN_CHAP_MODELS ? vn_modelOf(elem) : nullptr;
     if (model && model->son)
         return VN_error(VN_ERR_NOT_A_LEAF, "QLN_elementDestroy:");
     if (kind == VN_CHAP_CAMERAS)

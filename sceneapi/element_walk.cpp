@@ -118,14 +118,13 @@ static QLN_Elem *relative(const QLN_Elem *el, __VN_Model *__VN_Model::*link, con
     VN_ElemDict *dict;
     VN_ElemList *list;
     __VN_Elem *elem;
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, models, caller, 1) != 0 || !elem->data)
+    if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, chapters::models, caller, 1) != 0 || !elem->data)
         return nullptr;
 
-    __VN_Model *model = static_cast<__VN_Model *>(elem->data)->*link;
-    const int index = model ? indexOf(dict, models, model) : -1;
+    __VN_Model *model = vn_modelOf(elem)->*link;
+    const int index = model ? indexOf(dict, chapters::models, model) : -1;
 
-    return index < 0 ? nullptr : QLN_elemInit(out, el->ed, models, index, el->groupid);
+    return index < 0 ? nullptr : QLN_elemInit(out, el->ed, chapters::models, index, el->groupid);
 }
 
 QLN_Elem *QLN_elemGetParent(const QLN_Elem *el, QLN_Elem *out)
@@ -165,15 +164,14 @@ static QLN_Elem *curve(const QLN_Elem *el, int group, int fcvId, FindCurve *find
     if (QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, caller, 1) != 0)
         return nullptr;
 
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
     const int from = fcvId == anyCurve ? 0 : fcvId, to = fcvId == anyCurve ? lastCurve : fcvId;
     int relation = 0, index = -1;
-    const __VN_Elem *found = find(dict, elem, 1, group, from, to, animation, &relation, &index);
+    const __VN_Elem *found = find(dict, elem, 1, group, from, to, chapters::animation, &relation, &index);
     if (found && relation >= VN_REL_MOD_ANIMATION && relation <= VN_REL_SHP_ANIMATION)
-        found =
-            VN_elemdictFindRangeNextRelatedElem(dict, elem, 1, group, from, to, animation, &relation, &index);
+        found = VN_elemdictFindRangeNextRelatedElem(dict, elem, 1, group, from, to, chapters::animation,
+                                                    &relation, &index);
 
-    return found ? QLN_elemInit(out, el->ed, animation, index, group) : nullptr;
+    return found ? QLN_elemInit(out, el->ed, chapters::animation, index, group) : nullptr;
 }
 
 QLN_Elem *QLN_elemGetFirstFcurve(const QLN_Elem *el, int group, int fcvId, QLN_Elem *out)

@@ -22,7 +22,7 @@
 #include "core/database/reldict.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/caller_text.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "sceneapi/types.h"
 
 static int internalError(int line)
@@ -46,7 +46,7 @@ static std::vector<VN_ARelation *> links(const VN_Relations &side)
 
 static bool leadsToExpression(const VN_ARelation *link)
 {
-    return link->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+    return link->chapter == chapters::expressions;
 }
 
 // The track that the link drives or reads
@@ -61,7 +61,7 @@ static std::string trackOf(const VN_ARelation *link)
 
 namespace
 {
-struct Installed {
+struct InstalledExpression {
     __VN_Elem *elem;
     VN_Expression *expression;
     __VN_Elem *target;
@@ -83,7 +83,7 @@ struct Installed {
 };
 } // namespace
 
-static int findInstalled(const QLN_Scene *scene, const QLN_Elem *expr, Installed *found)
+static int findInstalled(const QLN_Scene *scene, const QLN_Elem *expr, InstalledExpression *found)
 {
     if (const int status = qln_elementCheck(scene, expr))
         return status;
@@ -92,10 +92,10 @@ static int findInstalled(const QLN_Scene *scene, const QLN_Elem *expr, Installed
     found->elem = vn_elemdictLiveElem(vn_currentDict(), expr->chapid, expr->elemid);
     if (!found->elem || !found->elem->data)
         return VN_error(VN_ERR_ELEMENT, "expressionGetData():");
-    found->expression = static_cast<VN_Expression *>(found->elem->data);
+    found->expression = vn_expressionOf(found->elem);
 
     for (const VN_ARelation *back : links(found->elem->backward)) {
-        __VN_Elem *target = VN_elemdictGetElem(vn_currentDict(), back->chapter, back->elem);
+        __VN_Elem *target = vn_elementAt(vn_currentDict(), *back);
         for (VN_ARelation *link : target ? links(target->forward) : std::vector<VN_ARelation *>())
             if (leadsToExpression(link) && link->elem == expr->elemid) {
                 found->target = target;
@@ -118,7 +118,7 @@ static int withExpression(const char *function, const QLN_Scene *scene, const QL
         return status;
 
     return qln_inScene(scene, [&] {
-        Installed found;
+        InstalledExpression found;
         const int status = findInstalled(scene, expr, &found);
         return status ? status : work(found);
     });
@@ -223,7 +223,7 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
 {
     const char *function = "QLN_expressionSetStrings(): ";
     const Formula formula = {nbvars, varnames, varstrs, exprstr};
-    return withExpression(function, scene, expr, {}, [&](const Installed &former) {
+    return withExpression(function, scene, expr, {}, [&](const InstalledExpression &former) {
         if (const int status = refuseFormula(function, formula))
             return status;
         const Text target(former.expression->root
@@ -269,7 +269,7 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
 int qln_expressionDestroy(const QLN_Scene *scene, QLN_Elem *expression)
 {
     return withExpression(
-        "qln_expressionDestroy(): ", scene, expression, {}, [&](const Installed &installed) {
+        "qln_expressionDestroy(): ", scene, expression, {}, [&](const InstalledExpression &installed) {
             if (!vn_expUninstall(vn_currentDict(), installed.target, installed.targetChapter,
                                  installed.target->index, installed.link->serial))
                 return internalError(__LINE__);
@@ -311,7 +311,7 @@ class Printed
 int QLN_expressionGetNbVars(const QLN_Scene *scene, const QLN_Elem *expr, int *nbvars)
 {
     return withExpression("QLN_expressionGetNbVars(): ", scene, expr, {{nbvars, "nbvars:"}},
-                          [=](const Installed &installed) {
+                          [=](const InstalledExpression &installed) {
                               *nbvars = installed.expression->nbVars;
                               return 0;
                           });
@@ -325,7 +325,7 @@ static int textLength(const char *text)
 // Calls work(printed expression, number of variables to give). Returns its status, or else 75 if the caller's number of
 // variables isn't that of the expression.
 template <class Work>
-static int withTexts(const Installed &installed, int nbvars, Work work)
+static int withTexts(const InstalledExpression &installed, int nbvars, Work work)
 {
     if (nbvars < 0)
         return VN_error(VN_ERR_BAD_ARGUMENT, "expressionGetStrings(): nbvars:");
@@ -347,7 +347,7 @@ int QLN_expressionGetStringLengths(const QLN_Scene *scene, const QLN_Elem *expr,
                       *texts = nbvars > 0 ? varstrlens : exprstrlen;
     return withExpression("QLN_expressionGetStringLengths(): ", scene, expr,
                           {{names, "varnamelens:"}, {texts, "varstrlens:"}, {exprstrlen, "exprstrlen:"}},
-                          [=](const Installed &installed) {
+                          [=](const InstalledExpression &installed) {
                               return withTexts(installed, nbvars, [=](const Printed &printed, int count) {
                                   for (int i = 0; i < count; ++i) {
                                       varnamelens[i] = textLength(printed.vars[i].name);
@@ -371,25 +371,26 @@ int QLN_expressionGetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
                                                          {varstrs, "varstrs:"}}))
             return status;
 
-    return withExpression(function, scene, expr, {{exprstr, "exprstr:"}}, [=](const Installed &installed) {
-        return withTexts(installed, nbvars, [=](const Printed &printed, int count) {
-            const char *tooSmall = "expressionGetStrings(): Output buffer size is too small";
-            for (int i = 0; i < count; ++i) {
-                if (!varnames[i] || !varstrs[i])
-                    return VN_error(VN_ERR_BAD_ARGUMENT, "expressionGetStrings(): varnames:");
-                if (textLength(printed.vars[i].name) >= varnamesizes[i] ||
-                    textLength(printed.vars[i].text) >= varstrsizes[i])
-                    return VN_error(VN_ERR_ERROR, tooSmall);
-            }
-            if (const int status = qln_copyText(printed.formula.get(), exprstrsize, exprstr, tooSmall))
-                return status;
-            for (int i = 0; i < count; ++i) {
-                qln_copyIfItFits(printed.vars[i].name, varnamesizes[i], varnames[i]);
-                qln_copyIfItFits(printed.vars[i].text, varstrsizes[i], varstrs[i]);
-            }
-            return 0;
+    return withExpression(
+        function, scene, expr, {{exprstr, "exprstr:"}}, [=](const InstalledExpression &installed) {
+            return withTexts(installed, nbvars, [=](const Printed &printed, int count) {
+                const char *tooSmall = "expressionGetStrings(): Output buffer size is too small";
+                for (int i = 0; i < count; ++i) {
+                    if (!varnames[i] || !varstrs[i])
+                        return VN_error(VN_ERR_BAD_ARGUMENT, "expressionGetStrings(): varnames:");
+                    if (textLength(printed.vars[i].name) >= varnamesizes[i] ||
+                        textLength(printed.vars[i].text) >= varstrsizes[i])
+                        return VN_error(VN_ERR_ERROR, tooSmall);
+                }
+                if (const int status = qln_copyText(printed.formula.get(), exprstrsize, exprstr, tooSmall))
+                    return status;
+                for (int i = 0; i < count; ++i) {
+                    qln_copyIfItFits(printed.vars[i].name, varnamesizes[i], varnames[i]);
+                    qln_copyIfItFits(printed.vars[i].text, varstrsizes[i], varstrs[i]);
+                }
+                return 0;
+            });
         });
-    });
 }
 
 // --- what they drive and read
@@ -402,7 +403,7 @@ struct Track {
 };
 } // namespace
 
-static std::vector<Track> tracks(const Installed &installed, bool target)
+static std::vector<Track> tracks(const InstalledExpression &installed, bool target)
 {
     if (target)
         return {{installed.targetChapter, installed.target->index, trackOf(installed.link)}};
@@ -415,7 +416,7 @@ static std::vector<Track> tracks(const Installed &installed, bool target)
 int QLN_expressionGetNbElements(const QLN_Scene *scene, const QLN_Elem *expr, short target, int *nb)
 {
     return withExpression("QLN_expressionGetNbElements(): ", scene, expr, {{nb, "nb:"}},
-                          [=](const Installed &installed) {
+                          [=](const InstalledExpression &installed) {
                               *nb = int(tracks(installed, target != 0).size());
                               return 0;
                           });
@@ -429,21 +430,22 @@ static int miscounted()
 int QLN_expressionGetTracknameLengths(const QLN_Scene *scene, const QLN_Elem *expr, short target, int nb,
                                       int *tracknamelens)
 {
-    return withExpression("QLN_expressionGetTracknameLengths(): ", scene, expr,
-                          {{nb > 0 ? tracknamelens : nullptr, "nb:"}}, [=](const Installed &installed) {
-                              const std::vector<Track> found = tracks(installed, target != 0);
-                              for (int i = 0; i < nb; ++i)
-                                  tracknamelens[i] =
-                                      i < int(found.size()) ? int(found[size_t(i)].name.size()) : -1;
-                              return nb == int(found.size()) ? 0 : miscounted();
-                          });
+    return withExpression(
+        "QLN_expressionGetTracknameLengths(): ", scene, expr, {{nb > 0 ? tracknamelens : nullptr, "nb:"}},
+        [=](const InstalledExpression &installed) {
+            const std::vector<Track> found = tracks(installed, target != 0);
+            for (int i = 0; i < nb; ++i)
+                tracknamelens[i] = i < int(found.size()) ? int(found[size_t(i)].name.size()) : -1;
+            return nb == int(found.size()) ? 0 : miscounted();
+        });
 }
 
 int QLN_expressionGetElements(const QLN_Scene *scene, const QLN_Elem *expr, short target, int nb,
                               int *tracknamelens, QLN_Elem *elems, char **tracknames)
 {
     return withExpression(
-        "QLN_expressionGetElements(): ", scene, expr, {{elems, "elems:"}}, [=](const Installed &installed) {
+        "QLN_expressionGetElements(): ", scene, expr, {{elems, "elems:"}},
+        [=](const InstalledExpression &installed) {
             if (!tracknamelens)
                 return 0;
             if (nb < 1)
@@ -472,12 +474,13 @@ int QLN_expressionGetElements(const QLN_Scene *scene, const QLN_Elem *expr, shor
 int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time, float *value)
 {
     return withExpression(
-        "QLN_expressionEval(): ", scene, expr, {{value, "value:"}}, [=](const Installed &installed) {
+        "QLN_expressionEval(): ", scene, expr, {{value, "value:"}},
+        [=](const InstalledExpression &installed) {
             if (!std::isfinite(time) || std::abs(time * VN_frameRate) > 1e9f)
                 return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_expressionEval(): time:");
             const float now = vn_evaluatedTime();
             const int frame = int(time * VN_frameRate + (time > 0 ? 0.5f : -0.5f));
-            const Meanwhile<int32_t> start(VN_frameStart, std::min(VN_frameStart, frame)),
+            const TemporaryValue<int32_t> start(VN_frameStart, std::min(VN_frameStart, frame)),
                 end(VN_frameEnd, std::max(VN_frameEnd, frame)), current(VN_frameCurrent, frame);
 
             // The elements that it reads are brought to the time of the call, and back afterwards.
@@ -516,7 +519,7 @@ static std::vector<int> reading(const QLN_Elem *element, const __VN_Elem *elem, 
 {
     std::vector<int> found;
     for (const VN_ARelation *back : links(elem->backward)) {
-        const __VN_Elem *target = VN_elemdictGetElem(vn_currentDict(), back->chapter, back->elem);
+        const __VN_Elem *target = vn_elementAt(vn_currentDict(), *back);
         const std::vector<VN_ARelation *> all =
             target ? links(target->forward) : std::vector<VN_ARelation *>();
         const auto own = std::find_if(all.begin(), all.end(), [=](const VN_ARelation *link) {

@@ -45,7 +45,7 @@ static int internalError(int line)
 static QLN_Elem iconOf(const QLN_Elem *curve)
 {
     QLN_Elem icon = *curve;
-    icon.chapid = VN_cid.id[VN_CHAP_MODELS];
+    icon.chapid = chapters::models;
     return icon;
 }
 
@@ -84,7 +84,7 @@ static int cusfcurveQLN2VN(const QLN_Elem *curve, __VN_Elem **element, fcurve **
     const QLN_Elem icon = iconOf(curve);
     if (const int status = QLN_elemQLN2VANT(&icon, element))
         return status;
-    auto *model = static_cast<__VN_Model *>((*element)->data);
+    __VN_Model *model = vn_modelOf((*element));
     if (!model)
         return internalError(__LINE__);
 
@@ -131,7 +131,7 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
     // Only curves pass: the chapter also holds files of curves, which are at level 0.
     const int status = QLN_elemQLN2VANT(fcurve, element);
     const bool isCurve = status == 0 && (*element)->deleteState == VN_ELEM_LIVE && (*element)->hierLevel != 0;
-    if (isCurve && fcurve->chapid == VN_cid.id[VN_CHAP_ANIMATION])
+    if (isCurve && fcurve->chapid == chapters::animation)
         *record = static_cast<::fcurve *>((*element)->data);
     return *record ? 0 : VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
 }
@@ -192,7 +192,7 @@ int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attrib
         int index = -1;
         if (const int status = makeCurve(element, elem, attribute, &index))
             return status;
-        QLN_elemInit(fcurve, scene->dictIndex, VN_cid.id[VN_CHAP_ANIMATION], index, -1);
+        QLN_elemInit(fcurve, scene->dictIndex, chapters::animation, index, -1);
 
         return 0;
     });
@@ -210,11 +210,11 @@ int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute
         if (!found)
             return VN_error(VN_ERR_ERROR, "QLN_fcurveGet(): Error getting fcurve");
         if (record) {
-            index = VN_elemdictFindElemByData(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], record);
+            index = VN_elemdictFindElemByData(vn_currentDict(), chapters::animation, record);
             if (index < 0)
                 return VN_error(VN_ERR_ERROR, "QLN_fcurveGet(): Error getting fcurve element id");
         }
-        QLN_elemInit(fcurve, scene->dictIndex, VN_cid.id[VN_CHAP_ANIMATION], index, -1);
+        QLN_elemInit(fcurve, scene->dictIndex, chapters::animation, index, -1);
 
         return 0;
     });
@@ -225,9 +225,7 @@ int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute
 __VN_Elem *qln_fcurveOwner(const __VN_Elem *curve, int *chapter, int *relation)
 {
     for (const VN_ARelation &rel : vn_relations(curve->backward)) {
-        __VN_Elem *owner = vn_isAnimFileRelation(rel.id)
-                               ? nullptr
-                               : VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem);
+        __VN_Elem *owner = vn_isAnimFileRelation(rel.id) ? nullptr : vn_elementAt(vn_currentDict(), rel);
         if (!owner)
             continue;
         if (chapter)
@@ -244,10 +242,10 @@ void qln_fcurveFree(__VN_Elem *curve)
     VN_ElemDict *dict = vn_currentDict();
     int chapter = -1;
     __VN_Elem *owner = qln_fcurveOwner(curve, &chapter, nullptr);
-    auto *record = static_cast<fcurve *>(curve->data);
+    fcurve *record = vn_curveOf(curve);
 
-    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, -1, 0, 1);
-    vn_elemlistHierChanged(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+    VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index, -1, 0, 1);
+    vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
     if (owner)
         VN_edCheckAnimFileDispose(owner, chapter);
     VN_fcurveRemove(&record);

@@ -174,7 +174,7 @@ static VN_ARelation *relationOf(const __VN_Elem *curve, __VN_Elem **owner, int *
 {
     int id = 0;
     *owner = qln_fcurveOwner(curve, chapter, &id);
-    return *owner ? VN_elemdictGetRelationFromIds(vn_currentDict(), *owner, id, VN_cid.id[VN_CHAP_ANIMATION],
+    return *owner ? VN_elemdictGetRelationFromIds(vn_currentDict(), *owner, id, chapters::animation,
                                                   curve->index, -1)
                   : nullptr;
 }

@@ -230,7 +230,7 @@ int QLN_sceneDraw(const QLN_Scene *scene, const QLN_Elem *camera, VN_GraphicProp
         __VN_Elem *elem;
         const int status = qln_elementOfKind(scene, camera, VN_CHAP_CAMERAS,
                                              "QLN_sceneDraw(): Element is not a Camera", &elem);
-        return status ? status : VN_sceneDrawAntialias(dict, static_cast<VN_Camera *>(elem->data), props);
+        return status ? status : VN_sceneDrawAntialias(dict, vn_cameraOf(elem), props);
     });
 }
 

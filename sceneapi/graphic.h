@@ -41,8 +41,8 @@ int QLN_gpropsGetSurfacePrecision(VN_GraphicProps *props, int *precision);
 // --- Drawing
 
 int QLN_grStateInit(const QLN_Scene *scene, VN_GraphicProps *props);
-int QLN_glStateInitLowLevel(const QLN_Scene *scene,
-                            VN_GraphicProps *props);                 // updates only what the scene marks as changed
+// Updates only what the scene marks as changed
+int QLN_glStateInitLowLevel(const QLN_Scene *scene, VN_GraphicProps *props);
 int QLN_initGraphic(const QLN_Scene *scene, VN_GraphicProps *props); // only lights, materials and textures
 int QLN_grStateReset(const QLN_Scene *scene, VN_GraphicProps *props);
 int QLN_grClear(VN_GraphicProps *props);

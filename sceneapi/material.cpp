@@ -11,7 +11,7 @@
 #include "core/model/graflist.h"
 #include "sceneapi/new_element.h"
 #include "sceneapi/types.h"
-#include "sceneapi/worn.h"
+#include "sceneapi/attachment.h"
 
 int qln_materialVerify(const QLN_Scene *scene, const QLN_Elem *element)
 {
@@ -37,14 +37,14 @@ int QLN_materialCreate(const QLN_Scene *scene, QLN_Elem *element)
 
 // --- textures
 
-bool qln_textureIsWorn(__VN_LclMap *texture)
+bool qln_textureIsUsed(__VN_LclMap *texture)
 {
-    __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
+    __VN_Elem *elem = vn_elementOf(texture);
     return elem &&
            (VN_elemdictFindRelatedElem(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_GLOBAL_TEXTURE2D,
-                                       VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr) ||
+                                       chapters::models, nullptr, nullptr) ||
             VN_elemdictFindRelatedElem(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_LOCAL_TEXTURE2D,
-                                       VN_cid.id[VN_CHAP_MATERIALS], nullptr, nullptr));
+                                       chapters::materials, nullptr, nullptr));
 }
 
 int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap *first, int count,
@@ -79,18 +79,18 @@ int QLN_materialRelationGetT2DLocElements(const QLN_Scene *scene, const QLN_Elem
 }
 
 template <class Record, class Work>
-static int withTexture(const qln_WornCall &call, const qln_Worn<Record> &kind, Work work)
+static int withTexture(const qln_AttachmentCall &call, const qln_AttachmentKind<Record> &kind, Work work)
 {
-    return qln_withWorn<__VN_Material>(call, qln_elemGetMaterial, "material:", kind, work);
+    return qln_withAttachment<__VN_Material>(call, qln_elemGetMaterial, "material:", kind, work);
 }
 
 int QLN_materialRelationCreateT2DLoc(const QLN_Scene *scene, const QLN_Elem *material,
                                      const QLN_Elem *texture2D)
 {
-    const qln_WornCall call = {"QLN_materialRelationCreateT2DLoc", scene, material, texture2D};
+    const qln_AttachmentCall call = {"QLN_materialRelationCreateT2DLoc", scene, material, texture2D};
     return withTexture(
-        call, qln_wornTexture2D, [&](__VN_Elem *elem, __VN_Material *owner, __VN_LclMap *texture) {
-            if (qln_textureIsWorn(texture))
+        call, qln_texture2DKind, [&](__VN_Elem *elem, __VN_Material *owner, __VN_LclMap *texture) {
+            if (qln_textureIsUsed(texture))
                 return call.refuse("2D Texture already in use");
 
             VN_globalMapListDelete();
@@ -109,8 +109,8 @@ int QLN_materialRelationCreateT2DLoc(const QLN_Scene *scene, const QLN_Elem *mat
 int QLN_materialRelationDestroyT2DLoc(const QLN_Scene *scene, const QLN_Elem *material,
                                       const QLN_Elem *texture2D)
 {
-    const qln_WornCall call = {"QLN_materialRelationDestroyT2DLoc", scene, material, texture2D};
-    return withTexture(call, qln_wornTexture2D,
+    const qln_AttachmentCall call = {"QLN_materialRelationDestroyT2DLoc", scene, material, texture2D};
+    return withTexture(call, qln_texture2DKind,
                        [&](__VN_Elem *elem, __VN_Material *owner, __VN_LclMap *texture) {
                            if (!VN_texture2Dldisassociate(owner, texture, 0))
                                return VN_error(VN_ERR_REMOVE_RELATION_PAIR,
@@ -123,8 +123,8 @@ int QLN_materialRelationDestroyT2DLoc(const QLN_Scene *scene, const QLN_Elem *ma
 int QLN_materialRelationCreateT3DLoc(const QLN_Scene *scene, const QLN_Elem *material,
                                      const QLN_Elem *texture3D)
 {
-    const qln_WornCall call = {"QLN_materialRelationCreateT3DLoc", scene, material, texture3D};
-    return withTexture(call, qln_wornTexture3D,
+    const qln_AttachmentCall call = {"QLN_materialRelationCreateT3DLoc", scene, material, texture3D};
+    return withTexture(call, qln_texture3DKind,
                        [&](__VN_Elem *elem, __VN_Material *owner, __VN_Texture3D *texture) {
                            if (owner->texture3D)
                                return call.refuse("Material already has a 3D local texture");
@@ -140,8 +140,8 @@ int QLN_materialRelationCreateT3DLoc(const QLN_Scene *scene, const QLN_Elem *mat
 int QLN_materialRelationDestroyT3DLoc(const QLN_Scene *scene, const QLN_Elem *material,
                                       const QLN_Elem *texture3D)
 {
-    const qln_WornCall call = {"QLN_materialRelationDestroyT3DLoc", scene, material, texture3D};
-    return withTexture(call, qln_wornTexture3D,
+    const qln_AttachmentCall call = {"QLN_materialRelationDestroyT3DLoc", scene, material, texture3D};
+    return withTexture(call, qln_texture3DKind,
                        [&](__VN_Elem *elem, __VN_Material *owner, __VN_Texture3D *texture) {
                            if (owner->texture3D != texture)
                                return VN_error(VN_ERR_REMOVE_RELATION_PAIR,

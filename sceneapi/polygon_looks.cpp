@@ -11,7 +11,7 @@
 #include "sceneapi/mesh_parts.h"
 #include "sceneapi/texture.h"
 #include "sceneapi/types.h"
-#include "sceneapi/worn.h"
+#include "sceneapi/attachment.h"
 
 // The material that a polygon shows. Null if the model doesn't have it, which can happen in damaged files
 static __VN_Material *materialOf(const __VN_Model *model, const VN_Mesh *mesh, const QLN_SubElem &polygon)
@@ -200,9 +200,9 @@ static int addTexture(const QLN_Scene *scene, const QLN_Elem *model, __VN_Materi
     VN_edGetElemFromMaterial(material, &index);
     QLN_elemInit(&owner, scene->dictIndex, scene->chapIds.id[VN_CHAP_MATERIALS], index, -1);
 
-    const qln_WornCall call = {"polygonSetTexture2D():", scene, &owner, texture};
-    return qln_withWorn<__VN_Material>(
-        call, qln_elemGetMaterial, "el1:", qln_wornTexture2D,
+    const qln_AttachmentCall call = {"polygonSetTexture2D():", scene, &owner, texture};
+    return qln_withAttachment<__VN_Material>(
+        call, qln_elemGetMaterial, "el1:", qln_texture2DKind,
         [&](__VN_Elem *, __VN_Material *, __VN_LclMap *record) {
             if (!vn_textureChainHolds(material->texture2D, record)) {
                 __VN_LclMap *current = material->lastTexture2D;

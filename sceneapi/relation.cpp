@@ -69,7 +69,7 @@ static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_El
         if (const int status =
                 qln_elementOfKind(scene, lamp, VN_CHAP_LIGHTS, "QLN_relation: Element is not a Light", &elem))
             return status;
-        return vn_lightChooseModel(static_cast<light *>(elem->data), lit, in)
+        return vn_lightChooseModel(vn_lightOf(elem), lit, in)
                    ? 0
                    : VN_error(VN_ERR_ERROR, "QLN_relation: The Light is not selective");
     });
@@ -143,7 +143,7 @@ static int joinAll(Join join, Layout layout, const QLN_Scene *scene, int nbActiv
 namespace
 {
 // An active element as one part of a relation
-struct Part {
+struct ActiveElement {
     int active; // place in the array
     int rule;   // from 1
     int pass;
@@ -153,14 +153,14 @@ struct Part {
 
 // Distributes the active elements over the rules of the type, again and again from the first rule on. Elements beyond
 // what a rule can take are left out.
-static int listParts(int relation, int nbActive, std::vector<Part> *parts)
+static int listParts(int relation, int nbActive, std::vector<ActiveElement> *parts)
 {
     const int nbRules = VN_reldictGetRelNbRules(&VN_RD, relation);
     if (nbRules < 1)
         return VN_error(VN_ERR_RELATION_ID, "QLN_relation", relation);
 
     for (int i = 0; i < nbActive; ++i) {
-        Part part = {i, i % nbRules + 1, i / nbRules, -1, -1, 0, 0};
+        ActiveElement part = {i, i % nbRules + 1, i / nbRules, -1, -1, 0, 0};
         int rank, fanout;
         if (!VN_reldictGetRelAttributes(&VN_RD, relation, part.rule, 0, &part.srcChapter, &part.dstChapter,
                                         &part.srcGroup, &part.dstGroup, &rank, &fanout))
@@ -181,14 +181,14 @@ static bool fits(int chapter, int wanted)
            kind == VN_CHAP_CLUSTERS;
 }
 
-static int verifyChapters(const std::vector<Part> &parts, const QLN_Elem *active, int nbPassive,
+static int verifyChapters(const std::vector<ActiveElement> &parts, const QLN_Elem *active, int nbPassive,
                           const QLN_Elem *passive, int relation)
 {
     if (relation == VN_REL_EXPRESSION_LINK) // joins a formula to elements of any kind
         return 0;
     enum { ACTIVE_ARGUMENT = 3, PASSIVE_ARGUMENT = 5 }; // their places in the calls of clients
     const char *function = "qln_relationVerifyElements(): ";
-    for (const Part &part : parts) {
+    for (const ActiveElement &part : parts) {
         const int chapter = active[part.active].chapid;
         if (!fits(chapter, part.dstChapter))
             return VN_error(VN_ERR_PARAMETER_CHAPTER, function, chapter, ACTIVE_ARGUMENT, part.dstChapter);
@@ -214,7 +214,7 @@ static bool tiesRecords(int relation)
     int source, dest, srcGroup, dstGroup, rank, fanout;
     return VN_reldictGetRelAttributes(&VN_RD, relation, 1, 0, &source, &dest, &srcGroup, &dstGroup, &rank,
                                       &fanout) &&
-           dest == VN_cid.id[VN_CHAP_ANIMATION];
+           dest == chapters::animation;
 }
 
 // Whether only the editor makes relations of this type
@@ -246,7 +246,8 @@ static VN_ARelation *findFormula(const __VN_Elem *driven, const QLN_Elem *formul
     return nullptr;
 }
 
-static VN_ARelation *findRelation(const QLN_Elem *from, const QLN_Elem *to, int relation, const Part &part)
+static VN_ARelation *findRelation(const QLN_Elem *from, const QLN_Elem *to, int relation,
+                                  const ActiveElement &part)
 {
     const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), from->chapid, from->elemid);
     if (elem && relation == VN_REL_EXPRESSION_LINK)
@@ -282,7 +283,7 @@ static int eachRelation(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
             return status;
         if (const int status = verifySameScene(scene, nbActive, active))
             return status;
-        std::vector<Part> parts;
+        std::vector<ActiveElement> parts;
         if (const int status = listParts(relation, nbActive, &parts))
             return status;
         if (isOfEditor(relation))
@@ -297,7 +298,7 @@ static int eachRelation(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
         if (const int status = verifyChapters(parts, active, nbPassive, passive, relation))
             return status;
 
-        for (const Part &part : parts)
+        for (const ActiveElement &part : parts)
             for (int i = 0; i < nbPassive; ++i)
                 if (const int status = work(part, active[part.active], passive[i]))
                     return status;
@@ -320,13 +321,13 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
 
     return eachRelation(
         scene, nbActive, active, nbPassive, passive, relation,
-        [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
+        [=](const ActiveElement &part, const QLN_Elem &to, const QLN_Elem &from) {
             VN_ElemDict *dict = vn_currentDict();
             const __VN_Elem *made = VN_elemdictGetElem(dict, from.chapid, from.elemid);
             const bool isFirst = made && vn_relCheck(&made->forward, VN_RELGR_GEOM, relation) < 0;
-            std::optional<vn_FramesStay> frames; // also of a surface that gets one more curve
-            if (made && needsData(relation) && from.chapid == VN_cid.id[VN_CHAP_MODELS])
-                frames.emplace(static_cast<__VN_Model *>(made->data));
+            std::optional<vn_KeepFrames> frames; // also of a surface that gets one more curve
+            if (made && needsData(relation) && from.chapid == chapters::models)
+                frames.emplace(vn_modelOf(made));
             if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from.chapid, to.chapid, from.elemid,
                                                   to.elemid, relation, part.rule, part.pass, data, 1))
                 return VN_error(VN_ERR_ADD_RELATION_PAIR, "relationCreateDestroy():", relation);
@@ -357,10 +358,10 @@ int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
 
     return eachRelation(
         scene, nbActive, active, nbPassive, passive, relation,
-        [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
+        [=](const ActiveElement &part, const QLN_Elem &to, const QLN_Elem &from) {
             const VN_ARelation *there = findRelation(&from, &to, relation, part);
             if (there && there->fcvElem >= 0) { // the curve that switches the relation on and off
-                QLN_Elem curve = {scene->dictIndex, VN_cid.id[VN_CHAP_ANIMATION], there->fcvElem, -1, 0};
+                QLN_Elem curve = {scene->dictIndex, chapters::animation, there->fcvElem, -1, 0};
                 QLN_fcurveDestroy(scene, &curve);
             }
             return there && VN_elemdictRemoveUncompleteRelPair(vn_currentDict(), &VN_RD, from.chapid,
@@ -383,7 +384,7 @@ int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_E
         if (const int status = qln_elementVerify(scene, &passive[i]))
             return status;
 
-    std::vector<Part> parts;
+    std::vector<ActiveElement> parts;
     const int status = listParts(relation, nbActive, &parts);
     return status ? status : verifyChapters(parts, active, nbPassive, passive, relation);
 }
@@ -392,7 +393,7 @@ int qln_relationAllocRelations(const QLN_Scene *, int nbActive, const QLN_Elem *
                                const QLN_Elem *passive, int relation, VN_ARelation ***table)
 {
     *table = nullptr;
-    std::vector<Part> parts;
+    std::vector<ActiveElement> parts;
     if (const int status = listParts(relation, nbActive, &parts))
         return status;
 
@@ -402,7 +403,7 @@ int qln_relationAllocRelations(const QLN_Scene *, int nbActive, const QLN_Elem *
     if (!found)
         return VN_error(VN_ERR_MEMORY, "qln_relationAllocRelations()");
 
-    for (const Part &part : parts)
+    for (const ActiveElement &part : parts)
         for (int i = 0; i < nbPassive; ++i)
             found[size_t(i) * width + size_t(part.active)] =
                 findRelation(&passive[i], &active[part.active], relation, part);
@@ -531,7 +532,7 @@ static void eachRelated(const VN_RelList &list, int relation, int repeats, int f
             continue;
         if (!repeats && last && last->chapter == rel.chapter && last->elem == rel.elem)
             continue;
-        if (!fcurves && rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.group == VN_RELGR_PARAM)
+        if (!fcurves && rel.chapter == chapters::animation && rel.group == VN_RELGR_PARAM)
             continue;
         last = &rel;
         work(rel);

@@ -53,8 +53,8 @@ struct QLN_SceneTable {
     QLN_Scene defaultScene; // the core's own, which can't be destroyed
     int32_t nbScenes;
     VN_UpdList *updateLists; // never swapped into the core
-    VN_RenControl *
-        *renControls; // whole copies, whose texts belong to the control in use. null once the scene is gone
+    // Whole copies, whose texts belong to the control in use. null once the scene is gone
+    VN_RenControl **renControls;
     QLN_PlayControl *playControls;
     _vn_Chns **channelSetups;
     int32_t nbCameras;
@@ -74,7 +74,8 @@ int QLN_Init(const char *resourcePath, int loadDatabases);
 int QLN_InitInternal(const char *resourcePath, int loadDatabases, const char *sdkVersion);
 int QLN_sceneInit(); // only the scenes, for a client inside a running system
 int QLN_sceneInitInternal(const char *sdkVersion);
-int QLN_versionCheck(const char *releaseTitle); // below 0: the core is older than the scene API, above 0: newer
+// Below 0: the core is older than the scene API, above 0: newer
+int QLN_versionCheck(const char *releaseTitle);
 
 // --- scenes
 
@@ -184,7 +185,8 @@ int QLN_sceneSetScalingType(const QLN_Scene *scene, int method);
 // of pictures left, the number of textures that share another one's picture, and the bytes that the pictures need. 98:
 // a picture can't be read
 int QLN_sceneOptimizeTexture2D(const QLN_Scene *scene, int *pictures, int *merged, int *memory);
-int QLN_sceneOptimizeMaterials(const QLN_Scene *scene, int *merged); // merges equal materials and gives how many went
+// Merges equal materials, and gives how many went
+int QLN_sceneOptimizeMaterials(const QLN_Scene *scene, int *merged);
 
 // --- Shaders of the external ray tracer that belong to the scene (shader.h). Chapters: VOLUME_SHADERS for the
 // atmosphere, of which there is only one, CAMERA_SHADERS for lenses, and OUTPUT_SHADERS for what works on the finished
@@ -193,6 +195,6 @@ int QLN_sceneOptimizeMaterials(const QLN_Scene *scene, int *merged); // merges e
 int QLN_sceneMRShaderCreate(const QLN_Scene *scene, const int *shaderDb, int chapter, const char *name,
                             QLN_Elem *shader);
 int QLN_sceneMRShaderGetNb(const QLN_Scene *scene, int chapter, int *nb);
-int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb,
-                         QLN_Elem *shaders);  // 75: there are more or fewer
+// 75: there are more or fewer than `nb`
+int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *shaders);
 int qln_sceneShaderDestroy(__VN_UDF *shader); // also removes it from the settings of the current scene

@@ -32,7 +32,7 @@
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "sceneapi/updatelist.h"
 
 int QLN_sceneClear(const QLN_Scene *scene)
@@ -141,10 +141,10 @@ static void removeMotion(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     VN_edRemoveElemAnim(dict, chapter, elem, elem->index, 1);
 
-    if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data)
-        removeDeformations(dict, elem, static_cast<__VN_Model *>(elem->data));
-    if (chapter == VN_cid.id[VN_CHAP_WAVES] && elem->data) {
-        auto *wave = static_cast<wave_list_struct *>(elem->data);
+    if (chapter == chapters::models && elem->data)
+        removeDeformations(dict, elem, vn_modelOf(elem));
+    if (chapter == chapters::waves && elem->data) {
+        wave_list_struct *wave = vn_waveOf(elem);
         if (wave->model)
             VN_waveDetachMdl(wave, wave->model, 0);
     }
@@ -183,9 +183,9 @@ int QLN_sceneFreeze(const QLN_Scene *scene)
 
         // All shapes are taken before any element is removed, since one model may be deformed by another one.
         std::deque<ShownGeometry> shown;
-        eachElement(dict->chapters[VN_cid.id[VN_CHAP_MODELS]], [&](__VN_Elem *elem) {
+        eachElement(dict->chapters[chapters::models], [&](__VN_Elem *elem) {
             if (elem->data)
-                shown.emplace_back(static_cast<__VN_Model *>(elem->data));
+                shown.emplace_back(vn_modelOf(elem));
         });
 
         vn_exprKeepShown();
@@ -200,7 +200,7 @@ int QLN_sceneFreeze(const QLN_Scene *scene)
                 geometry.keepPictures();
         }
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-            if (chapter != VN_cid.id[VN_CHAP_ANIMATION])
+            if (chapter != chapters::animation)
                 removeAllMotion(chapter);
 
         for (ShownGeometry &geometry : shown)

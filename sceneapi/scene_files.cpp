@@ -27,7 +27,7 @@
 #include "sceneapi/element.h"
 #include "sceneapi/element_files.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 
 // --- loading
 
@@ -37,8 +37,7 @@ static std::string resolveScene(const VN_DbInfo *db, std::string name)
 {
     const size_t dot = name.rfind('.');
     const std::string suffix = dot == name.npos ? "" : name.substr(dot + 1);
-    if (!suffix.empty() &&
-        VN_edGetChapterFromSuffix(vn_currentDict(), suffix.c_str()) == VN_cid.id[VN_CHAP_SCENES])
+    if (!suffix.empty() && VN_edGetChapterFromSuffix(vn_currentDict(), suffix.c_str()) == chapters::scenes)
         name.resize(dot);
     if (qln_hasVersion(name.c_str()))
         return name;
@@ -75,7 +74,7 @@ int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
         VN_DbInfo *db;
         if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
             return status;
-        const Meanwhile input(VN_pDbiin, db);
+        const TemporaryValue input(VN_pDbiin, db);
 
         const std::string file = resolveScene(db, name);
         const TakenSettings taken = {scene};
@@ -102,7 +101,7 @@ class AsLoaded
     {
         if (VN_glbAnim.evaluating || !former || *former == present)
             return;
-        const Meanwhile frame(VN_frameCurrent, VN_secToFrame(*former));
+        const TemporaryValue frame(VN_frameCurrent, VN_secToFrame(*former));
         VN_sceneUpdateItems(*former, 1, nullptr, 0);
     }
     AsLoaded(const AsLoaded &) = delete;
@@ -147,7 +146,7 @@ int QLN_sceneSave(const int *dbase, const QLN_Scene *scene)
         if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
             return status;
 
-        const Meanwhile output(VN_pDbiout, db);
+        const TemporaryValue output(VN_pDbiout, db);
         return saveScene(db, 0, "QLN_sceneSave()");
     });
 }
@@ -157,7 +156,7 @@ int QLN_sceneSave(const int *dbase, const QLN_Scene *scene)
 static std::string targetPath(VN_DbInfo *db, int chapter, __VN_Elem *elem, const char *path)
 {
     const std::string name = elem->listNode->fullName;
-    if (db && chapter == VN_cid.id[VN_CHAP_SCENES]) { // the scene may go into a folder below
+    if (db && chapter == chapters::scenes) { // the scene may go into a folder below
         qln_enterChapter(db, "SCENES");
         return ElementPath(db, chapter, elem->listNode).base;
     }
@@ -171,7 +170,7 @@ static std::string targetPath(VN_DbInfo *db, int chapter, __VN_Elem *elem, const
 // Without an element the scene itself is saved.
 static int elementToSave(const QLN_Elem *el, int *chapter, __VN_Elem **elem)
 {
-    *chapter = el ? el->chapid : VN_cid.id[VN_CHAP_SCENES];
+    *chapter = el ? el->chapid : chapters::scenes;
     if (el)
         return QLN_elemQLN2VANT(el, elem);
 
@@ -198,7 +197,7 @@ int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, con
         if (dbase)
             if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
                 return status;
-        const Meanwhile output(VN_pDbiout, db ? db : VN_pDbiout);
+        const TemporaryValue output(VN_pDbiout, db ? db : VN_pDbiout);
 
         int chapter;
         __VN_Elem *elem;

@@ -12,7 +12,7 @@
 namespace
 {
 // The field of the tracer's settings for shaders of a kind: a single one, or a list
-struct Place {
+struct ShaderField {
     __VN_UDF **single;
     int32_t *count;
     __VN_UDF ***list;
@@ -24,7 +24,7 @@ struct Place {
 };
 } // namespace
 
-static bool findPlace(int chapter, Place *place)
+static bool findPlace(int chapter, ShaderField *place)
 {
     VN_MentalRay &tracer = VN_defaultControl.tracer;
     switch (vn_chapterKind(chapter)) {
@@ -47,7 +47,7 @@ template <class Work>
 static int withPlace(const char *function, const QLN_Scene *scene, int chapter, Work work)
 {
     return qln_inScene(scene, [&] {
-        Place place;
+        ShaderField place;
         return findPlace(chapter, &place) ? work(place) : VN_error(VN_ERR_CHAPTER, function, chapter);
     });
 }
@@ -61,7 +61,7 @@ int QLN_sceneMRShaderCreate(const QLN_Scene *scene, const int *shaderDb, int cha
             {{scene, "scene:"}, {shaderDb, "shaderDB:"}, {name, "shaderName:"}, {shader, "shader:"}}))
         return status;
 
-    return withPlace(function, scene, chapter, [&](const Place &place) {
+    return withPlace(function, scene, chapter, [&](const ShaderField &place) {
         return qln_shaderCreate(scene, nullptr, scene->chapIds.id[VN_CHAP_SCENES], shaderDb, chapter, name,
                                 place.single, place.count, place.list, shader);
     });
@@ -73,7 +73,7 @@ int QLN_sceneMRShaderGetNb(const QLN_Scene *scene, int chapter, int *nb)
     if (const int status = qln_refuseNull(function, {{scene, "scene:"}, {nb, "nb:"}}))
         return status;
 
-    return withPlace(function, scene, chapter, [=](const Place &place) {
+    return withPlace(function, scene, chapter, [=](const ShaderField &place) {
         *nb = int(place.shaders().size());
         return 0;
     });
@@ -87,7 +87,7 @@ int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *
     if (nb < 1)
         return VN_error(QLN_ERR_COUNT, "QLN_sceneMRShaderGet(): Invalid shader count given");
 
-    return withPlace(function, scene, chapter, [=](const Place &place) {
+    return withPlace(function, scene, chapter, [=](const ShaderField &place) {
         const std::span<__VN_UDF *> found = place.shaders();
         for (int i = 0; i < nb; ++i)
             QLN_elemInit(&shaders[i], scene->dictIndex, chapter,
@@ -100,7 +100,7 @@ int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *
 
 int qln_sceneShaderDestroy(__VN_UDF *shader)
 {
-    Place place;
+    ShaderField place;
     if (findPlace(shader->chapterId, &place)) {
         const std::span<__VN_UDF *> shaders = place.shaders();
         for (size_t i = 0; i < shaders.size(); ++i) {

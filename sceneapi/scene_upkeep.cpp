@@ -39,7 +39,7 @@ int QLN_sceneOptimizeTexture2D(const QLN_Scene *scene, int *pictures, int *merge
     std::vector<const __VN_LclMap *> shown; // the first texture of each picture
     int64_t bytes = 0;
     for (const __VN_Elem *elem : vn_liveElements(chapter)) {
-        auto *texture = static_cast<__VN_LclMap *>(elem->data);
+        __VN_LclMap *texture = vn_texture2DOf(elem);
         if (!texture)
             continue;
 

@@ -84,7 +84,7 @@ static int create(const Call &call, const int *shaderDb, const char *name, QLN_E
 {
     return withSlot(call, [&](__VN_Elem *owner, __VN_UDF **slot) {
         if (call.ownerKind == VN_CHAP_TEXTURES2D &&
-            !fitsMethod(static_cast<__VN_LclMap *>(owner->data), vn_chapterKind(call.chapter)))
+            !fitsMethod(vn_texture2DOf(owner), vn_chapterKind(call.chapter)))
             return VN_error(VN_ERR_SHADER_METHOD, call.function);
         const int status = qln_shaderCreate(call.scene, owner->data, call.scene->chapIds.id[call.ownerKind],
                                             shaderDb, call.chapter, name, slot, nullptr, nullptr, shader);
@@ -157,7 +157,7 @@ static int detach(__VN_Elem *shader, __VN_UDF *instance)
     __VN_Elem *owner = qln_shaderOwner(shader, &chapter);
     if (!owner)
         return internalError(__LINE__);
-    if (chapter == VN_cid.id[VN_CHAP_SCENES])
+    if (chapter == chapters::scenes)
         return qln_sceneShaderDestroy(instance);
 
     __VN_UDF **slot = owner->data

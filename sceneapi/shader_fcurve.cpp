@@ -39,7 +39,7 @@ int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance)
     if (status || !*elem || !(*elem)->data)
         return VN_error(VN_ERR_ELEMENT, "shaderGetData():");
 
-    *instance = static_cast<__VN_UDF *>((*elem)->data);
+    *instance = vn_shaderOf((*elem));
 
     return 0;
 }
@@ -94,7 +94,7 @@ int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve)
         return VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
 
     VN_fcurveDispose(&value->fcv[slot]);
-    vn_udfSetDirty(static_cast<__VN_UDF *>(elem->data), 1);
+    vn_udfSetDirty(vn_shaderOf(elem), 1);
     QLN_elemInit(fcurve, -1, -1, -1, -1);
 
     return 0;

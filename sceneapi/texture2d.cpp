@@ -43,7 +43,7 @@ static int withTexture(const QLN_Scene *scene, const QLN_Elem *element, Work wor
     return qln_inScene(scene, [&] {
         __VN_Elem *elem;
         const int status = qln_elementOfKind(scene, element, VN_CHAP_TEXTURES2D, notATexture, &elem);
-        return status ? status : work(elem, static_cast<__VN_LclMap *>(elem->data));
+        return status ? status : work(elem, vn_texture2DOf(elem));
     });
 }
 
@@ -137,7 +137,7 @@ int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const Q
         return status;
 
     return withTexture(scene, texture, [&](__VN_Elem *elem, __VN_LclMap *record) {
-        return qln_withModel(scene, model, [&](__VN_Elem *, __VN_Model *wearer) {
+        return qln_withModel(scene, model, [&](__VN_Elem *, __VN_Model *owner) {
             // Only the named file counts: a search for moved pictures could find another one.
             int width, height;
             if (vn_txt2dPictureSize(record, &width, &height) != 0 ||
@@ -148,12 +148,12 @@ int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const Q
             if (!vn_global2dMapUpdate(record, VN_frameCurrent))
                 return VN_error(QLN_ERR_PICTURE, "Invalid Pic name");
             resetAmounts(record);
-            VN_txt2dSetWrap(wearer, record);
+            VN_txt2dSetWrap(owner, record);
             setDirty(elem, record);
 
             VN_textureSetLocal();
-            VN_removeTriangle(wearer, 0);
-            wearer->changedHw |= VN_CHANGED_TEXTURES | VN_CHANGED_GEOMETRY;
+            VN_removeTriangle(owner, 0);
+            owner->changedHw |= VN_CHANGED_TEXTURES | VN_CHANGED_GEOMETRY;
             return 0;
         });
     });

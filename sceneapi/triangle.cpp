@@ -161,7 +161,7 @@ static int placeIn(const __VN_LclMap *first, const QLN_Elem &texture)
     if (QLN_elemQLN2VANT(&texture, &elem) || !elem)
         return -1;
     for (int place = 0; first; first = first->next, ++place)
-        if (static_cast<const __VN_LclMap *>(elem->data) == first)
+        if (vn_texture2DOf(elem) == first)
             return place;
     return -1;
 }

@@ -15,7 +15,7 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "sceneapi/types.h"
 
 static int missing(const char *function, const char *argument)
@@ -175,8 +175,8 @@ int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds)
         return status;
 
     return qln_inScene(scene, [&] {
-        const Meanwhile frame(VN_frameCurrent, nearestFrame(scene, seconds));
-        const Meanwhile evaluating(VN_glbAnim.evaluating, 1);
+        const TemporaryValue frame(VN_frameCurrent, nearestFrame(scene, seconds));
+        const TemporaryValue evaluating(VN_glbAnim.evaluating, 1);
 
         // The list has pointers to objects, which may be gone after a change. A list that was cleared stays empty.
         const bool isStale = !list->dirty && list->changes != vn_currentDict()->changes;
@@ -208,7 +208,7 @@ int QLN_updatelistEvalElement(const QLN_Scene *scene, const QLN_Elem *el, float 
         if (const int status = qln_elementVerify(scene, el))
             return status;
 
-        const Meanwhile frame(VN_frameCurrent, nearestFrame(scene, seconds));
+        const TemporaryValue frame(VN_frameCurrent, nearestFrame(scene, seconds));
         VN_itemUpdate(el->chapid, el->elemid, seconds);
         return 0;
     });

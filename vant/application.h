@@ -7,9 +7,9 @@
 
 struct Options {
     std::string resources; // the directory with the screens of the modules
-    std::string
-        database; // name or folder of a listed database, or the path of another; empty: the first listed one
-    std::string scene; // with or without version and suffix; empty: none is loaded
+    // Name or folder of a listed database, or the path of another; empty: the first listed one
+    std::string database;
+    std::string scene;         // with or without version and suffix; empty: none is loaded
     std::string geometry = ""; // of the window on the display, as "1600x900+0+0"; empty: the whole display
 };
 

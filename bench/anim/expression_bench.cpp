@@ -46,9 +46,9 @@ class Scene
 
     ~Scene()
     {
-        const int chapter = VN_cid.id[VN_CHAP_MODELS];
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            VN_edRemoveElemExpressions(dict, VN_elemdictGetElem(dict, chapter, i), chapter, i);
+        for (int i = 0; i < dict->chapters[chapters::models].nbElems; ++i)
+            VN_edRemoveElemExpressions(dict, VN_elemdictGetElem(dict, chapters::models, i), chapters::models,
+                                       i);
         VN_elemdictDispose(dict, 0);
         for (__VN_Model *model : models)
             if (!model->father)
@@ -71,8 +71,8 @@ class Scene
         fcurve *fcv = VN_fcurveAllocate(type, model);
         for (int frame : {0, 10, 50})
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_SPLINE));
-        const int chapter = VN_cid.id[VN_CHAP_MODELS];
-        VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, chapter, model->elem), chapter, model->elem);
+        VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, chapters::models, model->elem), chapters::models,
+                    model->elem);
         curves.push_back(fcv);
     }
 
@@ -144,9 +144,9 @@ static void BM_Install(benchmark::State &state)
                 -1);
         VN_sceneUpdateTopolist();
         state.PauseTiming();
-        const int chapter = VN_cid.id[VN_CHAP_MODELS];
-        for (int i = 0; i < scene.dict->chapters[chapter].nbElems; ++i)
-            VN_edRemoveElemExpressions(scene.dict, VN_elemdictGetElem(scene.dict, chapter, i), chapter, i);
+        for (int i = 0; i < scene.dict->chapters[chapters::models].nbElems; ++i)
+            VN_edRemoveElemExpressions(scene.dict, VN_elemdictGetElem(scene.dict, chapters::models, i),
+                                       chapters::models, i);
         state.ResumeTiming();
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));

@@ -82,21 +82,21 @@ static void BM_CurvesEnterAndLeaveAScene(benchmark::State &state)
             return;
         }
 
-        const int models = VN_cid.id[VN_CHAP_MODELS];
         std::vector<__VN_Model> records(count);
         std::vector<fcurve *> curves;
         for (int i = 0; i < count; ++i) {
             VN_DbListNode *node = vn_dbListNodeNamed(nullptr, ("m" + std::to_string(i)).c_str());
-            records[i].elem = VN_elemdictAddElem(dict, models, node, &records[i], nullptr, 0, -1);
+            records[i].elem = VN_elemdictAddElem(dict, chapters::models, node, &records[i], nullptr, 0, -1);
             for (int type :
                  {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Y, VN_FCV_MODEL_TRANSLATION_Z}) {
                 curves.push_back(VN_fcurveAllocate(type, nullptr));
-                VN_edFcvAdd(curves.back(), VN_elemdictGetElem(dict, models, i), models, i);
+                VN_edFcvAdd(curves.back(), VN_elemdictGetElem(dict, chapters::models, i), chapters::models,
+                            i);
             }
         }
 
         for (__VN_Model &record : records)
-            VN_edFcvDispose(&record, models, VN_RELGR_TRANSFO, 0, VN_REL_MOD_ANIMATION - 1);
+            VN_edFcvDispose(&record, chapters::models, VN_RELGR_TRANSFO, 0, VN_REL_MOD_ANIMATION - 1);
         for (fcurve *fcv : curves)
             VN_fcurveDispose(&fcv);
         VN_elemdictDispose(dict, 0);

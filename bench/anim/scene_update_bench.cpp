@@ -74,10 +74,10 @@ static void BM_OneModel(benchmark::State &state)
     const AnimatedScene models(int(state.range(0)), int(state.range(1)));
     VN_ElemDict *dict = models.scene->dict;
     VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts the update list
-    const VN_ElemList &elems = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    const VN_ElemList &elems = dict->chapters[chapters::models];
     int next = 0;
     for (auto _ : state)
-        VN_modelUpdate(static_cast<__VN_Model *>(elems.elems[next++ % elems.nbElems]->data), 0.5f, nullptr);
+        VN_modelUpdate(vn_modelOf(elems.elems[next++ % elems.nbElems]), 0.5f, nullptr);
 }
 BENCHMARK(BM_OneModel)
     ->Args({1000, 10})

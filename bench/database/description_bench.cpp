@@ -42,13 +42,12 @@ struct Scene {
         std::filesystem::create_directory(folder + "/SCENES");
 
         add(VN_CHAP_SCENES, "town.1-0");
-        const int models = VN_cid.id[VN_CHAP_MODELS];
         for (int i = 0; i < count; ++i) {
             add(VN_CHAP_MODELS, "town-model" + std::to_string(i) + ".1-0");
             VN_elemdictAddRelation(&dict, &VN_RD, i, i / 10, VN_REL_PARENT_LINK, 1, 0);
             for (int step = 1; step < 10; ++step)
                 VN_elemdictAddUnCompleteRelation(
-                    &dict, &VN_RD, models, models, i, i / (step + 1),
+                    &dict, &VN_RD, chapters::models, chapters::models, i, i / (step + 1),
                     step % 2 ? VN_REL_ORIENTATION_CONSTRAINT : VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
         }
     }

@@ -28,7 +28,7 @@ struct Scene {
         VN_elemdictInit(&dict);
         VN_elemdictLoadChapters(&dict, &VN_cid, 1);
         VN_reldictInit(&rules);
-        models = VN_cid.id[VN_CHAP_MODELS];
+        models = chapters::models;
         char name[] = "type";
         for (int id = 1; id <= 400; ++id)
             VN_reldictAddRelation(&rules, name, id, models, models, id % 6, id % 6, id,

@@ -72,7 +72,7 @@ struct Scene {
                 VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
             VN_DbListNode *node =
                 VN_dbScnGetListNode((model->name + std::string(".1-0")).c_str(), nullptr, 0);
-            VN_elemdictAddElem(&dict, VN_cid.id[VN_CHAP_MODELS], node, nullptr, nullptr, 0, 0);
+            VN_elemdictAddElem(&dict, chapters::models, node, nullptr, nullptr, 0, 0);
             if (hierarchy && top) {
                 VN_modelCreateParentship(top, model);
                 VN_elemdictAddRelation(&dict, &VN_RD, i, 0, VN_REL_PARENT_LINK, 1, 0);
@@ -84,7 +84,7 @@ struct Scene {
         }
         if (hierarchy)
             writeAndDispose(top);
-        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+        VN_elemdictUpdateHierInfo(&dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     }
 
     ~Scene()
@@ -105,10 +105,10 @@ struct Scene {
     // Deletes the models that were read, so that the elements are again as the description left them.
     void forgetObjects()
     {
-        VN_ElemList &list = dict.chapters[VN_cid.id[VN_CHAP_MODELS]];
+        VN_ElemList &list = dict.chapters[chapters::models];
         std::vector<__VN_Model *> roots;
         for (int i = 0; i < list.nbElems; ++i) {
-            auto *model = static_cast<__VN_Model *>(list.elems[i]->data);
+            __VN_Model *model = vn_modelOf(list.elems[i]);
             if (model && !model->father)
                 roots.push_back(model);
             list.elems[i]->data = nullptr;
@@ -130,7 +130,7 @@ static void readScene(benchmark::State &state, bool hierarchy, int triangles = 0
         state.ResumeTiming();
         VN_elemdictReadElements(&scene.dict, &scene.db);
     }
-    const VN_ElemList &list = scene.dict.chapters[VN_cid.id[VN_CHAP_MODELS]];
+    const VN_ElemList &list = scene.dict.chapters[chapters::models];
     if (!list.elems[list.nbElems - 1]->data)
         state.SkipWithError("not read");
     scene.forgetObjects();
@@ -182,7 +182,7 @@ BENCHMARK(ReadOneHierarchy)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark:
 static void RenameDuplicates(benchmark::State &state)
 {
     Scene scene(int(state.range(0)), true);
-    VN_ElemList &list = scene.dict.chapters[VN_cid.id[VN_CHAP_MODELS]];
+    VN_ElemList &list = scene.dict.chapters[chapters::models];
     for (auto _ : state) {
         state.PauseTiming();
         for (int i = 0; i < list.nbElems; ++i)

@@ -46,7 +46,6 @@ struct Scene {
     {
         return VN_graflistAddData(list, VN_modelAllocate("part"), VN_GRAF_MODEL, 0);
     }
-    static __VN_Model *modelOf(const __VN_GrafNode *node) { return static_cast<__VN_Model *>(node->data); }
 };
 
 } // namespace

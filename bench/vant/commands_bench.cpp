@@ -58,7 +58,7 @@ static void seatPerson(int item)
         return {gl::pointer((button.x1 + button.x2) / 2, (button.y1 + button.y2) / 2),
                 gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
     };
-    gl::seat({[] { return true; }, press});
+    gl::simulateUser({[] { return true; }, press});
 }
 
 enum Scene : int64_t { LOOSE, BELOW_A_NULL, BESIDE_SCHEMATIC, BESIDE_SPREADSHEET }; // what one of the views shows
@@ -86,7 +86,7 @@ static void fillWithCubes(int count, Scene scene)
         VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
     std::vector<__VN_Model *> cubes;
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node); model && model != father)
+        if (__VN_Model *model = vn_modelOf(node); model && model != father)
             cubes.push_back(model);
     for (__VN_Model *model : cubes) {
         __VN_Material *material = VN_materialAllocate();
@@ -101,7 +101,7 @@ static void fillWithCubes(int count, Scene scene)
     VN_elemdictChangeDscName(vn_currentDict(), 0, "shot", 1, 0, nullptr); // as after a save
     VN_autozoom(nullptr, nullptr, 0, 1, 1);
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (vn_grafnodeModel(node) && vn_grafnodeModel(node) != father)
+        if (vn_modelOf(node) && vn_modelOf(node) != father)
             node->selected = VN_SELECTED_NODE;
     vn_refreshChanged();
 }

@@ -256,7 +256,7 @@ static void TurnCurved(benchmark::State &state)
     std::vector<const __VN_Model *> patterns;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
         if (node->type == VN_GRAF_MODEL)
-            patterns.push_back(static_cast<const __VN_Model *>(node->data));
+            patterns.push_back(vn_modelOf(node));
     for (const __VN_Model *pattern : patterns)
         for (int i = 0; i < 1000; ++i) {
             void *copy = copyOfCurved(*pattern);
@@ -352,7 +352,7 @@ static __VN_GrafNode *fillLarge(bool shaded)
 static void tag(const __VN_GrafNode *node, int count)
 {
     const int side = int(std::lround(std::sqrt(count)));
-    auto *mesh = static_cast<VN_Mesh *>(static_cast<__VN_Model *>(node->data)->definition);
+    auto *mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     const int first = mesh->nbVertices / 2 + ACROSS / 2;
     for (int i = 0; i < side * side; ++i)
         mesh->vertices[first + i / side * (ACROSS + 1) + i % side].flags |= VN_VERTEX_TAGGED;
@@ -436,7 +436,7 @@ static void FirstDrag(benchmark::State &state)
     bool isDragged = true;
     for (auto _ : state) {
         state.PauseTiming();
-        VN_modelTouchGeometry(static_cast<__VN_Model *>(node->data));
+        VN_modelTouchGeometry(vn_modelOf(node));
         lookAsTheProgram();
         state.ResumeTiming();
         asCommand([&] {
@@ -488,7 +488,7 @@ static void TagPoint(benchmark::State &state)
     const __VN_GrafNode *node = fillLarge(true);
     if (!node)
         return state.SkipWithError("the resources aren't there");
-    auto *mesh = static_cast<VN_Mesh *>(static_cast<__VN_Model *>(node->data)->definition);
+    auto *mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     for (auto _ : state) {
         mesh->vertices[mesh->nbVertices / 2].flags ^= VN_VERTEX_TAGGED;
         lookAsTheProgram();
@@ -534,7 +534,7 @@ static void MoveAllPoints(benchmark::State &state)
     const __VN_GrafNode *node = fillLarge(true);
     if (!node)
         return state.SkipWithError("the resources aren't there");
-    const auto *mesh = static_cast<VN_Mesh *>(static_cast<__VN_Model *>(node->data)->definition);
+    const auto *mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].flags |= VN_VERTEX_TAGGED;
     lookAsTheProgram();
@@ -552,7 +552,7 @@ static void Randomize(benchmark::State &state)
     __VN_GrafNode *node = fillLarge(true);
     if (!node)
         return state.SkipWithError("the resources aren't there");
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     const VN_Vector size = {0.01f, 0.01f, 0.01f};
     for (auto _ : state) {
         asCommand([&] {

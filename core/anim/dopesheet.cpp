@@ -43,8 +43,8 @@ __VN_Elem *vn_dopeElem(int chapter, int elem)
 fcurve *vn_dopeFcurve(const vn_DopeCurve &curve)
 {
     const __VN_Elem *elem =
-        curve.chapter == VN_cid.id[VN_CHAP_ANIMATION] ? vn_dopeElem(curve.chapter, curve.elem) : nullptr;
-    return elem ? static_cast<fcurve *>(elem->data) : nullptr;
+        curve.chapter == chapters::animation ? vn_dopeElem(curve.chapter, curve.elem) : nullptr;
+    return vn_curveOf(elem);
 }
 
 // The keys of an interest are listed under its camera or spot light.
@@ -130,7 +130,7 @@ static void addCurve(vn_DopeRelation *relation, const VN_ARelation &rel)
         return;
     relation->curves.push_back({rel.id, rel.chapter, rel.elem, rel.serial});
     const __VN_Elem *elem = vn_dopeElem(rel.chapter, rel.elem);
-    if (elem && rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && elem->dopeState == RELATION_OPEN)
+    if (elem && rel.chapter == chapters::animation && elem->dopeState == RELATION_OPEN)
         relation->open = true;
 }
 
@@ -140,7 +140,7 @@ static bool isShown(const VN_ARelation &rel)
     if (reldictGetRelDopeDisp(&VN_RD, rel.id))
         return true;
     const VN_RelRule *rules = VN_RD.rules + VN_reldictGetRelIndexFromId(&VN_RD, rel.id);
-    return rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] &&
+    return rel.chapter == chapters::animation &&
            std::any_of(rules, rules + VN_reldictGetRelNbRules(&VN_RD, rel.id), [&](const VN_RelRule &rule) {
                return rule.dopeDisp && rule.dstChapter == rel.chapter;
            });
@@ -171,7 +171,7 @@ static void findRelations(vn_DopeItem *item, const __VN_Elem *elem)
             return addCurve(relationOf(item, rel.id, item->chapter, item->elem), rel);
         vn_DopeRelation *part = relationOf(item, rel.id, rel.chapter, rel.elem);
         eachShownRelation(vn_dopeElem(rel.chapter, rel.elem), [&](const VN_ARelation &ofPart) {
-            if (ofPart.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+            if (ofPart.chapter == chapters::animation)
                 addCurve(part, ofPart);
         });
     });
@@ -191,7 +191,7 @@ class Builder
         int index = -1;
         if (!VN_edGetElemFromScene(&index))
             return;
-        items.push_back({vn_DopeKind::SCENE, VN_cid.id[VN_CHAP_SCENES], index, true, false, false, {}, {}});
+        items.push_back({vn_DopeKind::SCENE, chapters::scenes, index, true, false, false, {}, {}});
         for (__VN_GrafNode *node : vn_nodes(&list))
             if (isObject(node))
                 addObject(node, false);
@@ -279,7 +279,7 @@ class Builder
         std::set<int> members;
         for (const VN_ARelation &rel : vn_relations(elem->forward)) {
             const __VN_Elem *member =
-                rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] ? nullptr : vn_dopeElem(rel.chapter, rel.elem);
+                rel.chapter == chapters::animation ? nullptr : vn_dopeElem(rel.chapter, rel.elem);
             if (member)
                 members.insert(addElem(member, rel.chapter, rel.elem, false));
         }

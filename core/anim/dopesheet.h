@@ -14,7 +14,7 @@ struct VN_DopeSheet {
     int32_t zoneShown;            // 0: the members below are invalid
     int32_t startFrame, endFrame; // the end isn't included; if both are equal, keys can only be inserted
     int32_t requests;             // bits: 1 rebuild, 2 selection, 4 relations, 8 f-curves
-    int32_t aside;                // number of living vn_DopeZoneAside
+    int32_t aside;                // number of living vn_IgnoreDopeZone
 };
 extern VN_DopeSheet VN_dopeSh;
 extern int16_t VN_dopeFcvTable[568]; // by f-curve type; 0: the character tools don't change its keys
@@ -40,10 +40,10 @@ void VN_dopeFcvTableSet(int value);   // sets all entries of VN_dopeFcvTable
 void VN_setDopFcvTableFromDopeMode(); // fills the table, and sets the flags of the attribute dictionary
 
 // While an object of this class lives, the whole scene is animated, whatever the zone is
-class vn_DopeZoneAside
+class vn_IgnoreDopeZone
 {
   public:
-    vn_DopeZoneAside() { ++VN_dopeSh.aside; }
-    ~vn_DopeZoneAside() { --VN_dopeSh.aside; }
-    vn_DopeZoneAside(const vn_DopeZoneAside &) = delete;
+    vn_IgnoreDopeZone() { ++VN_dopeSh.aside; }
+    ~vn_IgnoreDopeZone() { --VN_dopeSh.aside; }
+    vn_IgnoreDopeZone(const vn_IgnoreDopeZone &) = delete;
 };

@@ -36,9 +36,8 @@ void VN_getFcurveDname(fcurve *fcv, const char *elemName)
         return;
 
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
-    const int index = dict ? VN_elemdictFindElemByData(dict, chapter, fcv) : -1;
-    const __VN_Elem *elem = index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, index);
+    const int index = dict ? VN_elemdictFindElemByData(dict, chapters::animation, fcv) : -1;
+    const __VN_Elem *elem = index < 0 ? nullptr : VN_elemdictGetElem(dict, chapters::animation, index);
     const char *parameter = elem && elem->listNode ? elem->listNode->name : VN_fcvGetNameFromType(fcv->type);
     if (parameter)
         vn_fcurveSetDname(fcv, elemName, parameter);
@@ -179,7 +178,7 @@ void VN_fcvScnglClear()
         return;
 
     while (__VN_GrafNode *node = VN_scngl->first) {
-        auto *fcv = node->type == VN_GRAF_FCURVE ? static_cast<fcurve *>(node->data) : nullptr;
+        fcurve *fcv = vn_curveOf(node);
         if (fcv && fcv->aux && VN_fcvEqual(fcv, fcv->aux))
             VN_fcvFreeze(fcv);
         vn_graflistDropGrafnode(VN_scngl, node);
@@ -206,5 +205,5 @@ fcurve *vn_getSelectedFcurvePointer()
         VN_displayStatusError("No selected fcurve");
         return nullptr;
     }
-    return static_cast<fcurve *>(node->data);
+    return vn_curveOf(node);
 }

@@ -79,11 +79,11 @@ int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, in
 
 // Elements that an operation has already reached. Several models may share materials and textures, which must be
 // changed only once.
-using Reached = std::unordered_set<const __VN_Elem *>;
+using VisitedElements = std::unordered_set<const __VN_Elem *>;
 
 // Calls visit(element, chapter, index) for the model and its parts.
 template <class Visit>
-static void forEachFamilyElem(__VN_Model *model, Reached &reached, Visit visit)
+static void forEachFamilyElem(__VN_Model *model, VisitedElements &reached, Visit visit)
 {
     int index = -1;
     const auto reach = [&](VN_ChapKind kind, __VN_Elem *elem) {
@@ -120,7 +120,7 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
     if (!model)
         return;
 
-    Reached reached;
+    VisitedElements reached;
     forEachFamilyElem(model, reached, [&](__VN_Elem *elem, int chapter, int index) {
         VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapter, index, VN_FCVOPER_FUNCTION, function, value,
                                  0, 0, 0, 0);
@@ -131,11 +131,11 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
 
 namespace
 {
-struct Stretch {
+struct TimeChange {
     VN_ElemDict *dict;
     float start, pivot, end; // seconds, like `offset`
     float offset, scale;
-    Reached reached;
+    VisitedElements reached;
     bool movesAll = true;
 
     // A trajectory has a point for each frame, so it can be moved to other frames, but not stretched.
@@ -162,7 +162,7 @@ struct Stretch {
     // Otherwise it keeps its speed.
     void moveWave(const __VN_Elem *elem)
     {
-        auto *wave = static_cast<wave_list_struct *>(elem->data);
+        wave_list_struct *wave = vn_waveOf(elem);
         if (!wave || !reached.insert(elem).second)
             return;
         vn_waveSaveHistory(VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE));
@@ -191,9 +191,9 @@ struct Stretch {
 
     void apply(__VN_Elem *elem, int chapter, int index)
     {
-        if (chapter == VN_cid.id[VN_CHAP_WAVES])
+        if (chapter == chapters::waves)
             return moveWave(elem);
-        if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        if (chapter == chapters::models)
             moveTrajectory(elem);
         VN_elemdictActiveFcvOper(dict, elem, chapter, index, VN_FCVOPER_OFFSET_AND_SCALE, nullptr, start,
                                  pivot, end, offset, scale);
@@ -207,7 +207,7 @@ struct Stretch {
                                           ? vn_elemdictLiveElem(dict, relation.chapter, relation.elem)
                                           : nullptr;
             if (shader && shader->data && reached.insert(shader).second)
-                vn_eachCurveOfShader(static_cast<__VN_UDF *>(shader->data), onCurve());
+                vn_eachCurveOfShader(vn_shaderOf(shader), onCurve());
         }
     }
 
@@ -220,7 +220,7 @@ struct Stretch {
 
 // Calls visit(element, chapter, index) for the elements of an object
 template <class Visit>
-static void forEachElemOfNode(__VN_GrafNode *node, Reached &reached, Visit visit)
+static void forEachElemOfNode(__VN_GrafNode *node, VisitedElements &reached, Visit visit)
 {
     int chapter, index;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
@@ -228,19 +228,19 @@ static void forEachElemOfNode(__VN_GrafNode *node, Reached &reached, Visit visit
         return;
 
     // Interests are skipped, since they share the element of their camera or light.
-    if (__VN_Model *model = vn_grafnodeModel(node))
+    if (__VN_Model *model = vn_modelOf(node))
         forEachFamilyElem(model, reached, visit);
     else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
         visit(elem, chapter, index);
 }
 
-static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
+static void stretchNode(__VN_GrafNode *node, TimeChange &stretch)
 {
     forEachElemOfNode(node, stretch.reached,
                       [&](__VN_Elem *elem, int chapter, int index) { stretch.apply(elem, chapter, index); });
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     for (const VN_WaveLink *link = model ? model->waves : nullptr; link; link = link->next)
-        if (const __VN_Elem *wave = VN_edGetElemFromWave(link->wave, nullptr))
+        if (const __VN_Elem *wave = vn_elementOf(link->wave))
             stretch.moveWave(wave);
     if (model && model->role == VN_ALGO_CUS_ICON)
         vn_eachCurveOfIcon(model, stretch.onCurve());
@@ -249,7 +249,7 @@ static void stretchNode(__VN_GrafNode *node, Stretch &stretch)
 std::vector<__VN_Elem *> vn_elemsOfSelection()
 {
     std::vector<__VN_Elem *> elems;
-    Reached reached;
+    VisitedElements reached;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         if (node->selected != VN_SELECTED_NOT)
             forEachElemOfNode(node, reached, [&](__VN_Elem *elem, int, int) { elems.push_back(elem); });
@@ -257,15 +257,15 @@ std::vector<__VN_Elem *> vn_elemsOfSelection()
 }
 
 // Includes curves that no node of the scene leads to, and those of values of effects and shaders.
-static void stretchAll(VN_ElemDict *dict, Stretch &stretch)
+static void stretchAll(VN_ElemDict *dict, TimeChange &stretch)
 {
-    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]]))
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
         stretch.moveTrajectory(elem);
     const vn_CurveWork work = stretch.onCurve();
     std::unordered_set<const fcurve *> reached;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
-            if (chapter == VN_cid.id[VN_CHAP_WAVES]) {
+            if (chapter == chapters::waves) {
                 stretch.moveWave(elem);
                 continue;
             }
@@ -286,14 +286,14 @@ bool vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
         return true;
 
     if (vn_historyClusterIsOpen())
-        for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
             VN_fcurveSaveHistory(elem);
 
     const float first = VN_frameToSec(start), last = VN_frameToSec(end);
     // An even number of frames has two in its middle. Turned round at either of them, the range keeps its place.
     const bool isInMiddle = scale == -1 && std::fabs(2.0 * pivot - start - end) == 1;
     const float origin = isInMiddle ? (first + last) / 2 : VN_frameToSec(pivot);
-    Stretch stretch = {dict, first, origin, last, offset, scale, Reached()};
+    TimeChange stretch = {dict, first, origin, last, offset, scale, VisitedElements()};
     if (all)
         stretchAll(dict, stretch);
     else
@@ -338,17 +338,15 @@ static bool hasKeyedPart(VN_ElemDict *dict, const __VN_Elem *elem)
     if (found)
         return true;
 
-    const int materials = VN_cid.id[VN_CHAP_MATERIALS], flat = VN_cid.id[VN_CHAP_TEXTURES2D],
-              solid = VN_cid.id[VN_CHAP_TEXTURES3D];
-    const auto *model = static_cast<const __VN_Model *>(elem->data);
+    const __VN_Model *model = vn_modelOf(elem);
     if (__VN_Material *material = vn_modelCurrentMaterial(model)) {
-        if (hasKeyedCurve(dict, VN_edGetElemFromMaterial(material, nullptr), materials))
+        if (hasKeyedCurve(dict, vn_elementOf(material), chapters::materials))
             return true;
         __VN_LclMap *texture = material->lastTexture2D;
-        if (texture && hasKeyedCurve(dict, VN_edGetElemFromTexture2D(texture, nullptr), flat))
+        if (texture && hasKeyedCurve(dict, vn_elementOf(texture), chapters::textures2D))
             return true;
         if (material->texture3D &&
-            hasKeyedCurve(dict, VN_edGetElemFromTexture3D(material->texture3D, nullptr), solid))
+            hasKeyedCurve(dict, vn_elementOf(material->texture3D), chapters::textures3D))
             return true;
     }
 
@@ -361,17 +359,19 @@ static bool hasKeyedPart(VN_ElemDict *dict, const __VN_Elem *elem)
         });
         return texture;
     };
-    return hasKeyedCurve(dict, firstTexture(VN_REL_GLOBAL_TEXTURE2D, flat), flat) ||
-           hasKeyedCurve(dict, firstTexture(VN_REL_GLOBAL_TEXTURE3D, solid), solid);
+    return hasKeyedCurve(dict, firstTexture(VN_REL_GLOBAL_TEXTURE2D, chapters::textures2D),
+                         chapters::textures2D) ||
+           hasKeyedCurve(dict, firstTexture(VN_REL_GLOBAL_TEXTURE3D, chapters::textures3D),
+                         chapters::textures3D);
 }
 
 int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem, int chapter)
 {
     if (!elem)
         return 0;
-    if (chapter == VN_cid.id[VN_CHAP_WAVES])
-        return hasKeyedWaveCurve(static_cast<wave_list_struct *>(elem->data));
-    if (chapter == VN_cid.id[VN_CHAP_MODELS] && hasKeyedPart(dict, elem))
+    if (chapter == chapters::waves)
+        return hasKeyedWaveCurve(vn_waveOf(elem));
+    if (chapter == chapters::models && hasKeyedPart(dict, elem))
         return 1;
     if (hasKeyedCurve(dict, elem, chapter))
         return 1;
@@ -388,7 +388,7 @@ int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, i
         return 0;
 
     int count = 0;
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         vn_forEachModelPart(dict, elem, [&](const VN_ModelPart &part) {
             count += vn_elemdictSelectElemAnim(dict, part.elem, part.chapter, part.elem->index);
         });

@@ -126,8 +126,8 @@ std::vector<__VN_Elem *> vn_elemsOfSelection(); // the elements whose keys are m
 
 // 1: the element or a part of it has keys
 int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
-int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter,
-                              int index); // number of curves that were added to the editor
+// Selects the curves of the element. Returns how many of them were added to the editor
+int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index);
 
 // Finds the next or previous key of the element. *best: frame of the nearest key so far, which the function may
 // improve. 1: there is such a key. wrap 1: continues at the start after the end of the range. dope 1: only curves that

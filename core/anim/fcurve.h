@@ -125,8 +125,8 @@ const char *VN_fcvGetNameFromType(int type);
 const char *VN_fcvGetName(const void *fcv); // an fcurve or VN_HaStaticVal: both begin with the type
 int VN_fcvGetRelGrpFromType(int type);
 int VN_fcvGetChapidFromType(int type);
-void VN_fcvGetRelInfo(int type, int *relid, int *rule,
-                      int *serial); // for group and chapter there are other functions
+// Gives the relation of a type of curves, and which of its curves this is: rule and component count from 1
+void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *serial);
 int VN_relGetFcvType(int relid); // the first type of a relation; relation ids and attribute ids are the same
 int VN_fcvCheckTypeRange(const fcurve *fcv, int first, int last);
 
@@ -166,7 +166,7 @@ VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time); // not a copy; null: no k
 
 // Another frame rate or "Timing" leaves keys between the frames. Moves the key that is shown at this frame exactly
 // there, so that a new key replaces it
-void vn_fcurveSettleKey(fcurve *fcv, int frame);
+void vn_fcurveSnapKey(fcurve *fcv, int frame);
 
 // Returns an index from 0. If there is NO key on that frame, it is that of the last EARLIER key; -1: none
 int VN_fcurveFindKey(fcurve *fcv, int start, float time);

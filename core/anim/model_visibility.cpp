@@ -50,7 +50,7 @@ void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *e
     const std::vector<VN_TreeElem> tree = vn_elemdictTree(vn_currentDict(), elem);
     std::vector<bool> reached(tree.size());
     for (size_t i = 0; i < tree.size(); ++i) {
-        auto *member = i == 0 ? model : static_cast<__VN_Model *>(tree[i].elem->data);
+        auto *member = i == 0 ? model : vn_modelOf(tree[i].elem);
         __VN_GrafNode *own = i == 0 ? node : VN_findGlData(vn_currentGrafList(), member, VN_GRAF_MODEL);
         reached[i] = own && member && (i == 0 || reached[tree[i].parent]);
         if (reached[i])
@@ -68,7 +68,7 @@ void VN_modelPropagateMatteParam(__VN_Model *model, float matte)
 int vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value)
 {
     if (VN_useHiddenForMatte) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        const __VN_Elem *elem = vn_elementOf(model);
         value->value.f = elem ? float(vn_elemFourStates(elem)) : 0;
     } else {
         const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
@@ -80,7 +80,7 @@ int vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value)
 int vn_modelSetVisible(__VN_Model *model, float value, int branch)
 {
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     if (!node || !elem)
         return 1;
 

@@ -180,8 +180,7 @@ std::vector<__VN_GrafNode *> vn_selectedPathItems()
 
 static __VN_Elem *pathElemOf(const __VN_Elem *elem, int relid)
 {
-    const auto paths =
-        vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relid, VN_cid.id[VN_CHAP_MODELS]);
+    const auto paths = vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relid, chapters::models);
     return paths.empty() ? nullptr : paths.front();
 }
 
@@ -200,8 +199,7 @@ static void relate(const VN_PathItem &item, __VN_Model *path)
     VN_ElemDict *dict = vn_currentDict();
     const int relid = item.kind->path;
     int index = -1;
-    __VN_Elem *elem =
-        path ? VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_MODELS], path, &index) : nullptr;
+    __VN_Elem *elem = path ? VN_elemdictGetElemFromData(dict, chapters::models, path, &index) : nullptr;
 
     __VN_Elem *former = pathElemOf(item.elem, relid);
     if (former == elem)
@@ -327,16 +325,16 @@ std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
 std::vector<fcurve *> vn_pathTimings(__VN_Model *path)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = path && dict ? VN_edGetElemFromModel(path, nullptr) : nullptr;
+    const __VN_Elem *elem = path && dict ? vn_elementOf(path) : nullptr;
     std::vector<fcurve *> found;
     if (!elem)
         return found;
     for (const VN_ARelation &relation : vn_relations(elem->backward)) {
-        const __VN_Elem *item = vn_pathKindOfRelation(relation.id)
-                                    ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
-                                    : nullptr;
-        if (fcurve *fcv = item ? vn_firstCurve(dict, item, VN_RELGR_TRANSFO, relation.id) : nullptr)
-            found.push_back(fcv);
+        if (!vn_pathKindOfRelation(relation.id))
+            continue;
+        if (const __VN_Elem *item = vn_elementAt(dict, relation))
+            if (fcurve *fcv = vn_firstCurve(dict, item, VN_RELGR_TRANSFO, relation.id))
+                found.push_back(fcv);
     }
     std::ranges::sort(found);
     found.erase(std::unique(found.begin(), found.end()), found.end());
@@ -376,8 +374,7 @@ __VN_Model *vn_findPathSplineOwner(fcurve *pathFcv)
     const VN_PathKind *kind = pathFcv ? kindBy(&VN_PathKind::percents, pathFcv->type) : nullptr;
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *curve =
-        kind && dict ? VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_ANIMATION], pathFcv, nullptr)
-                     : nullptr;
+        kind && dict ? VN_elemdictGetElemFromData(dict, chapters::animation, pathFcv, nullptr) : nullptr;
     if (!curve)
         return nullptr;
 
@@ -385,6 +382,6 @@ __VN_Model *vn_findPathSplineOwner(fcurve *pathFcv)
         for (const __VN_Elem *item :
              vn_relatedElems(dict, curve, 0, group, kind->path, VN_cid.id[kind->chapter]))
             if (const __VN_Elem *path = pathElemOf(item, kind->path))
-                return static_cast<__VN_Model *>(path->data);
+                return vn_modelOf(path);
     return nullptr;
 }

@@ -49,14 +49,13 @@ void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int, float t
 
 int VN_warningIfPlottingRequired(VN_ElemDict *dict)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     const auto isPlotted = [](__VN_Elem *elem, int relid) {
         fcurve *x, *y, *z;
         VN_getFcvTriplet(elem, &x, &y, &z, VN_RELGR_TRANSFO, relid);
         return x || y || z;
     };
-    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, models)))
-        if (!vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, models).empty() &&
+    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapters::models)))
+        if (!vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, chapters::models).empty() &&
             !isPlotted(elem, VN_ATTR_LINEAR_VELOCITY) && !isPlotted(elem, VN_ATTR_LINEAR_ACCEL))
             return VN_dbMRequest2(VN_DBM_ASK_GO_ON_UNPLOTTED, 0, 0, 0) == 0;
     return 1;

@@ -21,7 +21,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/process.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "platform/gl/devices.h"
 
 VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_frameCurrent)
@@ -65,7 +65,7 @@ bool VN_PlotRun::evaluate(float frame, float first, float last)
 namespace
 {
 // The range in which something changes, in seconds
-struct Changes {
+struct TimeRange {
     float first = HUGE_VALF, last = -HUGE_VALF;
 
     void add(float time)
@@ -108,7 +108,7 @@ struct Changes {
 };
 } // namespace
 
-void Changes::add(const VN_UpdNode &node)
+void TimeRange::add(const VN_UpdNode &node)
 {
     vn_eachCurve(&node, [this](const fcurve *curve) { add(curve); });
     for (int i = 0; i < node.nbInputs; ++i)
@@ -118,7 +118,7 @@ void Changes::add(const VN_UpdNode &node)
     case VN_REL_EXPLICIT_PATH:
         if (node.nbInputs > 0) {
             const int start = node.data ? *static_cast<const int32_t *>(node.data) : VN_frameStart,
-                      count = vn_pathPoints(static_cast<const __VN_Model *>(node.inputs[0].object));
+                      count = vn_pathPoints(vn_modelOf(node.inputs[0]));
             add(VN_frameToSec(start));
             add(VN_frameToSec(start + count - 1));
         }
@@ -139,18 +139,18 @@ void Changes::add(const VN_UpdNode &node)
 
 vn_FilmFrames vn_filmFrames()
 {
-    Changes film;
+    TimeRange film;
     film.addPlayed();
-    const VN_ElemList &curves = vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION);
+    const VN_ElemList &curves = vn_currentDict()->chapters[chapters::animation];
     for (const __VN_Elem *elem : vn_liveElements(curves))
         if (elem->hierLevel > 0) // elements of level 0 are animation files
-            film.addKeys(static_cast<const fcurve *>(elem->data));
+            film.addKeys(vn_curveOf(elem));
     return film.frames();
 }
 
 vn_FilmFrames vn_framesOf(const std::vector<const fcurve *> &curves)
 {
-    Changes changes;
+    TimeRange changes;
     for (const fcurve *curve : curves)
         changes.add(curve);
     return changes.frames();
@@ -164,7 +164,7 @@ vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems)
     if (vn_cusHasInstances() || !vn_updlistFindNeeded(&dict->updList, elems, &nodes))
         return vn_filmFrames();
 
-    Changes changes;
+    TimeRange changes;
     for (const int32_t node : nodes)
         changes.add(dict->updList.nodes[node]);
     return changes.frames();

@@ -35,9 +35,9 @@ template <class Fits>
 static fcurve *findCurve(const __VN_Elem *elem, int relation, Fits fits)
 {
     fcurve *found = nullptr;
-    vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION],
+    vn_anyRelated(vn_currentDict(), elem, chapters::animation,
                   [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
-                      auto *fcv = static_cast<fcurve *>(curve->data);
+                      fcurve *fcv = vn_curveOf(curve);
                       if (rel.id == relation && fcv && fits(fcv))
                           found = fcv;
                       return found != nullptr;
@@ -82,8 +82,8 @@ void vn_keyCurve(fcurve *fcv, float value)
     if (!fcv)
         return;
     if (vn_historyClusterIsOpen())
-        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
-    vn_fcurveSettleKey(fcv, VN_frameCurrent);
+        VN_fcurveSaveHistory(vn_elementOf(fcv));
+    vn_fcurveSnapKey(fcv, VN_frameCurrent);
     VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, value, 0, 0, fcv->interp));
 }
 
@@ -106,7 +106,9 @@ static void keyParameter(__VN_Elem *elem, void *object, int relation, int fcvTyp
 {
     const vn_UsersValues users(vn_currentDict(), elem ? elem->data.object : nullptr);
     const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
-    if (const void *record = target ? target->table->recordOf(object) : nullptr)
+    if (!target)
+        return;
+    if (const void *record = target->table->recordOf(object))
         vn_keyParameter(elem, object, fcvType, vn_curveValue(*target, record));
 }
 
@@ -137,16 +139,15 @@ void VN_fcurveCheckRemoveKeys(__VN_Elem *elem, int relation, float time)
         return;
 
     std::vector<fcurve *> empty;
-    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
-                  [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
-                      auto *fcv = static_cast<fcurve *>(curve->data);
-                      if (rel.id == relation && fcv) {
-                          VN_fcurveRemoveKeyBetweenTimes(fcv, 0, time - 0.01f, time + 0.01f, 0);
-                          if (fcv->nbKeys == 0)
-                              empty.push_back(fcv);
-                      }
-                      return false;
-                  });
+    vn_anyRelated(dict, elem, chapters::animation, [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
+        fcurve *fcv = vn_curveOf(curve);
+        if (rel.id == relation && fcv) {
+            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, time - 0.01f, time + 0.01f, 0);
+            if (fcv->nbKeys == 0)
+                empty.push_back(fcv);
+        }
+        return false;
+    });
 
     const int chapter = VN_reldictGetRelChapGrp(&VN_RD, relation, nullptr);
     for (fcurve *fcv : empty)

@@ -40,7 +40,7 @@ void VN_updlistDispose(VN_UpdList *list)
 int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem, int relation,
                       const VN_ARelation *withData, int group, int nbInputs, VN_UpdElem *inputs)
 {
-    const bool withoutModel = !elem->data && chapter == VN_cid.id[VN_CHAP_MODELS];
+    const bool withoutModel = !elem->data && chapter == chapters::models;
     if (withoutModel || !growArray(list->nodes, list->count)) {
         free(inputs);
         list->dirty |= !withoutModel;
@@ -73,8 +73,7 @@ VN_UpdElem *vn_updlistAddArgument(VN_UpdElem *inputs, int *count, const VN_ARela
     if (!growArray(inputs, *count))
         return inputs;
 
-    const bool curve =
-        object && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel->id < VN_REL_MOD_ANIMATION;
+    const bool curve = object && rel->chapter == chapters::animation && rel->id < VN_REL_MOD_ANIMATION;
     const vn_CurveTarget *target =
         curve ? vn_curveTarget(rel->id, static_cast<const fcurve *>(object)->type) : nullptr;
     inputs[(*count)++] = {rel->chapter, rel->group, rel->elem, rel->active, object, activation, target};
@@ -85,7 +84,7 @@ VN_UpdElem *vn_updlistAddArgument(VN_UpdElem *inputs, int *count, const VN_ARela
 
 static bool isOfModel(const VN_UpdNode &node)
 {
-    return node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.element >= 0;
+    return node.chapter == chapters::models && node.element >= 0;
 }
 
 // The list for a single model has few others, whose indexes are mostly close, so only the range from the first to the
@@ -211,7 +210,7 @@ static void dumpBriefly(const VN_UpdNode &node, int number)
 
 static void dumpNames(VN_ElemDict *dict, VN_RelDict *reldict, const VN_UpdNode &node, int number)
 {
-    const __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
+    const __VN_Elem *elem = vn_elementAt(dict, node);
     if (!elem || elem->deleteState != VN_ELEM_LIVE)
         return;
 

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/database/object_of.h"
+
 enum VN_GrafType : int32_t;
 struct __VN_Elem;
 struct __VN_GrafNode;
@@ -45,7 +47,7 @@ struct VN_UpdNode {
     int32_t group;    // VN_RelGroup, by which the handler is chosen
     int32_t element;  // the element to evaluate
     int32_t visit;    // private: number of the group of relations, in the order of the sort's visits
-    void *object;     // link: the element's record
+    void *object;     // link: the element's record; read it with vn_modelOf(node) and the like
     int32_t relation; // relation id or VN_UPD_...
     int32_t nbInputs;
     VN_UpdElem *inputs;          // in the order of the relations; a model related in two groups occurs twice
@@ -63,6 +65,19 @@ struct VN_UpdElem {
     fcurve *activation;           // link: curve that switches the relation on and off over time, or null
     const vn_CurveTarget *target; // for a curve: what it writes, found when the list is made; null: nothing
 };
+
+// For vn_modelOf(node), vn_curveOf(input) and the like
+template <class Object, VN_ChapKind... kinds>
+Object *vn_objectOf(const VN_UpdElem &input)
+{
+    return ((input.chapter == VN_cid.id[kinds]) || ...) ? static_cast<Object *>(input.object) : nullptr;
+}
+template <class Object, VN_ChapKind... kinds>
+Object *vn_objectOf(const VN_UpdNode *node)
+{
+    const bool fits = node && ((node->chapter == VN_cid.id[kinds]) || ...);
+    return fits ? static_cast<Object *>(node->object) : nullptr;
+}
 
 // Steps that aren't relations, which the sort adds
 enum VN_UpdStep : int32_t {
@@ -194,8 +209,7 @@ VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path);
 
 // Updates the matrices of a model and of all models below that have no node of their own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);
-int vn_modelIsEvaluated(
-    const __VN_Model *model);        // 1: the evaluation of the scene has a node for it
+int vn_modelIsEvaluated(const __VN_Model *model); // 1: the evaluation of the scene has a node for it
 int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);
 

@@ -157,6 +157,6 @@ enum VN_ChannelOperations : int32_t {
 
 // For driver programs with a dialog, which describe their channels themselves (custom_effect.h)
 void VN_chnDrvDialogUpd(_vn_ChnDrv *driver); // fills the dialog before it is shown
-void VN_chnDrvCusRead(custom_effect_list_struct *effect, FILE *file,
-                      _vn_ChnDrv *driver); // null: adds the driver, or replaces the one of this name
-void VN_chnDrvCusOK(_vn_ChnDrv *driver);   // reads the driver's values from its dialog
+// Reads the channels of `driver`. driver null: adds one to the setup, or replaces the one of this name
+void VN_chnDrvCusRead(custom_effect_list_struct *effect, FILE *file, _vn_ChnDrv *driver);
+void VN_chnDrvCusOK(_vn_ChnDrv *driver); // reads the driver's values from its dialog

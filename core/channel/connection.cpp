@@ -179,7 +179,7 @@ __VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node)
 
 static bool isSetting(vn_ChnLeaf *leaf)
 {
-    return vn_chnIsParameter(leaf) && leaf->data.arg->chapter == VN_cid.id[VN_CHAP_SCENES];
+    return vn_chnIsParameter(leaf) && leaf->data.arg->chapter == chapters::scenes;
 }
 
 bool vn_chnDrivesSetting(const channel_item_strct &connection)
@@ -192,8 +192,8 @@ static __VN_GrafNode *nodeOf(vn_ChnLeaf *leaf)
     if (!vn_chnIsParameter(leaf))
         return nullptr;
     int chapter = leaf->data.arg->chapter, index = leaf->data.arg->elemIndex;
-    if (chapter == VN_cid.id[VN_CHAP_LATTICES]) {
-        chapter = VN_cid.id[VN_CHAP_MODELS];
+    if (chapter == chapters::lattices) {
+        chapter = chapters::models;
         index = VN_edGetMdlFromLat(index);
     }
     const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), chapter, index);

@@ -130,12 +130,12 @@ class ChannelDriver
         return reinterpret_cast<sem_t *>(reinterpret_cast<char *>(arena) + offset);
     }
 
-    struct Kept {
+    struct RecordedValues {
         int32_t seconds = 0, microseconds = 0; // when the recording began
         std::vector<float> values;             // value, time, value, time...
     };
 
-    void keep(Kept &channel, float value, float time) const
+    void keep(RecordedValues &channel, float value, float time) const
     {
         if (channel.seconds != arena->timerSeconds || channel.microseconds != arena->timerMicroseconds)
             channel.values.insert(channel.values.end(), {vn_chnPassBegins, vn_chnPassBegins});
@@ -151,7 +151,7 @@ class ChannelDriver
         if (!file)
             return;
         int channels = 0;
-        for (const Kept &channel : kept)
+        for (const RecordedValues &channel : kept)
             channels += !channel.values.empty();
         const PlainNumbers plain;
         fprintf(file, "%d\n", channels);
@@ -187,6 +187,6 @@ class ChannelDriver
     const pid_t parent = getppid();
     int place = 0, first = 0, count = 0;
     float frequency = 0;
-    std::vector<Kept> kept; // one for each channel
+    std::vector<RecordedValues> kept; // one for each channel
     bool isFree = false, isInStep = false;
 };

@@ -14,16 +14,15 @@ _vn_ChnDof *vn_chnChannel(_vn_Chns &setup, int channel); // by its number in the
 
 // These functions update the connections, too. False: there would be too many channels or drivers
 bool vn_chnAddDriver(_vn_Chns &setup, _vn_ChnDrv driver);
-bool vn_chnReplaceDriver(_vn_Chns &setup, int index,
-                         _vn_ChnDrv driver);         // connections follow channels by name
+bool vn_chnReplaceDriver(_vn_Chns &setup, int index, _vn_ChnDrv driver); // connections follow by name
 void vn_chnRemoveDriver(_vn_Chns &setup, int index); // also removes the connections that use it
 
 // False: a connection uses a channel that is an input in one of the drivers and an output in the other
 bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver);
 
 std::string vn_chnDriverName(const _vn_Chns &setup, int driver); // "glove_2" if several drivers share a name
-std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof,
-                        int width); // "glove_2.thumb", with the driver's name cut to fit
+// For example "glove_2.thumb", with the driver's name cut to fit into `width` characters
+std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof, int width);
 
 // ---- Driver programs and their descriptions
 
@@ -36,8 +35,8 @@ std::string vn_chnProgram(const _vn_ChnDrv &driver); // its path; in the first f
 // Reads the channels from the description file; a program with a dialog is run to describe them itself. Sets the folder
 // where the driver was found, and keeps its name and settings. False: a message says why
 bool vn_chnDescribe(_vn_ChnDrv *driver);
-custom_effect_list_struct *
-vn_chnDialogEffect(const _vn_ChnDrv &driver); // the effect with the driver's dialog, or null
+// The effect with the driver's dialog, or null
+custom_effect_list_struct *vn_chnDialogEffect(const _vn_ChnDrv &driver);
 void vn_chnReadErrors(_vn_ChnDrv *driver);    // reads the error messages, if there is a description file
 void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted); // quoted: messages are in quotes
 
@@ -70,8 +69,8 @@ __VN_GrafNode *vn_chnDrivenNode(const channel_item_strct &connection);
 // One side of a formula in at most `width` characters. Long names lose their middle, since the end names the parameter
 std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node, size_t width);
 
-__VN_GrafNode *
-vn_chnMainNode(__VN_GrafNode *node); // given an interest, that of its camera or spot; else the node itself
+// Given an interest, that of its camera or spot; else the node itself
+__VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node);
 bool vn_chnIsSelected(const __VN_GrafNode *node); // whether it or its interest is selected; false for null
 // The selected objects. Parts that are selected with their branch don't count
 std::vector<__VN_GrafNode *> vn_chnSelectedObjects();
@@ -86,8 +85,8 @@ void vn_chnReset(_vn_Chns &setup); // removes connections and all drivers but th
 // ---- Files
 
 std::string vn_chnSetupText(const _vn_Chns &setup); // the content of its file
-bool vn_chnWriteSetup(const char *path,
-                      const _vn_Chns &setup); // false: the former file is kept, and a message says why
+// False: the former file is kept, and a message says why
+bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup);
 
 // A file that can't be read leaves *setup as it was. describe: asks the installed drivers for their channels again
 bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool describe);

@@ -130,11 +130,11 @@ bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup)
 
 namespace
 {
-struct Renamed {
+struct RenamedDriver {
     const char *old, *now;
     int channels;
 };
-constexpr Renamed renamed[] = {
+constexpr RenamedDriver renamed[] = {
     {"mouse_driver", "mouse", 2},       {"dials_driver", "dialbox", 8},
     {"sonic_driver", "sonic", 24},      {"space_driver", "spaceball", 12},
     {"polhemus_driver", "polhemus", 6}, {"polhemus3_driver", "polhemus", 3},
@@ -348,14 +348,14 @@ class Reader
     // The number of channels, which old files don't contain, and the driver's present name.
     static int nameNow(std::string *name)
     {
-        for (const Renamed &row : renamed)
+        for (const RenamedDriver &row : renamed)
             if (*name == row.old) {
                 vn_printMessage(VN_SEVERITY_WARNING, "Channel driver '%s' replaced by '%s'.", row.old,
                                 row.now);
                 *name = row.now;
                 return row.channels;
             }
-        for (const Renamed &row : renamed)
+        for (const RenamedDriver &row : renamed)
             if (*name == row.now)
                 return row.channels;
         return 0;

@@ -50,7 +50,7 @@ static std::vector<vn_Look> looksOfBoth(__VN_Model *first, __VN_Model *second, i
         if (mode == VN_BOOLEAN_MATERIAL_RESPECTIVE ||
             mode == (model == first ? VN_BOOLEAN_MATERIAL_MASTER : VN_BOOLEAN_MATERIAL_SLAVE))
             for (const vn_Look &look : vn_looksOf(model))
-                if (inherits || look.wearer == model)
+                if (inherits || look.owner == model)
                     looks.push_back(look);
     return looks;
 }
@@ -86,7 +86,7 @@ static void copyLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_
 // would copy itself.
 static void followLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_RelAnimBoolData *data)
 {
-    if (std::ranges::any_of(looks, [=](const vn_Look &look) { return look.wearer == result; }))
+    if (std::ranges::any_of(looks, [=](const vn_Look &look) { return look.owner == result; }))
         return;
     const int count = int(looks.size());
     const bool isCounted = data->copiedMode && data->copiedCount >= 0;
@@ -141,7 +141,7 @@ struct BooleanOperand {
     {
         if (2 * number >= node->nbInputs || !node->inputs[2 * number].active)
             return;
-        model = static_cast<__VN_Model *>(node->inputs[2 * number].object);
+        model = vn_modelOf(node->inputs[2 * number]);
         if (!model || !model->definition)
             return;
         if (model->type == VN_MODELTYPE_MESH) {
@@ -233,7 +233,7 @@ static VN_Mesh *computeResult(VN_BoolSetup &setup, const BooleanOperand &first, 
 
 void VN_animBooleanUpdate(VN_UpdNode *node, float)
 {
-    auto *result = static_cast<__VN_Model *>(node->object);
+    __VN_Model *result = vn_modelOf(node);
     auto *data = static_cast<VN_RelAnimBoolData *>(node->data);
     if (!result || !data || !data->active)
         return;

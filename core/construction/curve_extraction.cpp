@@ -161,7 +161,7 @@ static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve, con
 
 void VN_extractionUpdate(VN_UpdNode *node, float)
 {
-    auto *curve = static_cast<__VN_Model *>(node->object);
+    __VN_Model *curve = vn_modelOf(node);
     auto *which = static_cast<__VN_ExtractData *>(node->data);
     __VN_Model *surface = vn_updNodeCurve(node, 0);
     if (!curve || !which || !surface ||

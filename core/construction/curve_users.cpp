@@ -100,7 +100,7 @@ static bool uses(const VN_SplFitting *fitting, const void *curve)
 static bool isWhole(const VN_GrafList *list, const void *curve, const std::vector<__VN_Model *> &models)
 {
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         if (model &&
             (model->definition == curve || uses(model->nodeSplFit, curve) ||
              uses(model->branchSplFit, curve)) &&
@@ -158,13 +158,13 @@ static bool isUsedBy(const __VN_GrafNode *node, const __VN_Model *curve)
     switch (node->type) {
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL:
-        return followsOrBends(static_cast<const __VN_Model *>(node->data), curve);
+        return followsOrBends(vn_modelOf(node), curve);
     case VN_GRAF_WAVE:
-        return followsOrBends(VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data)), curve);
+        return followsOrBends(VN_waveGetIconModel(vn_waveOf(node)), curve);
     case VN_GRAF_SPOT:
     case VN_GRAF_POINT:
     case VN_GRAF_INFINITE: {
-        const auto *lit = static_cast<const light *>(node->data);
+        const light *lit = vn_lightOf(node);
         return lit->positionPath == curve || lit->interestPath == curve;
     }
     default:
@@ -192,17 +192,17 @@ int VN_splineIsPath(__VN_Model *model)
 int VN_splineIsInExtRel(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = dict && model ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return 0;
 
     const auto first = [&](__VN_Elem *from, int forward) {
         return VN_elemdictFindRelatedElem(dict, from, forward, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
-                                          VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+                                          chapters::models, nullptr, nullptr);
     };
     for (__VN_Elem *surface = first(elem, 0); surface;
          surface = VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
-                                                  VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr))
+                                                  chapters::models, nullptr, nullptr))
         if (first(surface, 1) != elem)
             return 1;
     return 0;

@@ -48,7 +48,7 @@ static bool hasEnoughPoints(const __VN_Model *curve, bool asPath)
 
 void VN_extrusionUpdate(VN_UpdNode *node, float)
 {
-    auto *result = static_cast<__VN_Model *>(node->object);
+    __VN_Model *result = vn_modelOf(node);
     auto *data = static_cast<__VN_ExtrusionData *>(node->data);
     __VN_Model *contour = vn_updNodeCurve(node, 0), *path = nullptr;
     if (!result || !data || !contour)

@@ -49,7 +49,7 @@ static void giveUp(__VN_Model *const curves[4], const char *why)
 
 void VN_fourSidedUpdate(VN_UpdNode *node, float)
 {
-    auto *surface = static_cast<__VN_Model *>(node->object);
+    __VN_Model *surface = vn_modelOf(node);
     auto *data = static_cast<__VN_FourSidedData *>(node->data);
     __VN_Model *curves[4];
     for (int i = 0; i < 4; ++i)

@@ -125,7 +125,7 @@ struct LiveSurface {
     int relation;
     vn_SurfaceNote *left;
 
-    const __VN_Elem *elem() const { return VN_edGetElemFromModel(model, nullptr); }
+    const __VN_Elem *elem() const { return vn_elementOf(model); }
     bool isMeshAsLeft() const
     {
         const uint64_t state = stateOf(model);
@@ -150,7 +150,7 @@ struct LiveSurface {
 static std::vector<LiveSurface> surfacesOf(const __VN_Elem *elem)
 {
     std::vector<LiveSurface> surfaces;
-    auto *model = elem && elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    __VN_Model *model = elem && elem->deleteState == VN_ELEM_LIVE ? vn_modelOf(elem) : nullptr;
     if (!model || elem->forward.nbGroups <= VN_RELGR_GEOM)
         return surfaces;
     const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
@@ -167,8 +167,7 @@ static std::vector<LiveSurface> surfacesOf(const __VN_Elem *elem)
 static std::vector<LiveSurface> surfacesOfScene()
 {
     std::vector<LiveSurface> surfaces;
-    for (const __VN_Elem *elem :
-         vn_liveElements(vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS])))
+    for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(vn_currentDict(), chapters::models)))
         for (const LiveSurface &each : surfacesOf(elem))
             surfaces.push_back(each);
     return surfaces;
@@ -181,7 +180,7 @@ static std::vector<LiveSurface> surfacesOf(const VN_UpdList *list)
         const VN_UpdNode &node = list->nodes[i];
         if (node.group != VN_RELGR_GEOM || !isMadeFromOthers(node.relation))
             continue;
-        const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node.chapter, node.element);
+        const __VN_Elem *elem = vn_elementAt(vn_currentDict(), node);
         for (const LiveSurface &each : surfacesOf(elem))
             if (each.relation == node.relation)
                 surfaces.push_back(each);
@@ -211,7 +210,7 @@ static void endEdited(const std::vector<LiveSurface> &surfaces)
     if (VN_historyActive) // undo restores surfaces as they were made
         return;
     for (const LiveSurface &each : surfaces) // attach their frames before they are built anew
-        if (!vn_surfaceFrameHang(each.elem(), each.relation))
+        if (!vn_surfaceFrameAttach(each.elem(), each.relation))
             break;
     std::vector<LiveSurface> edited;
     std::copy_if(surfaces.begin(), surfaces.end(), std::back_inserter(edited),
@@ -256,6 +255,6 @@ void vn_noteSurfaces(const VN_UpdList *list)
 
 void vn_noteSurface(__VN_Model *surface)
 {
-    for (const LiveSurface &each : surfacesOf(VN_edGetElemFromModel(surface, nullptr)))
+    for (const LiveSurface &each : surfacesOf(vn_elementOf(surface)))
         each.note();
 }

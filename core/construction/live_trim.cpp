@@ -54,7 +54,7 @@ static std::vector<VN_ARelation *> relationsTo(const __VN_Elem *from, const __VN
     const VN_RelList &group = from->forward.groups[VN_RELGR_GEOM];
     for (VN_ARelation &relation : vn_relations(group))
         if (relation.id == VN_REL_TRIM_OR_PROJECTION && relation.elem == to->index &&
-            relation.chapter == VN_cid.id[VN_CHAP_MODELS])
+            relation.chapter == chapters::models)
             found.push_back(&relation);
     return found;
 }
@@ -71,7 +71,7 @@ void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *cur
     const auto relate = [&](int to, int rule, __VN_TrimmingData *carried) {
         if (!VN_elemdictAddCompleteRelation(dict, &VN_RD, from, to, VN_REL_TRIM_OR_PROJECTION, rule, 0,
                                             carried, 1))
-            vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, VN_cid.id[VN_CHAP_MODELS], to, carried);
+            vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, chapters::models, to, carried);
     };
     if (relationsTo(result, whole).empty()) {
         relate(surface, 1, nullptr);
@@ -161,9 +161,11 @@ static TrimPtr projected(VN_NurbsSrf *result, const __VN_Model *source, const Cu
 static VN_NurbsSrf *trimmedBy(const std::vector<Cutter> &cutters, const __VN_Model *source)
 {
     VN_NurbsSrf *result = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(source->definition));
+    if (!result)
+        return nullptr;
     vn_KnownOutlines known;
     for (const Cutter &cutter : cutters)
-        if (const TrimPtr trim = result ? projected(result, source, cutter) : nullptr)
+        if (const TrimPtr trim = projected(result, source, cutter))
             vn_nurbsTrimNext(trim.get(), &known);
     return result;
 }
@@ -176,7 +178,7 @@ static void forget(__VN_Model *changed)
 
 void VN_trimUpdate(VN_UpdNode *node, float)
 {
-    auto *trimmed = static_cast<__VN_Model *>(node->object);
+    __VN_Model *trimmed = vn_modelOf(node);
     __VN_Model *source = vn_updNodeCurve(node, 0);
     if (!trimmed || !source)
         return;
@@ -192,8 +194,7 @@ void VN_trimUpdate(VN_UpdNode *node, float)
             return forget(curve);
 
         // A curve may cut several times, each time with its own settings.
-        std::vector<VN_ARelation *> relations =
-            relationsTo(VN_edGetElemFromModel(trimmed, nullptr), VN_edGetElemFromModel(curve, nullptr));
+        std::vector<VN_ARelation *> relations = relationsTo(vn_elementOf(trimmed), vn_elementOf(curve));
         std::erase_if(relations, [](const VN_ARelation *relation) { return !relation->data; });
         const auto before = size_t(std::count_if(
             cutters.begin(), cutters.end(), [=](const Cutter &cutter) { return cutter.curve == curve; }));
@@ -221,15 +222,14 @@ static std::vector<Cutter> cuttersOf(__VN_Model *trimmed, __VN_Model **source)
     std::vector<Cutter> cutters;
     *source = nullptr;
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(trimmed, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(trimmed);
     if (!elem || vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
         return cutters;
     const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
     for (const VN_ARelation &relation : vn_relations(group)) {
-        const __VN_Elem *other = relation.id == VN_REL_TRIM_OR_PROJECTION
-                                     ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
-                                     : nullptr;
-        auto *model = other ? static_cast<__VN_Model *>(other->data) : nullptr;
+        const __VN_Elem *other =
+            relation.id == VN_REL_TRIM_OR_PROJECTION ? vn_elementAt(dict, relation) : nullptr;
+        __VN_Model *model = vn_modelOf(other);
         if (model && relation.data)
             cutters.push_back({model, static_cast<__VN_TrimmingData *>(relation.data)});
         else if (model && !*source && model->type == VN_MODELTYPE_NURBS_SURFACE)
@@ -389,8 +389,8 @@ VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN
 
     int index = -1;
     VN_edGetElemFromModel(trimmed, &index);
-    VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_MODELS], index,
-                                 VN_REL_TRIM_OR_PROJECTION, -1);
+    VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapters::models, index, VN_REL_TRIM_OR_PROJECTION,
+                                 -1);
     for (const Cutter &cutter : kept)
         vn_trimAddRelation(trimmed, source, cutter.curve, cutter.data);
     return result;

@@ -22,8 +22,8 @@ struct __VN_TrimmingData {
     int16_t *projCurve;         // owned; by index in the preview: 1 = excluded
     surfaceOpType surfOperator; // = surfaceOpTrim
 
-    uint64_t
-        madeFrom; // digest of what the trimmed model was last made from; only for the first curve, not stored
+    // Digest of what the trimmed model was last made from; only for the first curve, not stored
+    uint64_t madeFrom;
     vn_SurfaceNote left = {}; // only for the first curve
 };
 

@@ -69,7 +69,7 @@ bool vn_exceedsPolygonLimit(__VN_Model *model)
 VN_Mesh *VN_modelConvertToMesh(__VN_Model *model)
 {
     VN_Mesh *mesh = vn_modelShownMesh(model);
-    vn_modelBringHome(model, VN_MODELTYPE_MESH, mesh);
+    vn_modelToOwnSpace(model, VN_MODELTYPE_MESH, mesh);
     return mesh;
 }
 

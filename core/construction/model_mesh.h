@@ -14,8 +14,8 @@ struct __VN_RepetitionData;
 // Returns a new mesh in the model's own space. Null: the model has no surface.
 VN_Mesh *VN_modelConvertToMesh(__VN_Model *model);
 VN_Mesh *vn_modelShownMesh(__VN_Model *model); // new; as deformed so far, in the space of latdep
-bool vn_exceedsPolygonLimit(
-    __VN_Model *model); // if converted to a mesh; ask before a conversion for the user
+// Whether the model has too many polygons for a mesh. Ask this before a conversion for the user
+bool vn_exceedsPolygonLimit(__VN_Model *model);
 
 // Convert the model's own surface, or one of its shapes. The first function also frees the model's render arrays.
 VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf);

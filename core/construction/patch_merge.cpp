@@ -13,7 +13,7 @@
 namespace
 {
 // A patch and the border at which it is joined. Its rows run along this border; row 0 is the border itself.
-struct Side {
+struct PatchBorder {
     __VN_Model *model;
     VN_Patch *patch; // a copy, in the world
     bool alongV;     // the direction away from the border
@@ -22,15 +22,15 @@ struct Side {
     int *map = nullptr;    // by point: its number in the merged patch
 
     // Takes the border closest to the picked line.
-    Side(__VN_Model *model, int direction, int line)
+    PatchBorder(__VN_Model *model, int direction, int line)
         : model(model), patch(VN_patchCopy(static_cast<VN_Patch *>(model->definition))),
           alongV(direction == 0)
     {
         if (patch)
             atEnd = alongV ? line >= patch->nbULines / 2 : line - patch->nbULines >= patch->nbVLines / 2;
     }
-    Side(const Side &) = delete;
-    ~Side()
+    PatchBorder(const PatchBorder &) = delete;
+    ~PatchBorder()
     {
         VN_patchDispose(&patch);
         VN_indexModifFree(&map);
@@ -56,7 +56,7 @@ struct Side {
 };
 } // namespace
 
-static void dropBorder(Side &side, const char *refusal)
+static void dropBorder(PatchBorder &side, const char *refusal)
 {
     int *map = VN_indexModifAllocate(side.model, VN_IMODIF_IDENTITY);
     if (VN_patchDeleteRow(side.patch, side.index(0, 0), side.alongV ? 0 : 1, map))
@@ -65,7 +65,7 @@ static void dropBorder(Side &side, const char *refusal)
     VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
 }
 
-static void moveIntoWorld(Side &side)
+static void moveIntoWorld(PatchBorder &side)
 {
     VN_hvectorMultiplyMatrix(side.patch->points, side.model->latdep->gmat, side.patch->points,
                              side.patch->uNbPoints * side.patch->vNbPoints);
@@ -74,7 +74,7 @@ static void moveIntoWorld(Side &side)
 
 // Returns the sum of the distances between opposite points of the borders. Closed borders: the smallest sum for any
 // first point.
-static double distanceBetween(const Side &a, const Side &b)
+static double distanceBetween(const PatchBorder &a, const PatchBorder &b)
 {
     const int count = a.along().count, starts = a.along().closed && b.along().closed ? count : 1;
     double least = HUGE_VAL;
@@ -90,7 +90,7 @@ static double distanceBetween(const Side &a, const Side &b)
 }
 
 // Reverses the second border if the two run in opposite directions; the surface between them would cross itself.
-static void turnToFit(const Side &a, Side &b)
+static void turnToFit(const PatchBorder &a, PatchBorder &b)
 {
     constexpr double clearly = 0.9999; // if both directions are about equally good, nothing is reversed
     const double before = distanceBetween(a, b);
@@ -100,7 +100,7 @@ static void turnToFit(const Side &a, Side &b)
 
 // Joins the rows of the first patch up to its border, `bridge` new rows, and the rows of the second patch from
 // `overlap` on.
-static VN_Patch *join(const Side &a, const Side &b, int bridge, int overlap, float weight)
+static VN_Patch *join(const PatchBorder &a, const PatchBorder &b, int bridge, int overlap, float weight)
 {
     VN_Patch *merged = VN_patchCopy(a.patch);
     if (!merged)
@@ -130,7 +130,7 @@ static VN_Patch *join(const Side &a, const Side &b, int bridge, int overlap, flo
     (a.alongV ? merged->capVStart : merged->capUStart) = a.farCap();
     (a.alongV ? merged->capVEnd : merged->capUEnd) = b.farCap();
 
-    const auto number = [&](const Side &side, int row, int k, int mergedRow) {
+    const auto number = [&](const PatchBorder &side, int row, int k, int mergedRow) {
         if (side.map)
             side.map[side.index(row, k)] = a.alongV ? k * rows + mergedRow : mergedRow * places + k;
     };
@@ -147,7 +147,7 @@ static VN_Patch *join(const Side &a, const Side &b, int bridge, int overlap, flo
 VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int direction2, int line2,
                             int dropBorders, int overlap, float weight)
 {
-    Side a(models[0], direction1, line1), b(models[1], direction2, line2);
+    PatchBorder a(models[0], direction1, line1), b(models[1], direction2, line2);
     if (!a.patch || !b.patch || !a.patch->points || !b.patch->points || a.across().closed ||
         b.across().closed || a.across().type != b.across().type || a.along().count != b.along().count)
         return nullptr;

@@ -40,7 +40,7 @@ static int pointsOf(const __VN_Model *curve)
 
 void VN_revolutionUpdate(VN_UpdNode *node, float)
 {
-    auto *result = static_cast<__VN_Model *>(node->object);
+    __VN_Model *result = vn_modelOf(node);
     auto *data = static_cast<__VN_RevolutionData *>(node->data);
     __VN_Model *contour = vn_updNodeCurve(node, 0), *axis = nullptr;
     if (!result || !data || !contour)

@@ -20,17 +20,16 @@ struct __VN_NurbsCrv;
 
 // The data of the relation. Allocate with VN_revolutionDataAllocate, release with free.
 struct __VN_RevolutionData {
-    int16_t CLOSE;       // cap the ends
-    float DEGREE;        // = 1; radians
-    int32_t STEP;        // = 5
-    int32_t AXIS;        // = 1; VN_RevolAxis
-    int32_t SUBDIVISION; // = 5; for polygons, pieces per segment of a curved spline
-    int16_t IS_PATCH;    // = 0; 0: polygons, else surfaces
-    int32_t SPL_TYPE;    // = 1; patch: VN_SplineType; NURBS: degree 1 to 3
-    int32_t REVOL_SUB;   // = 3; display steps of a surface
-    int32_t OUTWARDS;    // = 1; as in __VN_ExtrusionData
-    int32_t
-        OPEN_OUTWARDS; // = 1; the same for open contours that start and end on the axis; 0 in older files
+    int16_t CLOSE;         // cap the ends
+    float DEGREE;          // = 1; radians
+    int32_t STEP;          // = 5
+    int32_t AXIS;          // = 1; VN_RevolAxis
+    int32_t SUBDIVISION;   // = 5; for polygons, pieces per segment of a curved spline
+    int16_t IS_PATCH;      // = 0; 0: polygons, else surfaces
+    int32_t SPL_TYPE;      // = 1; patch: VN_SplineType; NURBS: degree 1 to 3
+    int32_t REVOL_SUB;     // = 3; display steps of a surface
+    int32_t OUTWARDS;      // = 1; as in __VN_ExtrusionData
+    int32_t OPEN_OUTWARDS; // = 1; the same for open contours that start and end on the axis; 0 in older files
 
     // Not stored
     uint64_t madeFrom;      // digest of what the solid was last made from

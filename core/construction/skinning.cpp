@@ -117,7 +117,7 @@ static uint64_t digestOf(const std::vector<__VN_Model *> &sections, const __VN_S
 
 void VN_skinningUpdate(VN_UpdNode *node, float)
 {
-    auto *skin = static_cast<__VN_Model *>(node->object);
+    __VN_Model *skin = vn_modelOf(node);
     auto *data = static_cast<__VN_SkinningData *>(node->data);
     if (!skin || !data)
         return;

@@ -167,7 +167,7 @@ struct Origin {
     explicit Origin(__VN_Model *solid)
     {
         VN_ElemDict *dict = vn_currentDict();
-        const __VN_Elem *elem = solid && dict ? VN_edGetElemFromModel(solid, nullptr) : nullptr;
+        const __VN_Elem *elem = solid && dict ? vn_elementOf(solid) : nullptr;
         if (!elem || elem->forward.nbGroups <= VN_RELGR_GEOM)
             return;
         for (const VN_ARelation &each : vn_relations(elem->forward.groups[VN_RELGR_GEOM])) {
@@ -177,8 +177,8 @@ struct Origin {
                 nbSurfaces = &static_cast<__VN_RevolutionData *>(each.data)->nbSurfaces;
             else
                 continue;
-            if (const __VN_Elem *generator = VN_elemdictGetElem(dict, each.chapter, each.elem))
-                contour = static_cast<const __VN_Model *>(generator->data);
+            if (const __VN_Elem *generator = vn_elementAt(dict, each))
+                contour = vn_modelOf(generator);
             return;
         }
     }
@@ -336,8 +336,8 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
     if (*madeFrom == withGeometry(inputs, solid) && (*refused || isItself(solid)))
         return;
 
-    const vn_IndexTablesAside aside; // the build reverses copies, not the geometry that the user edits
-    const vn_SolidFollows follows;
+    const vn_IgnoreIndexTables aside; // the build reverses copies, not the geometry that the user edits
+    const vn_RaisePolygonLimit follows;
     std::string why;
     const bool built = build(&solid, &why);
     if (built)

@@ -60,10 +60,10 @@ static vn_SurfaceFrame *frameOf(const __VN_Elem *surface, int relation)
 // Returns the surface first, then its sources.
 static std::vector<__VN_Model *> modelsOf(const __VN_Elem *surface, int relation)
 {
-    std::vector<__VN_Model *> models = {static_cast<__VN_Model *>(surface->data)};
+    std::vector<__VN_Model *> models = {vn_modelOf(surface)};
     for (const __VN_Elem *elem :
-         vn_relatedElems(vn_currentDict(), surface, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_MODELS]))
-        if (auto *source = static_cast<__VN_Model *>(elem->data);
+         vn_relatedElems(vn_currentDict(), surface, 1, VN_RELGR_GEOM, relation, chapters::models))
+        if (__VN_Model *source = vn_modelOf(elem);
             source && std::find(models.begin(), models.end(), source) == models.end())
             models.push_back(source);
     return models;
@@ -99,8 +99,7 @@ static void eachFrame(const __VN_Elem *surface, Visit visit)
 template <class Visit>
 static void eachFrameOfScene(Visit visit)
 {
-    for (const __VN_Elem *elem :
-         vn_liveElements(vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS])))
+    for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(vn_currentDict(), chapters::models)))
         eachFrame(elem, [&](vn_SurfaceFrame *frame, int relation) { visit(elem, frame, relation); });
 }
 
@@ -185,15 +184,10 @@ static void place(vn_SurfaceFrame *frame, const __VN_Model *surface, const __VN_
     frame->isLoose = 0;
 }
 
-static const __VN_Model *modelOf(const __VN_Elem *surface)
-{
-    return static_cast<const __VN_Model *>(surface->data);
-}
-
 void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation)
 {
     if (vn_SurfaceFrame *frame = frameOf(surface, relation))
-        place(frame, modelOf(surface), groupOf(surface, relation), VN_identite);
+        place(frame, vn_modelOf(surface), groupOf(surface, relation), VN_identite);
 }
 
 static bool isAnyEvaluated(const __VN_Model *chainRoot)
@@ -231,12 +225,12 @@ void vn_surfaceFrameNote(const __VN_Elem *surface, int relation)
         return;
     float into[4][4];
     vn_SurfaceFrame hung = {};
-    intoFrame(*frame, modelOf(surface), group, into);
-    place(&hung, modelOf(surface), group, into);
+    intoFrame(*frame, vn_modelOf(surface), group, into);
+    place(&hung, vn_modelOf(surface), group, into);
     VN_matrixCopy(hung.home, frame->rest);
 }
 
-bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation)
+bool vn_surfaceFrameAttach(const __VN_Elem *surface, int relation)
 {
     vn_SurfaceFrame *frame = frameOf(surface, relation);
     if (!frame || !frame->resting || !hangsOnNothing(*frame))
@@ -260,7 +254,7 @@ bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation)
 
 vn_SourcesInFrame::vn_SourcesInFrame(const VN_UpdNode *node)
 {
-    const __VN_Elem *surface = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
+    const __VN_Elem *surface = vn_elementAt(vn_currentDict(), *node);
     const vn_SurfaceFrame *frame = frameOf(surface, node->relation);
     if (!frame || !frame->isSet)
         return;
@@ -272,7 +266,7 @@ vn_SourcesInFrame::vn_SourcesInFrame(const VN_UpdNode *node)
     for (size_t i = 1; i < models.size(); ++i) {
         __VN_Model *placing = models[i]->latdep;
         if (std::any_of(former.begin(), former.end(),
-                        [=](const Placed &each) { return each.model == placing; }))
+                        [=](const FormerMatrix &each) { return each.model == placing; }))
             continue;
         former.push_back({placing, {}});
         VN_matrixCopy(placing->gmat, former.back().matrix);
@@ -282,27 +276,27 @@ vn_SourcesInFrame::vn_SourcesInFrame(const VN_UpdNode *node)
 
 vn_SourcesInFrame::~vn_SourcesInFrame()
 {
-    for (const Placed &each : former)
+    for (const FormerMatrix &each : former)
         VN_matrixCopy(each.matrix, each.model->gmat);
 }
 
 // ---- Changes of the hierarchy
 
-vn_FramesStay::vn_FramesStay(__VN_Model *branch, Members members) : left(members == STAY ? branch : nullptr)
+vn_KeepFrames::vn_KeepFrames(__VN_Model *branch, Members members) : left(members == STAY ? branch : nullptr)
 {
     if (left)
         VN_matrixCopy(left->gmat, before);
     const auto add = [this](const __VN_Elem *surface, int relation) {
         const vn_SurfaceFrame *frame = frameOf(surface, relation);
-        if (!frame || std::any_of(frames.begin(), frames.end(), [=](const Held &each) {
+        if (!frame || std::any_of(frames.begin(), frames.end(), [=](const KeptFrame &each) {
                 return each.surface == surface && each.relation == relation;
             }))
             return;
         frames.push_back({surface, relation, groupOf(surface, relation), {}});
-        intoFrame(*frame, modelOf(surface), frames.back().group, frames.back().into);
+        intoFrame(*frame, vn_modelOf(surface), frames.back().group, frames.back().into);
     };
     for (__VN_Model *model = branch; model; model = VN_modelNextSon(branch, model)) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        const __VN_Elem *elem = vn_elementOf(model);
         if (!elem)
             continue;
         for (const VN_ARelation &relation : vn_relations(elem->forward))
@@ -310,18 +304,18 @@ vn_FramesStay::vn_FramesStay(__VN_Model *branch, Members members) : left(members
                 add(elem, relation.id);
         for (const VN_ARelation &relation : vn_relations(elem->backward))
             if (hasFrame(relation.id))
-                add(VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem), relation.id);
+                add(vn_elementAt(vn_currentDict(), relation), relation.id);
     }
 }
 
-vn_FramesStay::~vn_FramesStay()
+vn_KeepFrames::~vn_KeepFrames()
 {
     const bool isLeft = left && !isEqual(left->gmat, before);
-    for (const Held &each : frames)
+    for (const KeptFrame &each : frames)
         if (vn_SurfaceFrame *frame = frameOf(each.surface, each.relation))
             if (const __VN_Model *group = groupOf(each.surface, each.relation);
                 group != each.group || (group && group == left && !hangsOnNothing(*frame) && isLeft))
-                place(frame, modelOf(each.surface), group, each.into);
+                place(frame, vn_modelOf(each.surface), group, each.into);
 }
 
 // ---- Surfaces moved together with their sources
@@ -329,14 +323,14 @@ vn_FramesStay::~vn_FramesStay()
 static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
                                      VN_ATTR_MODEL_TRANSLATION};
 
-vn_FramesAlong::Place vn_FramesAlong::placeOf(__VN_Model *model)
+vn_MoveFrames::ModelPose vn_MoveFrames::placeOf(__VN_Model *model)
 {
-    Place place = {model, {model->scal, model->vrot, model->trans}, {}};
+    ModelPose place = {model, {model->scal, model->vrot, model->trans}, {}};
     VN_matrixCopy(model->gmat, place.world);
     return place;
 }
 
-vn_FramesAlong::vn_FramesAlong(Keys ofObjects) : keys(ofObjects)
+vn_MoveFrames::vn_MoveFrames(Keys ofObjects) : keys(ofObjects)
 {
     eachFrameOfScene([this](const __VN_Elem *surface, const vn_SurfaceFrame *frame, int relation) {
         const std::vector<__VN_Model *> models = modelsOf(surface, relation);
@@ -359,7 +353,7 @@ vn_FramesAlong::vn_FramesAlong(Keys ofObjects) : keys(ofObjects)
     });
 }
 
-bool vn_FramesAlong::isChanged(const Place &before, int value)
+bool vn_MoveFrames::isChanged(const ModelPose &before, int value)
 {
     const __VN_Model &model = *before.model;
     const VN_Vector &now = value == 0   ? model.scal
@@ -369,15 +363,15 @@ bool vn_FramesAlong::isChanged(const Place &before, int value)
     return now.x != then.x || now.y != then.y || now.z != then.z;
 }
 
-bool vn_FramesAlong::isMoved(const Place &before)
+bool vn_MoveFrames::isMoved(const ModelPose &before)
 {
     return isChanged(before, 0) || isChanged(before, 1) || isChanged(before, 2);
 }
 
 // Whether the next evaluation restores the old place. If keys have moved, paths and constraints have moved with them.
-bool vn_FramesAlong::isTakenBack(const Place &before) const
+bool vn_MoveFrames::isTakenBack(const ModelPose &before) const
 {
-    const __VN_Elem *elem = isMoved(before) ? VN_edGetElemFromModel(before.model, nullptr) : nullptr;
+    const __VN_Elem *elem = isMoved(before) ? vn_elementOf(before.model) : nullptr;
     if (!elem)
         return false;
     for (const VN_ARelation &relation : vn_relations(elem->forward)) {
@@ -410,21 +404,21 @@ static bool isSame(const float a[4][4], const float b[4][4])
 }
 
 // Whether all have moved in the same way. back: from the new places to the old ones
-bool vn_FramesAlong::goAlike(const Frame &frame, float back[4][4])
+bool vn_MoveFrames::goAlike(const Frame &frame, float back[4][4])
 {
-    const Place &surface = frame.made[0];
+    const ModelPose &surface = frame.made[0];
     if (!vn_matrixDifference(surface.world, surface.model->gmat, back))
         return false;
-    return std::all_of(frame.made.begin() + 1, frame.made.end(), [=](const Place &source) {
+    return std::all_of(frame.made.begin() + 1, frame.made.end(), [=](const ModelPose &source) {
         float former[4][4];
         VN_matrixMultiply(source.model->gmat, back, former);
         return isSame(former, source.world);
     });
 }
 
-void vn_FramesAlong::putBack(const Frame &frame)
+void vn_MoveFrames::putBack(const Frame &frame)
 {
-    for (const Place &each : frame.branch) {
+    for (const ModelPose &each : frame.branch) {
         each.model->scal = each.values[0];
         each.model->vrot = each.values[1];
         each.model->trans = each.values[2];
@@ -433,13 +427,13 @@ void vn_FramesAlong::putBack(const Frame &frame)
     vn_modelUpdateBranch(surface->father, surface);
 }
 
-void vn_FramesAlong::follow()
+void vn_MoveFrames::follow()
 {
     for (Frame &each : frames) {
         vn_SurfaceFrame *frame = frameOf(each.surface, each.relation);
         if (!frame)
             continue;
-        if (std::exchange(each.isTaken, false)) // vn_FramesStay may have placed it since
+        if (std::exchange(each.isTaken, false)) // vn_KeepFrames may have placed it since
             *frame = each.before;
         if (std::none_of(each.below.begin(), each.below.end(), isMoved))
             continue;
@@ -447,14 +441,14 @@ void vn_FramesAlong::follow()
         float back[4][4], into[4][4];
         const bool isOneWay = goAlike(each, back);
         const bool isForGood = std::none_of(each.below.begin(), each.below.end(),
-                                            [this](const Place &before) { return isTakenBack(before); });
+                                            [this](const ModelPose &before) { return isTakenBack(before); });
         if (isOneWay && isForGood) {
             VN_matrixMultiply(back, each.into, into);
             place(frame, each.made[0].model, each.next, into);
             frame->isLoose = each.isLoose;
             each.isTaken = true;
         } else if (keys == STAY && isMoved(each.made[0]) &&
-                   std::none_of(each.made.begin(), each.made.end(), [](const Place &before) {
+                   std::none_of(each.made.begin(), each.made.end(), [](const ModelPose &before) {
                        return isSame(before.model->gmat, before.world);
                    })) {
             if (isOneWay)

@@ -17,8 +17,7 @@ struct __VN_Model;
 
 // Part of the data of the relation
 struct vn_SurfaceFrame {
-    int32_t
-        isSet; // 0: the frame is the world, even if there is a common ancestor; as in older scenes
+    int32_t isSet;    // 0: the frame is the world, even if there is a common ancestor; as in older scenes
     float home[4][4]; // the common ancestor's matrix in the frame; without one, the world's. File key "FRAME"
     int32_t isLoose;  // the frame isn't attached, although there is a common ancestor
 
@@ -32,9 +31,9 @@ void vn_surfaceFrameBegin(const __VN_Elem *surface, int relation);
 
 // In older scenes, attach the frame to the common ancestor as soon as something begins to animate this, whatever the
 // command. Surfaces whose ancestor was animated before stay as they are. After each evaluation, vn_surfaceFrameNote
-// notes the ancestors at rest. Before the next one and at the end of a command, vn_surfaceFrameHang compares.
+// notes the ancestors at rest. Before the next one and at the end of a command, vn_surfaceFrameAttach compares.
 void vn_surfaceFrameNote(const __VN_Elem *surface, int relation);
-bool vn_surfaceFrameHang(const __VN_Elem *surface, int relation); // false: a cycle hides what is animated
+bool vn_surfaceFrameAttach(const __VN_Elem *surface, int relation); // false: a cycle hides what is animated
 
 // While an object of this class lives, the sources of a surface have their places in the frame instead of those in the
 // world.
@@ -46,31 +45,31 @@ class vn_SourcesInFrame
     vn_SourcesInFrame(const vn_SourcesInFrame &) = delete;
 
   private:
-    struct Placed {
+    struct FormerMatrix {
         __VN_Model *model;
         float matrix[4][4];
     };
-    std::vector<Placed> former;
+    std::vector<FormerMatrix> former;
 };
 
 // Keeps frames in place while a branch joins or leaves a hierarchy, or while its top is placed anew and its descendants
 // stay.
-class vn_FramesStay
+class vn_KeepFrames
 {
   public:
     enum Members { FOLLOW, STAY };
-    explicit vn_FramesStay(__VN_Model *branch, Members members = FOLLOW);
-    ~vn_FramesStay();
-    vn_FramesStay(const vn_FramesStay &) = delete;
+    explicit vn_KeepFrames(__VN_Model *branch, Members members = FOLLOW);
+    ~vn_KeepFrames();
+    vn_KeepFrames(const vn_KeepFrames &) = delete;
 
   private:
-    struct Held {
+    struct KeptFrame {
         const __VN_Elem *surface;
         int relation;
         const __VN_Model *group;
         float into[4][4];
     };
-    std::vector<Held> frames;
+    std::vector<KeptFrame> frames;
     const __VN_Model *left; // null: the descendants move along
     float before[4][4];
 };
@@ -78,11 +77,11 @@ class vn_FramesStay
 // Create it before a command moves objects of the user's choice. A surface that is moved together with its sources
 // would move twice as far. If all of them move permanently in the same way, the frame moves along. Otherwise the
 // surface itself isn't moved, and only follows its sources.
-class vn_FramesAlong
+class vn_MoveFrames
 {
   public:
     enum Keys { STAY, MOVE }; // STAY: the next evaluation restores animated values; MOVE: the keys move, too
-    explicit vn_FramesAlong(Keys keys);
+    explicit vn_MoveFrames(Keys keys);
 
     void follow(); // after each step of the command, before an evaluation
 
@@ -90,7 +89,7 @@ class vn_FramesAlong
     const __VN_Model *leftBehind() const { return left; }
 
   private:
-    struct Place {
+    struct ModelPose {
         __VN_Model *model;
         VN_Vector values[3]; // scaling, rotation, translation
         float world[4][4];
@@ -104,15 +103,15 @@ class vn_FramesAlong
         bool isLoose;
         bool isTaken; // an earlier step has moved the frame along
         float into[4][4];
-        std::vector<Place> made;   // the surface first, then its sources
-        std::vector<Place> below;  // all models below the group that can move them apart
-        std::vector<Place> branch; // the surface and its descendants
+        std::vector<ModelPose> made;   // the surface first, then its sources
+        std::vector<ModelPose> below;  // all models below the group that can move them apart
+        std::vector<ModelPose> branch; // the surface and its descendants
     };
-    static Place placeOf(__VN_Model *model);
-    static bool isChanged(const Place &before, int value);
-    static bool isMoved(const Place &before);
+    static ModelPose placeOf(__VN_Model *model);
+    static bool isChanged(const ModelPose &before, int value);
+    static bool isMoved(const ModelPose &before);
     static bool goAlike(const Frame &frame, float back[4][4]);
-    bool isTakenBack(const Place &before) const;
+    bool isTakenBack(const ModelPose &before) const;
     static void putBack(const Frame &frame);
 
     Keys keys;

@@ -103,7 +103,7 @@ __VN_Model *vn_updNodeCurve(const VN_UpdNode *node, int curve)
     if (curve < 0 || input >= node->nbInputs || !node->inputs[input].active)
         return nullptr;
 
-    auto *model = static_cast<__VN_Model *>(node->inputs[input].object);
+    __VN_Model *model = vn_modelOf(node->inputs[input]);
     return model && model->definition && !vn_isStandIn(model) ? model : nullptr;
 }
 
@@ -123,7 +123,7 @@ void vn_surfaceMessage(const char *text, int severity)
 void vn_surfaceForgetCurve(__VN_Model *curve, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = dict ? VN_edGetElemFromModel(curve, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(curve);
     if (!elem)
         return;
 

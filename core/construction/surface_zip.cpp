@@ -43,17 +43,17 @@ struct Line {
 };
 
 // A surface with a picked point. `rows` leads from row to row, `points` from point to point of a row.
-struct Side {
+struct PickedSurface {
     __VN_Model *model = nullptr;
     void *geometry = nullptr; // null: no such point
     Line rows, points;
 
-    Side(__VN_Model *whose, void *surface, int index, int flag);
+    PickedSurface(__VN_Model *whose, void *surface, int index, int flag);
     bool isNurbs() const { return model->type == VN_MODELTYPE_NURBS_SURFACE; }
 };
 } // namespace
 
-Side::Side(__VN_Model *whose, void *surface, int index, int flag) : model(whose)
+PickedSurface::PickedSurface(__VN_Model *whose, void *surface, int index, int flag) : model(whose)
 {
     Line u = {}, v = {};
     if (model->type == VN_MODELTYPE_PATCH && surface) {
@@ -84,14 +84,15 @@ Side::Side(__VN_Model *whose, void *surface, int index, int flag) : model(whose)
 }
 
 // The support is used as it is shown, the zipped surface without its deformers.
-static Side supportOf(__VN_Model *model, const VN_RelZipData &band)
+static PickedSurface supportOf(__VN_Model *model, const VN_RelZipData &band)
 {
-    return Side(model, model->definition, band.supIndex, band.supFlag);
+    return PickedSurface(model, model->definition, band.supIndex, band.supFlag);
 }
 
-static Side zippedOf(__VN_Model *model, const VN_RelZipData &band)
+static PickedSurface zippedOf(__VN_Model *model, const VN_RelZipData &band)
 {
-    return Side(model, model->nbdef > 0 ? model->data[model->curdef] : nullptr, band.zipIndex, band.zipFlag);
+    return PickedSurface(model, model->nbdef > 0 ? model->data[model->curdef] : nullptr, band.zipIndex,
+                         band.zipFlag);
 }
 
 // ---- The limits of a band
@@ -99,8 +100,8 @@ static Side zippedOf(__VN_Model *model, const VN_RelZipData &band)
 int vn_zipLimits(const __VN_Model *supportModel, const __VN_Model *zippedModel, const VN_RelZipData &band,
                  VN_RelZipData *limits)
 {
-    const Side support = supportOf(const_cast<__VN_Model *>(supportModel), band);
-    const Side zipped = zippedOf(const_cast<__VN_Model *>(zippedModel), band);
+    const PickedSurface support = supportOf(const_cast<__VN_Model *>(supportModel), band);
+    const PickedSurface zipped = zippedOf(const_cast<__VN_Model *>(zippedModel), band);
     if (!support.geometry || !zipped.geometry || supportModel->type != zippedModel->type)
         return 0;
 
@@ -116,7 +117,7 @@ int vn_zipLimits(const __VN_Model *supportModel, const __VN_Model *zippedModel, 
     return 1;
 }
 
-static bool fits(const VN_RelZipData &band, const VN_RelZipData &limits, const Side &zipped)
+static bool fits(const VN_RelZipData &band, const VN_RelZipData &limits, const PickedSurface &zipped)
 {
     const auto within = [](int extent, int limit) { return extent >= 0 && extent <= limit; };
     const auto meetsItself = [](const Line &line, int down, int up) {
@@ -161,8 +162,8 @@ static bool spaceBetween(const __VN_Model *from, const __VN_Model *to, double ma
 
 // Returns whether any points have moved.
 template <class Point>
-static bool layBand(const VN_RelZipData &band, const Side &support, const Point *from, const Side &zipped,
-                    Point *to, const double matrix[4][4])
+static bool layBand(const VN_RelZipData &band, const PickedSurface &support, const Point *from,
+                    const PickedSurface &zipped, Point *to, const double matrix[4][4])
 {
     bool moved = false;
     std::vector<Point> places; // read all before writing, in case both surfaces are the same geometry
@@ -232,7 +233,7 @@ struct ZipKnots {
 };
 } // namespace
 
-static ZipKnots zipKnots(const VN_RelZipData &band, const Side &support, const Side &zipped)
+static ZipKnots zipKnots(const VN_RelZipData &band, const PickedSurface &support, const PickedSurface &zipped)
 {
     const auto *from = static_cast<VN_NurbsSrf *>(support.geometry),
                *to = static_cast<VN_NurbsSrf *>(zipped.geometry);
@@ -302,7 +303,7 @@ int vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZi
     double matrix[4][4];
     if (supportModel == zippedModel || !vn_zipLimits(supportModel, zippedModel, band, &limits))
         return 0;
-    const Side support = supportOf(supportModel, band), zipped = zippedOf(zippedModel, band);
+    const PickedSurface support = supportOf(supportModel, band), zipped = zippedOf(zippedModel, band);
     if (!fits(band, limits, zipped) || !spaceBetween(supportModel, zippedModel, matrix))
         return 0;
 
@@ -347,15 +348,15 @@ struct Zip {
 
 static __VN_Model *modelAt(const VN_ARelation &relation)
 {
-    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem);
-    return elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const __VN_Elem *elem = vn_elementAt(vn_currentDict(), relation);
+    return vn_modelOf(elem);
 }
 
 // Returns the zips of a surface to its supports, the oldest first.
 static std::vector<Zip> zipsOf(__VN_Model *zipped)
 {
     std::vector<Zip> zips;
-    const __VN_Elem *elem = vn_currentDict() ? VN_edGetElemFromModel(zipped, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(zipped);
     if (!elem || elem->forward.nbGroups <= VN_RELGR_GEOM)
         return zips;
     const VN_RelList &group = elem->forward.groups[VN_RELGR_GEOM];
@@ -370,15 +371,15 @@ static std::vector<Zip> zipsOf(__VN_Model *zipped)
 static std::vector<Zip> allZipsOf(__VN_Model *model)
 {
     std::vector<Zip> zips = zipsOf(model);
-    __VN_Elem *elem = vn_currentDict() ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return zips;
-    std::vector<__VN_Elem *> others = vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_GEOM,
-                                                      VN_REL_SURFACE_ZIP, VN_cid.id[VN_CHAP_MODELS]);
+    std::vector<__VN_Elem *> others =
+        vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP, chapters::models);
     std::sort(others.begin(), others.end());
     others.erase(std::unique(others.begin(), others.end()), others.end());
     for (const __VN_Elem *other : others)
-        for (const Zip &zip : zipsOf(static_cast<__VN_Model *>(other->data)))
+        for (const Zip &zip : zipsOf(vn_modelOf(other)))
             if (zip.support == model)
                 zips.push_back(zip);
     return zips;
@@ -387,8 +388,7 @@ static std::vector<Zip> allZipsOf(__VN_Model *model)
 bool vn_surfaceIsZipped(const __VN_Model *model)
 {
     const bool canBe = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
-    const __VN_Elem *elem =
-        canBe && vn_currentDict() ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
+    const __VN_Elem *elem = canBe ? vn_elementOf(model) : nullptr;
     return elem && (vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0 ||
                     vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0);
 }
@@ -509,7 +509,7 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
 
 void VN_zipUpdate(VN_UpdNode *node, float)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     for (const Zip &zip : model ? zipsOf(model) : std::vector<Zip>()) {
         if (!zip.relation->active || !zip.support->definition || vn_isStandIn(zip.support) ||
             vn_isStandIn(model))

@@ -207,11 +207,11 @@ void VN_enmdictInit(VN_EnumValDict *evd); // makes it empty
 void VN_enmdictDispose(VN_EnumValDict *evd);
 VN_EnumValType *vn_enmdictAddEnumType(VN_EnumValDict *evd, char *name);
 void vn_enmdictAddValue(VN_EnumValType *type, int id, char *code, char *name);
-int VN_enmdictEnumTypeGetName(VN_EnumValDict *evd,
-                              const char *name); // despite its name the index of that type, or -1
-void VN_enmdictDump(VN_EnumValDict *evd);        // on standard error
-const char *VN_enmdictEnumCodeGetByValue(VN_EnumValDict *evd, int enumType, int id);         // or null
-const char *VN_enmdictEnumValGetNameById(VN_EnumValDict *evd, int enumType, int id);         // or null
+// Returns the INDEX of the type with this name, or -1
+int VN_enmdictEnumTypeGetName(VN_EnumValDict *evd, const char *name);
+void VN_enmdictDump(VN_EnumValDict *evd);                                            // on standard error
+const char *VN_enmdictEnumCodeGetByValue(VN_EnumValDict *evd, int enumType, int id); // or null
+const char *VN_enmdictEnumValGetNameById(VN_EnumValDict *evd, int enumType, int id); // or null
 VN_EnumVal *VN_enmdictEnumValGetByCode(VN_EnumValDict *evd, int enumType, const char *code); // or null
 
 // The first enumerated type behind `enumType` that has the code. Start with -1, and call again for the next type

@@ -73,24 +73,24 @@ static void discard(const fs::path &database)
     fs::remove_all(database, ignored);
 }
 
-static fs::path beside(const fs::path &place, const std::string &ending)
+static fs::path siblingPath(const fs::path &place, const std::string &ending)
 {
     return place.parent_path() / (place.filename().string() + ending);
 }
 
 // Where the former backup is while a new one replaces it
-static fs::path besides(const fs::path &place)
+static fs::path formerBackupPath(const fs::path &place)
 {
-    return beside(place, "_TMP");
+    return siblingPath(place, "_TMP");
 }
 
 static void bringFormerBack(const fs::path &place)
 {
-    if (!ownerOf(besides(place)) || ownerOf(place))
+    if (!ownerOf(formerBackupPath(place)) || ownerOf(place))
         return;
     discard(place);
     std::error_code ignored;
-    fs::rename(besides(place), place, ignored);
+    fs::rename(formerBackupPath(place), place, ignored);
 }
 
 // Exchanges both folders, so the former backup is deleted with the temporary folder. Not all file systems can exchange
@@ -101,11 +101,11 @@ static bool takePlace(const fs::path &made, const fs::path &place)
         return true;
 
     std::error_code none, error;
-    discard(besides(place));
-    fs::rename(place, besides(place), none);
+    discard(formerBackupPath(place));
+    fs::rename(place, formerBackupPath(place), none);
     fs::rename(made, place, error);
     if (error)
-        fs::rename(besides(place), place, none);
+        fs::rename(formerBackupPath(place), place, none);
     return !error;
 }
 
@@ -114,7 +114,7 @@ static bool takePlace(const fs::path &made, const fs::path &place)
 static fs::path ownPlace(const fs::path &place, const fs::path &made)
 {
     const std::optional<uid_t> owner = ownerOf(place);
-    return owner && owner != ownerOf(made) ? beside(place, std::string("_of_") + VN_username) : place;
+    return owner && owner != ownerOf(made) ? siblingPath(place, std::string("_of_") + VN_username) : place;
 }
 
 // Returns the folder with the new backup. Empty: failed, and the former backup still exists
@@ -139,7 +139,7 @@ static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
     bringFormerBack(place);
     if (!takePlace(path, place))
         return {};
-    discard(besides(place));
+    discard(formerBackupPath(place));
     return place;
 }
 

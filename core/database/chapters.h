@@ -54,6 +54,48 @@ enum VN_ChapKind : int32_t {
 // QLN_sceneSetCurrent
 extern VN_ChapIds VN_cid, VN_dbcid;
 
+// The chapters of scenes by name, as in `relation.chapter == chapters::models`. Each is another name for its number in
+// VN_cid.
+// clang-format off
+namespace chapters
+{
+inline constexpr const int32_t
+    &animation = VN_cid.id[VN_CHAP_ANIMATION],
+    &cameras = VN_cid.id[VN_CHAP_CAMERAS],
+    &clusters = VN_cid.id[VN_CHAP_CLUSTERS],
+    &scenes = VN_cid.id[VN_CHAP_SCENES],
+    &pictures = VN_cid.id[VN_CHAP_PICTURES],
+    &lattices = VN_cid.id[VN_CHAP_LATTICES],
+    &lights = VN_cid.id[VN_CHAP_LIGHTS],
+    &materials = VN_cid.id[VN_CHAP_MATERIALS],
+    &models = VN_cid.id[VN_CHAP_MODELS],
+    &selections = VN_cid.id[VN_CHAP_NSELECTIONS],
+    &palettes = VN_cid.id[VN_CHAP_PALETTES],
+    &renderPictures = VN_cid.id[VN_CHAP_RENDER_PICTURES],
+    &materialShaders = VN_cid.id[VN_CHAP_MATERIAL_SHADERS],
+    &texture2DShaders = VN_cid.id[VN_CHAP_TEXTURE2D_SHADERS],
+    &texture3DShaders = VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS],
+    &volumeShaders = VN_cid.id[VN_CHAP_VOLUME_SHADERS],
+    &shadowShaders = VN_cid.id[VN_CHAP_SHADOW_SHADERS],
+    &lightShaders = VN_cid.id[VN_CHAP_LIGHT_SHADERS],
+    &cameraShaders = VN_cid.id[VN_CHAP_CAMERA_SHADERS],
+    &outputShaders = VN_cid.id[VN_CHAP_OUTPUT_SHADERS],
+    &environShaders = VN_cid.id[VN_CHAP_ENVIRON_SHADERS],
+    &shapes = VN_cid.id[VN_CHAP_SHAPES],
+    &vantSetups = VN_cid.id[VN_CHAP_SETUP_VANT],
+    &channelSetups = VN_cid.id[VN_CHAP_SETUP_CHANNELS],
+    &flockSetups = VN_cid.id[VN_CHAP_SETUP_FLOCK],
+    &structKeys = VN_cid.id[VN_CHAP_STRUCT_KEYS],
+    &textures2D = VN_cid.id[VN_CHAP_TEXTURES2D],
+    &textures3D = VN_cid.id[VN_CHAP_TEXTURES3D],
+    &waves = VN_cid.id[VN_CHAP_WAVES],
+    &expressions = VN_cid.id[VN_CHAP_EXPRESSIONS],
+    &channelDrivers = VN_cid.id[VN_CHAP_CHANNEL_DRIVERS],
+    &outsideFiles = VN_cid.id[VN_CHAP_OUTSIDE_DB_FILES],
+    &spreadsheets = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
+}
+// clang-format on
+
 // A row of the chapter table
 struct VN_ChapInfo {
     const char *name;

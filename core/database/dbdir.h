@@ -66,8 +66,7 @@ int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *file, int system, int readAl
 // only the last entry. Afterwards the path of the file is in VN_dBWorkFnameExt
 int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append);
 bool vn_dbCanBeListed(const char *name, const char *path); // names and paths in the list can't have blanks
-bool vn_dbIsInUsersList(const char *directory,
-                        const char *path); // whether DatabaseDir.rsrc has this database
+bool vn_dbIsInUsersList(const char *directory, const char *path); // whether DatabaseDir.rsrc lists it
 
 // Removes one entry from DatabaseDir.rsrc; the file's other entries stay, whether or not this process knows them.
 // name null: removes all entries with this path. 91: removed, or there was no such entry; 92: not written

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <initializer_list>
 #include <stdint.h>
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/object_of.h"
 #include "core/database/relation.h"
+#include "core/system/check.h"
 
 enum VN_ElmPart : int32_t;
 struct VN_DbIcon;
@@ -72,8 +75,7 @@ struct VN_ElemDict {
     // dope sheet are refreshed
     int32_t modified;
     int32_t live; // 0 after VN_elemdictRemove
-    int32_t
-        changes; // counts the changes of elements and relations; owners of other update lists compare this
+    int32_t changes; // counts changes of elements and relations; owners of other update lists compare it
     vn_SavedState *savedState; // owned; null until vn_savedState() is called
 };
 
@@ -134,9 +136,9 @@ constexpr int32_t vn_srtIsGoal = 2; // value of hasSrt
 struct __VN_Elem {
     int32_t index;           // place in the chapter
     VN_DbListNode *listNode; // owned; null on a free slot
-    // the object: model, camera, light, material, texture, shader instance, kluster, wave, fcurve or
-    // VN_HierAnim (ANIMATION), model (SHAPES), lattice, VN_Expression, VN_SprdSetup, glb_map
-    // (PICTURES); not owned
+    // The object, which vn_modelOf(elem) and the like return (object_of.h): model, camera, light, material, texture,
+    // shader instance, kluster, wave, fcurve or VN_HierAnim (ANIMATION), model (SHAPES), lattice, VN_Expression,
+    // VN_SprdSetup, glb_map (PICTURES); not owned
     VN_ElemObject data;
     __VN_GrafNode *grafNode; // null: no node; not owned
     float schemX;
@@ -185,6 +187,16 @@ struct __VN_Elem {
     char *extension; // suffix of a file in a foreign format, or null
 };
 
+// False: the element stands in a chapter of another kind. It searches the current scene, so it is only for checks
+bool vn_isOfKind(const __VN_Elem *elem, std::initializer_list<VN_ChapKind> kinds);
+
+template <class Object, VN_ChapKind... kinds>
+Object *vn_objectOf(const __VN_Elem *elem) // for vn_modelOf(elem) and the like
+{
+    VN_CHECK(!elem || vn_isOfKind(elem, {kinds...}));
+    return elem ? static_cast<Object *>(elem->data) : nullptr;
+}
+
 // for (__VN_Elem *elem : vn_liveElements(chapter)): the live elements in the order of their slots. Deleted and
 // unwritten elements are left out, and a null chapter has none
 class vn_LiveElementRange
@@ -192,7 +204,7 @@ class vn_LiveElementRange
   public:
     struct End {
     };
-    explicit vn_LiveElementRange(const VN_ElemList *chapter) : chapter(chapter) { settle(); }
+    explicit vn_LiveElementRange(const VN_ElemList *chapter) : chapter(chapter) { skipMissing(); }
 
     vn_LiveElementRange begin() const { return *this; }
     End end() const { return {}; }
@@ -201,11 +213,11 @@ class vn_LiveElementRange
     void operator++()
     {
         ++place;
-        settle();
+        skipMissing();
     }
 
   private:
-    void settle()
+    void skipMissing()
     {
         while (*this != End() && chapter->elems[place]->deleteState != VN_ELEM_LIVE)
             ++place;
@@ -314,6 +326,16 @@ __VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index);
 __VN_Elem *VN_elemdictGetElem(VN_ElemDict *dict, int chapter, int index);
 
 __VN_Elem *vn_elemdictLiveElem(VN_ElemDict *dict, int chapter, int index); // null for deleted elements, too
+
+// The element that a relation leads to, or that an update node, its input or an identity names. Also gives deleted ones
+template <class Place>
+__VN_Elem *vn_elementAt(VN_ElemDict *dict, const Place &place)
+{
+    if constexpr (requires { place.elem; })
+        return VN_elemdictGetElem(dict, place.chapter, place.elem);
+    else
+        return VN_elemdictGetElem(dict, place.chapter, place.element);
+}
 
 // The element's index; -1: it is in another chapter
 int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem);

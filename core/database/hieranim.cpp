@@ -121,7 +121,7 @@ void vn_hieranimBinaryWrite(const char *chapterName, VN_HierAnim *anim, FILE *fi
 void vn_hieranimBinaryRead(VN_ElemDict *dict, VN_HierAnim *anim, FILE *file)
 {
     BinaryReader in{file};
-    int chapter = VN_cid.id[VN_CHAP_MODELS];
+    int chapter = chapters::models;
     uint16_t code = in.next<uint16_t>();
     if (code == FIELD_CHAPTER) {
         char *name = VN_stringBinaryRead(file);

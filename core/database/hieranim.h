@@ -71,8 +71,8 @@ void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *
 // The hierarchy whose curves an element of ANIMATION keeps in its file, and its chapter. Null: none
 __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter);
 
-std::vector<__VN_Elem *>
-vn_looseAnimFiles(VN_ElemDict *dict); // animation files that currently belong to no hierarchy
+// Animation files that currently belong to no hierarchy
+std::vector<__VN_Elem *> vn_looseAnimFiles(VN_ElemDict *dict);
 
 // Writes an element's animation file: the curves of its owner, or its own data if `owner` is null. path has no suffix.
 // 0: the file couldn't be written completely, and an older one stays

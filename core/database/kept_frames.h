@@ -8,7 +8,7 @@ struct vn_PlayTimes {
     int32_t current = VN_frameCurrent, first = VN_frameStart, last = VN_frameEnd, step = VN_frameStep,
             pause = VN_framePause, isAdaptive = VN_stepAdaptive;
 
-    void give() const
+    void apply() const
     {
         VN_frameRate = rate;
         VN_frameCurrent = current;
@@ -25,7 +25,7 @@ class vn_KeptFrames
 {
   public:
     vn_KeptFrames() = default;
-    ~vn_KeptFrames() { times.give(); }
+    ~vn_KeptFrames() { times.apply(); }
     vn_KeptFrames(const vn_KeptFrames &) = delete;
     vn_KeptFrames &operator=(const vn_KeptFrames &) = delete;
 

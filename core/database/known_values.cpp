@@ -54,7 +54,7 @@ static float reachOf(const __VN_Model &model)
 namespace
 {
 
-struct Place {
+struct KnownRecord {
     VN_ChapKind kind;
     void *record;
 
@@ -146,7 +146,7 @@ static void *objectOf(const __VN_Elem *elem)
 
 static void *recordOf(int chapter, const __VN_Elem *elem, const vn_CurveTarget &target)
 {
-    void *object = chapter == VN_cid.id[VN_CHAP_SCENES] ? &VN_defaultControl : objectOf(elem);
+    void *object = chapter == chapters::scenes ? &VN_defaultControl : objectOf(elem);
     return object ? target.table->recordOf(object) : nullptr;
 }
 
@@ -159,7 +159,7 @@ void vn_KnownValues::each(Values &values, const VN_ElemDict &dict, Visit visit)
         const VN_ElemList &list = dict.chapters[chapter];
         for (size_t i = 0; i < std::min(values.places[k].size(), size_t(list.nbElems)); ++i)
             if (void *object = objectOf(list.elems[i]))
-                visit(values.places[k][i], Place{kinds[k], object}, chapter, list.elems[i]);
+                visit(values.places[k][i], KnownRecord{kinds[k], object}, chapter, list.elems[i]);
     }
     for (auto &setting : values.settings) {
         const VN_ElemList &list = dict.chapters[setting.chapter];
@@ -175,15 +175,15 @@ void vn_KnownValues::each(Values &values, const VN_ElemDict &dict, Visit visit)
 static const vn_CurveTarget *targetOf(const VN_ElemDict &dict, const VN_ARelation &relation)
 {
     int id = relation.id, type = 0, group, rule, component;
-    if (id == VN_REL_EXPRESSION_LINK && relation.chapter != VN_cid.id[VN_CHAP_EXPRESSIONS])
+    if (id == VN_REL_EXPRESSION_LINK && relation.chapter != chapters::expressions)
         return nullptr; // leads to something that the expression reads
     if (id == VN_REL_EXPRESSION_LINK && relation.data) {
         type = static_cast<const VN_ExprRelData *>(relation.data)->fcvType;
         VN_attdictGetInfoFromFcurve(&VN_ATD, type, &id, &group, &rule, &component);
-    } else if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(id)) {
+    } else if (relation.chapter == chapters::animation && !vn_isAnimFileRelation(id)) {
         const VN_ElemList &curves = dict.chapters[relation.chapter];
         const auto *curve = relation.elem >= 0 && relation.elem < curves.nbElems
-                                ? static_cast<const fcurve *>(curves.elems[relation.elem]->data)
+                                ? vn_curveOf(curves.elems[relation.elem])
                                 : nullptr;
         type = curve ? curve->type : 0;
     }
@@ -196,7 +196,7 @@ static bool isOfPlace(int chapter, const __VN_Elem *elem, const vn_CurveTarget &
     const auto kind = std::ranges::find(kinds, chapter, [](VN_ChapKind each) { return VN_cid.id[each]; });
     void *object = kind != std::end(kinds) ? objectOf(elem) : nullptr;
     const auto *record = object ? static_cast<const char *>(target.table->recordOf(object)) : nullptr;
-    return record && Place{*kind, object}.has(record + target.field.offset);
+    return record && KnownRecord{*kind, object}.has(record + target.field.offset);
 }
 
 // Settings that aren't animated any more are kept, since undo may restore their curves.

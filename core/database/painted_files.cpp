@@ -8,7 +8,7 @@
 static vn_KnownFiles known;
 
 // The path without links, since one file may be reached by several paths.
-static std::string whole(const std::string &file)
+static std::string realPath(const std::string &file)
 {
     std::error_code none;
     const std::filesystem::path path = std::filesystem::canonical(file, none);
@@ -17,14 +17,14 @@ static std::string whole(const std::string &file)
 
 void vn_notePainted(const std::string &file)
 {
-    const std::string path = whole(file);
+    const std::string path = realPath(file);
     known.add(path);
     known.addContent(path);
 }
 
 std::string vn_savedMeanwhile(const std::string &file)
 {
-    const std::string path = whole(file);
+    const std::string path = realPath(file);
     std::string bytes;
     const bool isNews = known.knowContent(path) && known.areOthers(path) && vn_readFile(path, &bytes) &&
                         !known.hadContent(path, bytes);

@@ -6,5 +6,5 @@
 // replacing them.
 
 void vn_notePainted(const std::string &file); // call it before reading the file, and again after writing it
-std::string vn_savedMeanwhile(
-    const std::string &file); // "was saved by anna at 14:20, after you loaded it."; empty: not by others
+// For example "was saved by anna at 14:20, after you loaded it."; empty: nobody else has saved it
+std::string vn_savedMeanwhile(const std::string &file);

@@ -502,10 +502,10 @@ static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parentChap
     if (rel->data)
         VN_elemdictDisposeRelationData(rel);
 
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
-    __VN_Elem *curve = rel->fcvElem >= 0 ? VN_elemdictGetElem(dict, chapter, rel->fcvElem) : nullptr;
+    __VN_Elem *curve =
+        rel->fcvElem >= 0 ? VN_elemdictGetElem(dict, chapters::animation, rel->fcvElem) : nullptr;
     if (curve)
-        VN_elemdictSetDeleteElem(dict, chapter, curve, rel->fcvElem, parent, 1, 1, parentChapter);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, rel->fcvElem, parent, 1, 1, parentChapter);
 
     delete rel;
 }
@@ -571,7 +571,7 @@ static int findCopy(const VN_RelList *list, const VN_ARelation *rel, int chapter
 static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool otherIsSource, int chapter,
                            int index)
 {
-    __VN_Elem *other = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+    __VN_Elem *other = vn_elementAt(dict, *rel);
     VN_RelList *list =
         other ? heldGroup(otherIsSource ? &other->forward : &other->backward, rel->group) : nullptr;
     if (!list)
@@ -711,7 +711,7 @@ void vn_relPassOn(VN_ElemDict *dict, int chapter, __VN_Elem *from, __VN_Elem *to
     const auto isOfOthers = [=](const VN_ARelation *rel) { return rel->chapter != chapter; };
     for (int group = 0; group < from->backward.nbGroups; ++group)
         removeEach(&from->backward.groups[group], isOfOthers, [=](VN_ARelation *rel) {
-            __VN_Elem *source = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+            __VN_Elem *source = vn_elementAt(dict, *rel);
             VN_RelList *held = source ? heldGroup(&source->forward, rel->group) : nullptr;
             VN_RelList *taken = groupOf(&to->backward, group);
             const int i = held ? findCopy(held, rel, chapter, from->index) : -1;
@@ -735,8 +735,7 @@ int vn_relCount(const VN_Relations *side)
 static void forgetSwitch(VN_ElemDict *dict, const __VN_Elem *curve)
 {
     for (const VN_ARelation &back : vn_relations(curve->backward)) {
-        const __VN_Elem *owner =
-            back.id == VN_REL_ACTIVATION_CURVE ? VN_elemdictGetElem(dict, back.chapter, back.elem) : nullptr;
+        const __VN_Elem *owner = back.id == VN_REL_ACTIVATION_CURVE ? vn_elementAt(dict, back) : nullptr;
         if (owner)
             for (VN_ARelation &rel : vn_relations(owner->forward))
                 if (rel.fcvElem == curve->index)
@@ -767,7 +766,7 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
         return 1;
     }
 
-    if (chapter == VN_cid.id[VN_CHAP_ANIMATION])
+    if (chapter == chapters::animation)
         forgetSwitch(dict, elem);
     VN_relRemoveRelations(dict, elem, chapter, index, 1);
     VN_relRemoveRelations(dict, elem, chapter, index, 0);

@@ -55,7 +55,10 @@ class vn_RelationRange
   public:
     struct End {
     };
-    vn_RelationRange(const VN_RelList *first, const VN_RelList *last) : group(first), last(last) { settle(); }
+    vn_RelationRange(const VN_RelList *first, const VN_RelList *last) : group(first), last(last)
+    {
+        skipMissing();
+    }
 
     vn_RelationRange begin() const { return *this; }
     End end() const { return {}; }
@@ -64,11 +67,11 @@ class vn_RelationRange
     void operator++()
     {
         ++place;
-        settle();
+        skipMissing();
     }
 
   private:
-    void settle()
+    void skipMissing()
     {
         for (; group != last && place >= group->nbRels; ++group)
             place = 0;

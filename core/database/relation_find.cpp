@@ -36,7 +36,7 @@ static void makeCurrent(VN_RelList *list, int i)
 namespace
 {
 // The conditions of a search; -1 as chapter, group or serial number matches any.
-struct Wanted {
+struct SearchConditions {
     int minId, maxId;
     int chapter;
     int otherGroup = -1;
@@ -51,11 +51,11 @@ struct Wanted {
 } // namespace
 
 // The next matching relation from index `from` on whose other element exists; it becomes the current one.
-static VN_ARelation *findFrom(VN_ElemDict *dict, VN_RelList *list, int from, const Wanted &wanted)
+static VN_ARelation *findFrom(VN_ElemDict *dict, VN_RelList *list, int from, const SearchConditions &wanted)
 {
     for (int i = from; i < list->nbRels; ++i) {
         VN_ARelation *rel = list->rels[i];
-        if (wanted.fits(rel) && VN_elemdictGetElem(dict, rel->chapter, rel->elem)) {
+        if (wanted.fits(rel) && vn_elementAt(dict, *rel)) {
             makeCurrent(list, i);
             return rel;
         }
@@ -65,12 +65,12 @@ static VN_ARelation *findFrom(VN_ElemDict *dict, VN_RelList *list, int from, con
     return nullptr;
 }
 
-static VN_ARelation *findFirst(VN_ElemDict *dict, VN_RelList *list, const Wanted &wanted)
+static VN_ARelation *findFirst(VN_ElemDict *dict, VN_RelList *list, const SearchConditions &wanted)
 {
     return list ? findFrom(dict, list, 0, wanted) : nullptr;
 }
 
-static VN_ARelation *findNext(VN_ElemDict *dict, VN_RelList *list, const Wanted &wanted)
+static VN_ARelation *findNext(VN_ElemDict *dict, VN_RelList *list, const SearchConditions &wanted)
 {
     if (!list)
         return nullptr;
@@ -91,7 +91,7 @@ static __VN_Elem *otherEnd(VN_ElemDict *dict, const VN_ARelation *rel, Number VN
         *first = rel->*told;
     if (index)
         *index = rel->elem;
-    return VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+    return vn_elementAt(dict, *rel);
 }
 
 __VN_Elem *VN_elemdictFindRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
@@ -156,14 +156,14 @@ std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *ele
                                          int chapter)
 {
     std::vector<__VN_Elem *> related;
-    const Wanted wanted = {id, id, chapter};
+    const SearchConditions wanted = {id, id, chapter};
     const VN_Relations *side = !elem ? nullptr : fwd ? &elem->forward : &elem->backward;
     if (!side || group < 0 || group >= side->nbGroups)
         return related;
 
     const VN_RelList &list = side->groups[group];
     for (const VN_ARelation &rel : vn_relations(list)) {
-        __VN_Elem *other = wanted.fits(&rel) ? VN_elemdictGetElem(dict, rel.chapter, rel.elem) : nullptr;
+        __VN_Elem *other = wanted.fits(&rel) ? vn_elementAt(dict, rel) : nullptr;
         if (other)
             related.push_back(other);
     }
@@ -261,7 +261,8 @@ void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id)
 }
 
 // Finds the next series with the same serial number in a group. Returns the index of its first relation, or -1.
-static int findRun(VN_ElemDict *dict, VN_RelList *list, const Wanted &wanted, bool forward, bool restart)
+static int findRun(VN_ElemDict *dict, VN_RelList *list, const SearchConditions &wanted, bool forward,
+                   bool restart)
 {
     const VN_ARelation *last = nullptr;
     int i = forward ? 0 : list->nbRels - 1;
@@ -278,7 +279,7 @@ static int findRun(VN_ElemDict *dict, VN_RelList *list, const Wanted &wanted, bo
         while (!forward && i > 0 && wanted.fits(list->rels[i - 1]) &&
                list->rels[i - 1]->serial == rel->serial)
             --i;
-        if (VN_elemdictGetElem(dict, list->rels[i]->chapter, list->rels[i]->elem))
+        if (vn_elementAt(dict, *list->rels[i]))
             return i;
     }
 
@@ -319,7 +320,7 @@ VN_ARelation *VN_elemdictSetRelToSerialid(VN_ElemDict *dict, __VN_Elem *elem, in
         VN_RelList *list = &side->groups[group];
         for (int i = 0; i < list->nbRels; ++i) {
             VN_ARelation *rel = list->rels[i];
-            if (rel->id == id && rel->serial == serial && VN_elemdictGetElem(dict, rel->chapter, rel->elem)) {
+            if (rel->id == id && rel->serial == serial && vn_elementAt(dict, *rel)) {
                 makeCurrent(list, i);
                 return rel;
             }
@@ -336,7 +337,7 @@ VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *, __VN_Elem *elem, int id, int
     VN_reldictGetRelChapGrp(&VN_RD, id, &group);
     const VN_RelList *list = groupOf(elem, 1, group);
 
-    const Wanted wanted = {id, id, chapter};
+    const SearchConditions wanted = {id, id, chapter};
     int place = -1; // in the series of adjacent relations of the type
     for (int i = 0; list && i < list->nbRels; ++i) {
         place = wanted.fits(list->rels[i]) ? place + 1 : -1;
@@ -374,11 +375,11 @@ VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, 
 {
     if (elem)
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
-            VN_RelList *forward = groupOf(VN_elemdictGetElem(dict, rel.chapter, rel.elem), 1, rel.group);
-            const Wanted wanted = {rel.id, rel.id, chapter};
+            VN_RelList *forward = groupOf(vn_elementAt(dict, rel), 1, rel.group);
+            const SearchConditions wanted = {rel.id, rel.id, chapter};
             for (VN_ARelation *copy = findFirst(dict, forward, wanted); copy;
                  copy = findNext(dict, forward, wanted))
-                if (VN_elemdictGetElem(dict, copy->chapter, copy->elem) == elem)
+                if (vn_elementAt(dict, *copy) == elem)
                     return copy;
         }
 
@@ -387,7 +388,7 @@ VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, 
 
 int VN_elemdictRelationCheck(VN_ElemDict *, __VN_Elem *elem, int fwd, int id, int chapter)
 {
-    const Wanted wanted = {id, id, chapter};
+    const SearchConditions wanted = {id, id, chapter};
     const VN_Relations *side = elem ? sideOf(elem, fwd) : nullptr;
     if (side)
         for (VN_ARelation &relation : vn_relations(*side))
@@ -403,7 +404,7 @@ int VN_edCheckGroupRelations(__VN_Elem *elem, int, int group)
     return list && list->nbRels > 0;
 }
 
-static int count(const VN_RelList *list, const Wanted &wanted)
+static int count(const VN_RelList *list, const SearchConditions &wanted)
 {
     int found = 0;
     if (list)
@@ -466,7 +467,7 @@ void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel)
     if (!rel || rel->data)
         return rel ? rel->data : nullptr;
 
-    const VN_RelList *list = groupOf(VN_elemdictGetElem(dict, rel->chapter, rel->elem), 1, rel->group);
+    const VN_RelList *list = groupOf(vn_elementAt(dict, *rel), 1, rel->group);
     if (list)
         for (const VN_ARelation &each : vn_relations(*list))
             if (each.id == rel->id && each.serial == rel->serial)

@@ -761,7 +761,7 @@ float *vn_elemdictGenericRelDataAllocate(int id, int *size)
 void VN_elemdictWriteRelationData(FILE *file, int chapter, VN_ARelation *rel)
 {
     const bool anyChapter = rel->id == VN_REL_CUSTOM_EFFECT || rel->id == VN_REL_EXPRESSION_LINK;
-    if (!rel->data || !hasRecord(rel->id) || (!anyChapter && chapter != VN_cid.id[VN_CHAP_MODELS]))
+    if (!rel->data || !hasRecord(rel->id) || (!anyChapter && chapter != chapters::models))
         return;
 
     fputs("RELDATA ", file);

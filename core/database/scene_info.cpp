@@ -17,14 +17,14 @@ int VN_sceneTriangleSize()
     const VN_GrafList *list = vn_currentGrafList();
     int triangles = 0;
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node))
+        if (__VN_Model *model = vn_modelOf(node))
             triangles += VN_modelNbTriangles(model);
     return triangles;
 }
 
 void vn_forgetAnimatedChanges(__VN_Model *model)
 {
-    __VN_Elem *elem = model->changed ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *elem = model->changed ? vn_elementOf(model) : nullptr;
     if (!elem)
         return;
 

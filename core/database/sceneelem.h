@@ -26,6 +26,8 @@ struct glb_map;
 struct kluster;
 struct light;
 struct wave_list_struct;
+struct fcurve;
+struct VN_HierAnim;
 
 // Every object that a scene stores has an element in the dictionary, and connections between objects are relations
 // between their elements. The functions below keep elements and objects in step: code that creates, connects or frees
@@ -54,6 +56,25 @@ __VN_Elem *VN_edGetElemFromNSelection(VN_NamedSelection *selection, int *index);
 __VN_Elem *VN_edGetElemFromAnimFile(void *data, int *index);  // an fcurve or a VN_HierAnim
 __VN_Elem *VN_edGetElemFromUDF(__VN_UDF *shader, int *index); // in the shader's own chapter
 __VN_Elem *VN_edGetElemFromScene(int *index);                 // always the first element of SCENES
+
+// The same without an index: vn_elementOf(object) for most of these types
+inline __VN_Elem *vn_elementOf(const __VN_Model *model)
+{
+    return VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+}
+// clang-format off
+inline __VN_Elem *vn_elementOf(VN_Camera *camera) { return VN_edGetElemFromCamera(camera, nullptr); }
+inline __VN_Elem *vn_elementOf(light *lamp) { return VN_edGetElemFromLight(lamp, nullptr); }
+inline __VN_Elem *vn_elementOf(__VN_Material *material) { return VN_edGetElemFromMaterial(material, nullptr); }
+inline __VN_Elem *vn_elementOf(__VN_LclMap *texture) { return VN_edGetElemFromTexture2D(texture, nullptr); }
+inline __VN_Elem *vn_elementOf(__VN_Texture3D *texture) { return VN_edGetElemFromTexture3D(texture, nullptr); }
+inline __VN_Elem *vn_elementOf(wave_list_struct *wave) { return VN_edGetElemFromWave(wave, nullptr); }
+inline __VN_Elem *vn_elementOf(kluster *cluster) { return VN_edGetElemFromCluster(cluster, nullptr); }
+inline __VN_Elem *vn_elementOf(VN_NamedSelection *selection) { return VN_edGetElemFromNSelection(selection, nullptr); }
+inline __VN_Elem *vn_elementOf(fcurve *curve) { return VN_edGetElemFromAnimFile(curve, nullptr); }
+inline __VN_Elem *vn_elementOf(VN_HierAnim *file) { return VN_edGetElemFromAnimFile(file, nullptr); }
+inline __VN_Elem *vn_elementOf(__VN_UDF *shader) { return VN_edGetElemFromUDF(shader, nullptr); }
+// clang-format on
 
 // For the model's first node lattice or first branch lattice. If it has none, *index isn't written
 __VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index);
@@ -87,8 +108,8 @@ void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, in
 
 // Only for the scene's own camera
 void VN_edAddCamera(__VN_GrafNode *camera, __VN_GrafNode *interest, int rename);
-void VN_edAddLight(__VN_GrafNode *lig, __VN_GrafNode *interest,
-                   int unused); // interest may be null; always renames
+// `interest` may be null. The light always gets a name that is free
+void VN_edAddLight(__VN_GrafNode *lig, __VN_GrafNode *interest, int unused);
 
 // 0: the material has an element already, and the new node isn't needed
 int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material);
@@ -152,8 +173,8 @@ void edElementRelaxRelations(__VN_GrafNode *node); // removes all relations of i
 // Always returns 1. A picture has one map for each part of it that textures show. oncePerFile 1: adds nothing if the
 // file has an element. 0: gives the map to an element of the file that has none yet, or else adds an element
 int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int oncePerFile);
-int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map,
-                                 const char *unused);                 // 0: not found; doesn't free the map
+// 0: not found; doesn't free the map
+int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map, const char *unused);
 int VN_edPictureElemRename(const char *oldFile, const char *newFile); // 0: not found
 
 // After a load: keeps one element for pictures that were in the scene before, or that were loaded more than once
@@ -223,8 +244,8 @@ void VN_edModelSetExtrusion(__VN_Model *result, __VN_Model *profile, __VN_Model 
                             __VN_ExtrusionData *data);
 void VN_edModelSetRevolution(__VN_Model *result, __VN_Model *profile, __VN_Model *axis, // axis may be null
                              __VN_RevolutionData *data);
-void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections,
-                           __VN_SkinningData *data); // contains the number of curves
+// `data` contains the number of sections
+void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections, __VN_SkinningData *data);
 void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSidedData *data); // four curves
 void VN_edModelSetExtract(__VN_Model *curve, __VN_Model *surface, __VN_ExtractData *data);
 void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *data);

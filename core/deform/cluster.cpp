@@ -68,9 +68,9 @@ kluster *VN_klusterGetByName(__VN_Model *model, const char *name)
 // The number of constraints on the centre of a cluster
 static int nbCentres(kluster *cluster)
 {
-    const __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    const __VN_Elem *elem = vn_elementOf(cluster);
     return elem ? int(vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_CLUSTER_CENTRE_MATRIX,
-                                      VN_cid.id[VN_CHAP_MODELS])
+                                      chapters::models)
                           .size())
                 : 0;
 }
@@ -86,14 +86,14 @@ int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster, const 
 void vn_klusterRename(const __VN_Model *model, kluster *cluster, const char *name)
 {
     VN_strSet(&cluster->name, name);
-    __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    __VN_Elem *elem = vn_elementOf(cluster);
     if (!elem || !elem->listNode)
         return;
-    const int clusters = VN_cid.id[VN_CHAP_CLUSTERS];
     const std::string former = elem->listNode->name ? elem->listNode->name : "",
                       now = std::string(model->name ? model->name : "") + name;
-    VN_elemdictChangeName(vn_currentDict(), clusters, elem, elem->listNode->prefix, now.c_str());
-    VN_edChapterAnimElemChangeName(elem, clusters, former.c_str(), elem->listNode->prefix, now.c_str());
+    VN_elemdictChangeName(vn_currentDict(), chapters::clusters, elem, elem->listNode->prefix, now.c_str());
+    VN_edChapterAnimElemChangeName(elem, chapters::clusters, former.c_str(), elem->listNode->prefix,
+                                   now.c_str());
 }
 
 char *vn_klusterNewName(const __VN_Model *model)
@@ -129,11 +129,11 @@ int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster, int i)
 VN_Vector vn_klusterCentre(__VN_Model *model, kluster *cluster)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     VN_Vector sum = VN_origin, point;
     int tagged;
     for (int i = 0; i < cluster->nbPoints; ++i)
-        if (VN_elemGetVertex(dict, elem, VN_cid.id[VN_CHAP_MODELS], QLN_GEOM_CURRENT, 0,
+        if (VN_elemGetVertex(dict, elem, chapters::models, QLN_GEOM_CURRENT, 0,
                              VN_klusterGetTrueIndex(model, cluster, i), &point, &tagged))
             sum += point;
     return cluster->nbPoints > 1 ? sum * (1.0f / cluster->nbPoints) : sum;
@@ -379,7 +379,7 @@ int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)
     if (!model || !cluster || !cluster->anim)
         return 0;
 
-    vn_edFcvRemove(cluster, VN_cid.id[VN_CHAP_CLUSTERS], VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
+    vn_edFcvRemove(cluster, chapters::clusters, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
                    VN_ATTR_CLUSTER_WEIGHTS);
     VN_clusterDataDispose(&cluster->anim);
 

@@ -57,6 +57,12 @@ struct VN_ClusterData {
     VN_ClusterKey *keys; // owned list
 };
 
+// The first key of a cluster. Null: it isn't animated
+inline VN_ClusterKey *vn_firstClusterKey(const kluster *cluster)
+{
+    return cluster->anim ? cluster->anim->keys : nullptr;
+}
+
 struct VN_ClusterKey {
     // Owned; positions, not offsets. Floats per point of the cluster: 3 for a mesh, 4 for a patch or NURBS (as stored,
     // times w), 9 for a spline or a face (in-handle, position, out-handle; for a NURBS face the position three times)
@@ -78,10 +84,10 @@ kluster *VN_klusterAllocate(); // not in a list
 // element in the scene
 kluster *VN_klusterAddToList(__VN_Model *model, char *name, int enlist);
 char *vn_klusterNewName(const __VN_Model *model); // a new string: "cls" and a free number
-int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster,
-                         const char *name); // ignores the name of `cluster` itself
-void vn_klusterRename(const __VN_Model *model, kluster *cluster,
-                      const char *name); // also renames its element and the element's files
+// 1: no cluster of the model has the name, except perhaps `cluster` itself
+int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster, const char *name);
+// Also renames its element and the element's files
+void vn_klusterRename(const __VN_Model *model, kluster *cluster, const char *name);
 
 // Replaces the cluster's points by the tagged ones, and makes it the active cluster. Keys keep the positions of points
 // that stay; new points get their present position in all keys. 0: no point is tagged

@@ -14,9 +14,9 @@
 bool vn_hasHeldClusters(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(model);
     for (const int relation : {VN_REL_CLUSTER_CENTRE, VN_REL_CLUSTER_CENTRE_MATRIX})
-        if (elem && VN_elemdictRelationCheck(dict, elem, 1, relation, VN_cid.id[VN_CHAP_MODELS]))
+        if (elem && VN_elemdictRelationCheck(dict, elem, 1, relation, chapters::models))
             return true;
     return false;
 }

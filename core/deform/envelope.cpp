@@ -191,7 +191,7 @@ int VN_envelopActive(__VN_Model *model)
         return 0;
 
     const VN_ARelation *rel = VN_elemdictGetRelationFromIds(vn_currentDict(), elem, VN_REL_MODEL_ENVELOPE,
-                                                            VN_cid.id[VN_CHAP_MODELS], index, -1);
+                                                            chapters::models, index, -1);
     return rel ? rel->active : 0;
 }
 
@@ -208,14 +208,13 @@ int VN_mainGlobEnv(__VN_Model *model)
 
 void VN_envelopRelationSet(VN_ElemDict *dict)
 {
-    const int chapter = VN_cid.id[VN_CHAP_MODELS];
-    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
-        const auto *model = static_cast<__VN_Model *>(elem->data);
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
+        const __VN_Model *model = vn_modelOf(elem);
         if (elem->isNew != VN_ELEM_ENTERED || !model)
             continue;
         const int i = elem->index;
         const bool isMarked =
-            VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapter, i, -1);
+            VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapters::models, i, -1);
         if (deforms(model) && !isMarked)
             VN_elemdictAddRelation(dict, &VN_RD, i, i, VN_REL_MODEL_ENVELOPE, 1, -1);
         else if (!deforms(model) && isMarked) // the model was a skin in another version

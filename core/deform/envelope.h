@@ -70,6 +70,12 @@ struct envlist {
     vn_SkinGrips *grips; // owned; the joints of each point, created when the skin first moves
 };
 
+// The first skin that a joint moves. Null: none, or the joint has no record
+inline envlist *vn_firstSkin(const __VN_EnvSkelJnt *joint)
+{
+    return joint ? joint->lists : nullptr;
+}
+
 // A point of the skin that the joint moves. VN_envelopVertAllocate creates it; codes in files: 1, 3, 4, 6
 struct envvert {
     int32_t vertex; // number of the point; -1: the whole model, in a rigid envelope
@@ -193,8 +199,7 @@ void VN_envelopCut(__VN_Model *model); // call it before a model leaves its pare
 
 // father: the parent of the copy, or null
 void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy);
-void VN_envelopRebuild(__VN_Model *model, int afterLoad,
-                       int oldFormat);         // after a hierarchy was copied or read
+void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat); // after a copy or a load
 void VN_envelopRelationSet(VN_ElemDict *dict); // for the elements of the current load
 
 // After points got new numbers. siblings 1: includes siblings of the skeleton's root, for global envelopes

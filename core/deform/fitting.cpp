@@ -50,7 +50,7 @@ VN_PtchFitting *VN_pfittingAllocate()
 static void removeCurves(__VN_Model *model, int relation)
 {
     if (model)
-        vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_GEOM, relation, relation);
+        vn_edFcvRemove(model, chapters::models, VN_RELGR_GEOM, relation, relation);
 }
 
 void VN_fittingDispose(__VN_Model *model, VN_SplFitting **fitting, int branch)
@@ -145,7 +145,7 @@ std::vector<__VN_Model *> vn_modelsOnSurface(const __VN_Model *surface)
     std::vector<__VN_Model *> models;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node);
+        if (__VN_Model *model = vn_modelOf(node);
             model && (isOn(surface, model->nodePtchFit) || isOn(surface, model->branchPtchFit)))
             models.push_back(model);
     return models;
@@ -219,7 +219,7 @@ static void copyCurves(__VN_Model *setup, __VN_Model *model)
     for (int type = VN_FCV_NODE_CURVE_FITTING_SCALING_X; type <= VN_FCV_BRANCH_SURFACE_FITTING_TRANSLATION_Z;
          ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, VN_cid.id[VN_CHAP_MODELS], from, to);
+    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::models, from, to);
 }
 
 void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model)

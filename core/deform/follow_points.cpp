@@ -77,7 +77,7 @@ struct Curves {
 // Such parameters can't follow, since their formula would overwrite a new value.
 static bool isSetByFormula(const __VN_Elem *elem, int firstType, int count)
 {
-    return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+    return elem && vn_anyRelated(vn_currentDict(), elem, chapters::expressions,
                                  [=](const __VN_Elem *, const VN_ARelation &rel, int) {
                                      const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
                                                               ? static_cast<VN_ExprRelData *>(rel.data)
@@ -134,7 +134,7 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
     if (change.mirrors() && wave->displacement == VN_WAVE_MOVES_OUT)
         return false;
 
-    const __VN_Elem *elem = VN_edGetElemFromWave(wave, nullptr);
+    const __VN_Elem *elem = vn_elementOf(wave);
     const Curves scaling(elem, VN_FCV_WAVE_SCALING_X), rotation(elem, VN_FCV_WAVE_ROTATION_X),
         translation(elem, VN_FCV_WAVE_TRANSLATION_X);
     const bool turns = !change.isAlongAxes() || change.mirrors() || change.m[0][0] < 0 || change.m[1][1] < 0;
@@ -177,7 +177,7 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
 namespace
 {
 // The place of a model on its curve or surface
-struct Place {
+struct FollowerPose {
     __VN_Model *model;
     VN_Vector scaling, angles, translation;
     int firstType; // type of the first of its f-curves
@@ -193,7 +193,8 @@ struct Place {
 } // namespace
 
 // The angles of a matrix once the scaling is taken out. None if the rest isn't a rotation that `place` can represent
-static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector scaling, const Place &place)
+static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector scaling,
+                                              const FollowerPose &place)
 {
     Matrix turn;
     for (int i = 0; i < 3; ++i) {
@@ -213,7 +214,7 @@ static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector sc
 
 // Splits a matrix into scaling, angles and translation. Keeps the signs of the scaling if possible. False: it can't be
 // split
-static bool findPlace(const Matrix &matrix, Place *place)
+static bool findPlace(const Matrix &matrix, FollowerPose *place)
 {
     for (int flipped = 0; flipped < 8; ++flipped) {
         VN_Vector scaling;
@@ -231,16 +232,16 @@ static bool findPlace(const Matrix &matrix, Place *place)
 }
 
 // before: a transform of the model's points before they are placed; after: a transform on the curve or surface
-static bool placeFollows(Place *place, const Matrix &before, const Matrix &after, bool apply)
+static bool placeFollows(FollowerPose *place, const Matrix &before, const Matrix &after, bool apply)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(place->model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(place->model);
     const Curves scaling(elem, place->firstType), rotation(elem, place->firstType + 3, place->nbAngles),
         translation(elem, place->firstType + 3 + place->nbAngles);
     if (isSetByFormula(elem, place->firstType, 6 + place->nbAngles) &&
         !(before.isNear({}) && after.isNear({})))
         return false;
 
-    const Place former = *place;
+    const FollowerPose former = *place;
     VN_Vector factor = {1, 1, 1}, offset = {};
     if (scaling.any() || rotation.any()) {
         // Animated values are changed one by one, so the transforms must not mix them
@@ -270,12 +271,13 @@ static bool fittingFollows(__VN_Model *model, int branch, VN_SplFitting *fitting
 {
     if (!fitting)
         return true;
-    Place place = {model,
-                   fitting->scaling,
-                   {0, fitting->rotation, 0},
-                   fitting->translation,
-                   branch ? VN_FCV_BRANCH_CURVE_FITTING_SCALING_X : VN_FCV_NODE_CURVE_FITTING_SCALING_X,
-                   1};
+    FollowerPose place = {model,
+                          fitting->scaling,
+                          {0, fitting->rotation, 0},
+                          fitting->translation,
+                          branch ? VN_FCV_BRANCH_CURVE_FITTING_SCALING_X
+                                 : VN_FCV_NODE_CURVE_FITTING_SCALING_X,
+                          1};
     if (!placeFollows(&place, before, after, apply))
         return false;
     if (apply) {
@@ -292,12 +294,13 @@ static bool fittingFollows(__VN_Model *model, int branch, VN_PtchFitting *fittin
 {
     if (!fitting)
         return true;
-    Place place = {model,
-                   fitting->scaling,
-                   fitting->rotation,
-                   fitting->translation,
-                   branch ? VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X : VN_FCV_NODE_SURFACE_FITTING_SCALING_X,
-                   3};
+    FollowerPose place = {model,
+                          fitting->scaling,
+                          fitting->rotation,
+                          fitting->translation,
+                          branch ? VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X
+                                 : VN_FCV_NODE_SURFACE_FITTING_SCALING_X,
+                          3};
     if (!placeFollows(&place, before, after, apply))
         return false;
     if (apply) {
@@ -375,16 +378,16 @@ static std::vector<__VN_Model *> modelsIn(__VN_Model *space)
 // Calls visit(model, branch, fitting, carrier) for each model that lies on a curve or surface in the space of this
 // model
 template <class Visit>
-static void eachOn(__VN_Model *space, const Visit &visit)
+static void eachFollower(__VN_Model *space, const Visit &visit)
 {
     VN_ElemDict *dict = vn_currentDict();
     std::map<int, __VN_Model *> riders; // by element, since a model can have several relations
     for (__VN_Model *carrier : modelsIn(space))
-        if (const __VN_Elem *elem = dict ? VN_edGetElemFromModel(carrier, nullptr) : nullptr)
+        if (const __VN_Elem *elem = vn_elementOf(carrier))
             for (const VN_ARelation &rel : vn_relations(elem->backward))
                 if (rel.id >= VN_REL_NODE_CURVE_FITTING && rel.id <= VN_REL_BRANCH_SURFACE_FITTING)
                     if (const __VN_Elem *rider = vn_elemdictLiveElem(dict, rel.chapter, rel.elem))
-                        riders[rel.elem] = static_cast<__VN_Model *>(rider->data);
+                        riders[rel.elem] = vn_modelOf(rider);
 
     const auto isThere = [=](const __VN_Model *carrier) { return carrier && carrier->latdep == space; };
     for (const auto &[index, model] : riders)
@@ -416,7 +419,7 @@ static Matrix wayOn(const __VN_Model *, const VN_PtchFitting *, const Matrix &ch
 template <class Visit>
 static void eachHold(const __VN_Elem *held, const Visit &visit)
 {
-    vn_anyRelated(vn_currentDict(), held, VN_cid.id[VN_CHAP_MODELS],
+    vn_anyRelated(vn_currentDict(), held, chapters::models,
                   [&](const __VN_Elem *holder, const VN_ARelation &rel, int) {
                       if (rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.data)
                           visit(holder, static_cast<VN_ClusCtrData *>(rel.data)->matrix);
@@ -427,7 +430,7 @@ static void eachHold(const __VN_Elem *held, const Visit &visit)
 static void heldClustersFollow(__VN_Model *model, const Matrix &change)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return;
 
@@ -436,8 +439,8 @@ static void heldClustersFollow(__VN_Model *model, const Matrix &change)
     });
     std::set<const __VN_Elem *> others;
     for (const VN_ARelation &rel : vn_relations(elem->backward))
-        if (rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.chapter == VN_cid.id[VN_CHAP_MODELS])
-            others.insert(VN_elemdictGetElem(dict, rel.chapter, rel.elem));
+        if (rel.id == VN_REL_CLUSTER_CENTRE_MATRIX && rel.chapter == chapters::models)
+            others.insert(vn_elementAt(dict, rel));
     for (const __VN_Elem *other : others)
         if (other)
             eachHold(other, [&](const __VN_Elem *holder, float(&matrix)[4][4]) {
@@ -479,14 +482,13 @@ static const __VN_Model *liveTrimOf(__VN_Model *source)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem =
-        dict && source->type == VN_MODELTYPE_NURBS_SURFACE ? VN_edGetElemFromModel(source, nullptr) : nullptr;
+        dict && source->type == VN_MODELTYPE_NURBS_SURFACE ? vn_elementOf(source) : nullptr;
     if (elem)
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
-            const __VN_Elem *trimmed = rel.id == VN_REL_TRIM_OR_PROJECTION
-                                           ? VN_elemdictGetElem(dict, rel.chapter, rel.elem)
-                                           : nullptr;
+            const __VN_Elem *trimmed =
+                rel.id == VN_REL_TRIM_OR_PROJECTION ? vn_elementAt(dict, rel) : nullptr;
             if (trimmed)
-                return static_cast<const __VN_Model *>(trimmed->data);
+                return vn_modelOf(trimmed);
         }
     return nullptr;
 }
@@ -524,7 +526,7 @@ static std::string follow(__VN_Model *model, const Matrix &change, bool apply)
     note(!trimmed, [=] { return of("the construction", trimmed); });
 
     if (const float size = change.uniformSize(); mayCarry(model))
-        eachOn(model, [&](__VN_Model *rider, int branch, auto *fitting, const __VN_Model *carrier) {
+        eachFollower(model, [&](__VN_Model *rider, int branch, auto *fitting, const __VN_Model *carrier) {
             note(size > 0 &&
                      fittingFollows(rider, branch, fitting, {}, wayOn(carrier, fitting, change, size), apply),
                  [=] { return of("the deformation", rider); });
@@ -547,14 +549,14 @@ void vn_followPoints(__VN_Model *model, const float change[4][4])
 void vn_saveFollowers(__VN_GrafNode *node)
 {
     VN_GrafList *list = vn_currentGrafList();
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (model->nodeLat || model->branchLat || model->nodeSplFit || model->branchSplFit ||
         model->nodePtchFit || model->branchPtchFit)
         vn_modelSaveHistoryDeformers(node);
     for (const VN_WaveLink *link = model->waves; link; link = link->next)
         vn_waveSaveHistory(VN_findGlData(list, link->wave, VN_GRAF_WAVE));
     if (mayCarry(model))
-        eachOn(model, [=](__VN_Model *rider, int, const auto *, const __VN_Model *) {
+        eachFollower(model, [=](__VN_Model *rider, int, const auto *, const __VN_Model *) {
             vn_modelSaveHistoryDeformers(VN_findGlData(list, rider, VN_GRAF_MODEL));
         });
 }

@@ -93,7 +93,7 @@ void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number)
 {
     const char *attribute = VN_fcvGetName(weight);
     const std::string name = (attribute ? attribute : "") + std::to_string(number);
-    if (const __VN_Elem *own = VN_edGetElemFromAnimFile(weight, nullptr))
+    if (const __VN_Elem *own = vn_elementOf(weight))
         vn_dbListNodeSetName(own->listNode, name.c_str());
 
     if (elem->listNode && elem->listNode->name)
@@ -181,9 +181,9 @@ vn_KeyPlace vn_seriesPlaceAt(const vn_KeySeries &series, int nbKeys, float time)
 vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask)
 {
     if (fcurve *places = vn_seriesCurve(series, false))
-        vn_fcurveSettleKey(places, VN_frameCurrent);
+        vn_fcurveSnapKey(places, VN_frameCurrent);
     for (fcurve *weight = vn_seriesFirstWeight(series); weight; weight = vn_seriesNextWeight(series))
-        vn_fcurveSettleKey(weight, VN_frameCurrent);
+        vn_fcurveSnapKey(weight, VN_frameCurrent);
     const float now = VN_frameToSec(VN_frameCurrent);
     vn_KeyPlace place = vn_seriesPlaceAt(series, nbKeys, now);
     if (place.action == vn_KeyPlace::REPLACE && ask && !askWhatToDo(*series.kind, place.key, &place))

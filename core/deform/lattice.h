@@ -38,11 +38,11 @@ VN_Lattice *VN_latticeInitialize(int nx, int ny, int nz, VN_LatInterp ix, VN_Lat
 // A new lattice around a model or its branch. cells: numbers along x, y and z. Null: one of them is below 1, there are
 // too many, or memory runs out
 VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], const VN_LatInterp interp[3]);
-void vn_modelPutIntoLattice(__VN_Model *model, int branch,
-                            VN_Lattice *lattice); // takes ownership, and makes it the working lattice
-VN_Lattice *VN_latticeCopy(VN_Lattice *lattice);  // a new copy
-void VN_latticeDispose(VN_Lattice **lattice);     // sets *lattice to null
-void VN_latticeReset(VN_Lattice *lattice);        // restores the regular grid, and clears the flags
+// The model owns the lattice afterwards, and is deformed by it
+void vn_modelPutIntoLattice(__VN_Model *model, int branch, VN_Lattice *lattice);
+VN_Lattice *VN_latticeCopy(VN_Lattice *lattice); // a new copy
+void VN_latticeDispose(VN_Lattice **lattice);    // sets *lattice to null
+void VN_latticeReset(VN_Lattice *lattice);       // restores the regular grid, and clears the flags
 
 // Scales the lattice along its axes about the origin, then moves it by `way`
 void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector way);

@@ -11,8 +11,10 @@
 template <class Visit>
 static void eachMesh(__VN_Model *model, Visit visit)
 {
+    if (model->type != VN_MODELTYPE_MESH)
+        return;
     int iterator = 0;
-    while (void *shape = model->type == VN_MODELTYPE_MESH ? vn_nextShapeAsItIs(model, &iterator) : nullptr)
+    while (void *shape = vn_nextShapeAsItIs(model, &iterator))
         visit(static_cast<VN_Mesh *>(shape));
 }
 

@@ -109,22 +109,22 @@ void VN_indexPolygonPropagate(__VN_Model *model, int **table)
 namespace
 {
 // An entry of a cluster whose point still exists
-struct Kept {
+struct KeptEntry {
     int number, place; // new number of the point, and its former place in the cluster
 };
 } // namespace
 
 // In ascending order. If points were merged, the first entry is kept.
-static std::vector<Kept> keptEntries(const kluster &cluster, const vn_Renumbering &numbers)
+static std::vector<KeptEntry> keptEntries(const kluster &cluster, const vn_Renumbering &numbers)
 {
-    std::vector<Kept> kept;
+    std::vector<KeptEntry> kept;
     for (int i = 0; i < cluster.nbPoints; ++i)
         if (const int number = numbers(cluster.indexes[i]); number >= 0)
             kept.push_back({number, i});
 
     std::stable_sort(kept.begin(), kept.end(),
-                     [](const Kept &a, const Kept &b) { return a.number < b.number; });
-    const auto same = [](const Kept &a, const Kept &b) { return a.number == b.number; };
+                     [](const KeptEntry &a, const KeptEntry &b) { return a.number < b.number; });
+    const auto same = [](const KeptEntry &a, const KeptEntry &b) { return a.number == b.number; };
     kept.erase(std::unique(kept.begin(), kept.end(), same), kept.end());
 
     return kept;
@@ -148,11 +148,11 @@ static void countByContour(kluster *cluster, void *face)
     }
 }
 
-static void rearrange(VN_ClusterKey *key, const std::vector<Kept> &kept, int floats)
+static void rearrange(VN_ClusterKey *key, const std::vector<KeptEntry> &kept, int floats)
 {
     const std::vector<float> before(key->entries, key->entries + size_t(key->nbEntries) * floats);
     float *entry = key->entries;
-    for (const Kept &point : kept) {
+    for (const KeptEntry &point : kept) {
         if (point.place < key->nbEntries)
             std::copy_n(&before[size_t(point.place) * floats], floats, entry);
         entry += floats;
@@ -166,7 +166,7 @@ static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains
 {
     if (type == VN_MODELTYPE_FACE)
         countThrough(cluster, numbers.faceBefore);
-    const std::vector<Kept> kept = keptEntries(*cluster, numbers);
+    const std::vector<KeptEntry> kept = keptEntries(*cluster, numbers);
     for (size_t i = 0; i < kept.size(); ++i)
         cluster->indexes[i] = kept[i].number;
 
@@ -230,7 +230,7 @@ void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
 
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         const int32_t *indexes = cluster->indexes, *end = indexes + cluster->nbPoints;
-        std::vector<Kept> taken;
+        std::vector<KeptEntry> taken;
         for (size_t i = 0; i < replaced.size(); ++i)
             if (const int32_t *at = std::lower_bound(indexes, end, replaced[i]);
                 at != end && *at == replaced[i] && *at >= 0)
@@ -239,18 +239,18 @@ void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
         auto *numbers = static_cast<int32_t *>(VN_malloc((taken.size() + 1) * sizeof(int32_t)));
         if (!numbers)
             return;
-        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
+        for (VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next) {
             const auto *before = reinterpret_cast<const VN_Vector *>(key->entries);
             auto *places = static_cast<VN_Vector *>(VN_malloc((taken.size() + 1) * sizeof(VN_Vector)));
             int count = 0;
-            for (const Kept &point : taken)
+            for (const KeptEntry &point : taken)
                 if (places && point.place < key->nbEntries)
                     places[count++] = before[point.place] + mesh->vertices[point.number].position -
                                       former->vertices[replaced[size_t(point.number)]].position;
             free(std::exchange(key->entries, reinterpret_cast<float *>(places)));
             key->nbEntries = count;
         }
-        std::ranges::transform(taken, numbers, &Kept::number);
+        std::ranges::transform(taken, numbers, &KeptEntry::number);
         free(std::exchange(cluster->indexes, numbers));
         cluster->nbPoints = int(taken.size());
     }
@@ -277,8 +277,7 @@ void vn_clustersFollowTurn(__VN_Model *model)
     constexpr int WITH_HANDLES = 9;
     if (vn_clusterKeyFloats(model->type) == WITH_HANDLES)
         for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next)
-            for (const VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key;
-                 key = key->next)
+            for (const VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next)
                 swapHandles(key, WITH_HANDLES);
     if (model->type != VN_MODELTYPE_FACE || model->nbdef < 1)
         return;
@@ -327,15 +326,15 @@ std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *befo
     }
 
     // Sorted by X, so that a search can end where the distance in X alone is larger
-    struct Free {
+    struct FreePoint {
         VN_Vector place;
         int32_t number;
     };
-    std::vector<Free> free;
+    std::vector<FreePoint> free;
     for (int i = 0; i < to.count; ++i)
         if (!isTaken[size_t(i)])
             free.push_back({vn_readPosition(to, i), i});
-    std::ranges::sort(free, {}, [](const Free &each) { return each.place.x; });
+    std::ranges::sort(free, {}, [](const FreePoint &each) { return each.place.x; });
 
     for (int i = 0; i < from.count; ++i) {
         vn_leaveIfGivenUp();
@@ -343,7 +342,7 @@ std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *befo
             continue;
         const VN_Vector place = vn_readPosition(from, i);
         float least = std::numeric_limits<float>::max();
-        const auto isWithinReach = [&](const Free &each) {
+        const auto isWithinReach = [&](const FreePoint &each) {
             if (const float apart = length(each.place - place); apart < least) {
                 least = apart;
                 found[size_t(i)] = each.number;
@@ -351,7 +350,7 @@ std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *befo
             return std::fabs(each.place.x - place.x) <= least;
         };
         const auto middle =
-            std::ranges::lower_bound(free, place.x, {}, [](const Free &each) { return each.place.x; });
+            std::ranges::lower_bound(free, place.x, {}, [](const FreePoint &each) { return each.place.x; });
         for (auto right = middle; right != free.end() && isWithinReach(*right);)
             ++right;
         for (auto left = middle; left != free.begin() && isWithinReach(left[-1]);)

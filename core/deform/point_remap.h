@@ -50,10 +50,10 @@ void vn_indexClustersPropagate(__VN_Model *model, int **table);
 void VN_indexModifFree(int **table); // sets *table to null
 
 // Frees the tables at the end of a command, even if the user aborts it
-struct vn_IndexTablesEnd {
-    vn_IndexTablesEnd() = default;
-    vn_IndexTablesEnd(const vn_IndexTablesEnd &) = delete;
-    ~vn_IndexTablesEnd()
+struct vn_FreeIndexTables {
+    vn_FreeIndexTables() = default;
+    vn_FreeIndexTables(const vn_FreeIndexTables &) = delete;
+    ~vn_FreeIndexTables()
     {
         VN_indexModifFree(&VN_gblIndex);
         VN_indexModifFree(&VN_gblIndex2);

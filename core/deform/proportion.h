@@ -21,8 +21,8 @@ struct VN_Vector;
 // The weight falls along a cubic Bézier curve, from weight 1 at distance 0 to the end at distance `limit`
 struct VN_ProportionSettings {
     float limit; // points at this distance or farther don't follow; above 0, initially 1
-    float profile
-        [6]; // distance and weight of control points 2 to 4, initially .333 .666 .666 .333 1 0; [4]: `limit`
+    // Distance and weight of control points 2 to 4, initially .333 .666 .666 .333 1 0; [4]: `limit`
+    float profile[6];
     int32_t connected;  // only points that are connected with the dragged ones through points that follow
     int32_t taggedOnly; // only tagged points follow
     int32_t inWorld;    // 1: measures distances in the world, 0: in the model; initially 1

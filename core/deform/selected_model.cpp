@@ -16,7 +16,7 @@ __VN_GrafNode *vn_nodeToDeform(const char *purpose)
         VN_systemNotice(purpose, "you must be in single selection mode.", "");
         return nullptr;
     }
-    if (list->lastSelected && vn_grafnodeModel(list->lastSelected))
+    if (vn_modelOf(list->lastSelected))
         return list->lastSelected;
     displayStatusWarning("A model must be selected.");
     return nullptr;
@@ -25,7 +25,7 @@ __VN_GrafNode *vn_nodeToDeform(const char *purpose)
 __VN_Model *vn_modelToDeform(const char *purpose)
 {
     const __VN_GrafNode *node = vn_nodeToDeform(purpose);
-    return node ? vn_grafnodeModel(node) : nullptr;
+    return vn_modelOf(node);
 }
 
 void vn_saveDeformers()

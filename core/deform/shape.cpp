@@ -11,19 +11,18 @@
 // A file may contain shapes without curves, or curves of a model whose shapes are gone.
 void VN_shapeCleanAll(VN_ElemDict *dict)
 {
-    const int chapter = VN_cid.id[VN_CHAP_SHAPES];
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    const VN_ElemList &models = dict->chapters[chapters::models];
     for (__VN_Elem *elem : vn_liveElements(models)) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         if (!model)
             continue;
 
         __VN_Elem *shape = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_SHAPE_ANIMATION,
-                                                      chapter, nullptr, nullptr);
+                                                      chapters::shapes, nullptr, nullptr);
         if (model->nbdef < 2) {
             if (shape)
                 VN_modelResetShape(model);
-        } else if (!shape || !VN_edIsElementAnimated(dict, chapter, shape, 0, 0)) {
+        } else if (!shape || !VN_edIsElementAnimated(dict, chapters::shapes, shape, 0, 0)) {
             for (int last = model->nbdef - 1; last >= 1; --last)
                 VN_modelDeleteIDefinition(model, last);
         }

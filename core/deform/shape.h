@@ -33,8 +33,8 @@ void VN_shapeRemoveKey(__VN_Model *model, int shape);
 // with them. Without any, it goes, too, and the textures stay where they are shown
 void vn_leaveRestGeometry(__VN_Model *model);
 
-void VN_shapeCleanAll(
-    VN_ElemDict *dict); // after loading: removes shapes without curves, and curves without shapes
+// After loading: removes shapes without curves, and curves without shapes
+void VN_shapeCleanAll(VN_ElemDict *dict);
 int VN_shapeanimCheckTopoValidity(__VN_Model *model); // 0: the shapes differ in their number of points
 
 // ---- Weights

@@ -76,10 +76,10 @@ void VN_waveDispose(wave_list_struct **wave)
 
     wave_list_struct *gone = *wave;
     VN_waveDetachMdl(gone, gone->model, 1);
-    if (VN_edGetElemFromWave(gone, nullptr)) {
-        const int waves = VN_cid.id[VN_CHAP_WAVES];
-        vn_edFcvRemove(gone, waves, VN_RELGR_PARAM, VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD);
-        vn_edFcvRemove(gone, waves, VN_RELGR_TRANSFO, VN_ATTR_WAVE_SCALING, VN_ATTR_WAVE_TRANSLATION);
+    if (vn_elementOf(gone)) {
+        vn_edFcvRemove(gone, chapters::waves, VN_RELGR_PARAM, VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD);
+        vn_edFcvRemove(gone, chapters::waves, VN_RELGR_TRANSFO, VN_ATTR_WAVE_SCALING,
+                       VN_ATTR_WAVE_TRANSLATION);
         VN_edDisposeWave(gone);
     }
     leaveList(gone);

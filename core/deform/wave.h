@@ -100,8 +100,8 @@ wave_list_struct *VN_getWaveByName(const char *name); // the first with this nam
 int vn_waveAmpCreate(VN_WaveGraph *graph, __VN_Model *spline);
 void vn_waveInitHorizProf(wave_list_struct *wave); // sets the default profile; for planar waves only
 float vn_waveFindGraphValue(const VN_WaveGraph *graph, float x);
-void waveResizeFunctionCurve(wave_list_struct *wave,
-                             VN_WaveGraph *graph);          // scales x to run from first to last frame
+// Scales x to run from first to last frame
+void waveResizeFunctionCurve(wave_list_struct *wave, VN_WaveGraph *graph);
 void wavePrintGraph(FILE *file, const VN_WaveGraph *graph); // writes a block of data
 
 // ---- The icon

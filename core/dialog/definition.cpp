@@ -39,7 +39,7 @@ static float lastReal(FILE *file)
     return fscanf(file, " %63[-+.0-9eE]", word) == 1 ? vn_textToFloat(word) : 0;
 }
 
-static float real(FILE *file)
+static float readFloat(FILE *file)
 {
     const float value = lastReal(file);
     skipComma(file);
@@ -133,8 +133,8 @@ static void readArrows(FILE *file, VN_Scroll *item)
     skipComma(file);
     arrows->textItem = number(file);
     arrows->second = number(file);
-    arrows->steps[0] = real(file);
-    arrows->steps[1] = real(file);
+    arrows->steps[0] = readFloat(file);
+    arrows->steps[1] = readFloat(file);
     arrows->steps[2] = lastReal(file);
 }
 
@@ -149,9 +149,9 @@ static void readColour(FILE *file, VN_Scroll *item)
     number(file);
     colour->showSwatch = number(file);
     number(file);
-    colour->colour.red = real(file);
-    colour->colour.green = real(file);
-    colour->colour.blue = real(file);
+    colour->colour.red = readFloat(file);
+    colour->colour.green = readFloat(file);
+    colour->colour.blue = readFloat(file);
     colour->colour.alpha = lastReal(file);
 }
 

@@ -83,7 +83,7 @@ static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double si
 
     if (setup.resultMode == VN_BOOLEAN_ONE_MESH) {
         // Polygons that overlap may share all edges, but can't be linked. The user is told so only of the final result.
-        std::optional<vn_FaultsUntold> untold;
+        std::optional<vn_SilenceMeshFaults> untold;
         if (mustClose && !attempt.isLast)
             untold.emplace();
         const bool isLinked = vn_buildMesh(result, faces, first) || !*result;
@@ -136,7 +136,7 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
             if (compute(*setup, attempt, size, first, second, result, result2))
                 return 0;
         return 1;
-    } catch (const vn_GivenUp &) {
+    } catch (const vn_WorkStopped &) {
         VN_meshDispose(result);
         VN_meshDispose(result2);
         throw;

@@ -83,7 +83,7 @@ inline vn_SurfaceDifferences surfaceDifferences(const float rows[4][4], const vn
 }
 
 // Wraps a parameter of a closed curve or surface into 0 to `whole`. `whole` itself stays and doesn't become 0.
-inline float goneRound(float place, float whole)
+inline float wrapParameter(float place, float whole)
 {
     if (place >= 0 && place <= whole)
         return place;

@@ -114,13 +114,13 @@ void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int
     vn_eachFaceSpline(face, [&](VN_Spline *spline) {
         for (int i = 0; i < spline->nbKey; ++i)
             if (!taggedOnly || spline->keys[i].flags & VN_POINT_TAGGED)
-                vn_shake(spline->keys[i].position, *amplitude, passes);
+                vn_jitter(spline->keys[i].position, *amplitude, passes);
         VN_splineTouch(spline);
     });
     vn_eachFaceNurbsCurve(face, [&](__VN_NurbsCrv *curve) {
         for (int i = 0; i < curve->dir.noPoints; ++i)
             if (!taggedOnly || curve->points[i].flags & VN_POINT_TAGGED)
-                vn_shake(curve->points[i], *amplitude, passes);
+                vn_jitter(curve->points[i], *amplitude, passes);
         // The knots follow the distances between the points
         if (curve->uniformity == 3 || curve->uniformity == 4)
             VN_knotsCrvReparametrization(curve);

@@ -36,8 +36,8 @@ double vn_turnCosine(VN_Dvector a, VN_Dvector b, VN_Dvector c);
 extern int32_t vn_contourCornerWindow; // = 7; points on each side by which a corner is judged
 extern double vn_contourFitTolerance;  // = 0.05
 extern double vn_contourSplitDistance; // = 1.5; a line is split at a point that is farther away from it
-extern double
-    vn_contourStraightDistance; // = 0.2; a long line stays straight if all its points are nearer than this
+// = 0.2; a long line stays straight if all its points are nearer than this
+extern double vn_contourStraightDistance;
 
 void VN_findDiscontinuity(my_contour *contour, int16_t *marks); // 1 at corners; nbPoints + 1 entries
 

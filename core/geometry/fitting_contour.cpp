@@ -75,18 +75,18 @@ void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
 
 namespace
 {
-struct Farthest {
+struct FarthestPoint {
     int index;
     double distance;
 };
 } // namespace
 
 // The point of a run that is farthest from the straight line between two of its points
-static Farthest farthestFromChord(const std::vector<VN_DblPnt> &run, int first, int last)
+static FarthestPoint farthestFromChord(const std::vector<VN_DblPnt> &run, int first, int last)
 {
     const VN_Dvector chord = run[last] - run[first];
     const double size = dot(chord, chord);
-    Farthest found = {first, 0.0};
+    FarthestPoint found = {first, 0.0};
     for (int i = first + 1; i < last; ++i) {
         const VN_Dvector way = run[i] - run[first];
         const double share = size > 0.0 ? std::clamp(dot(way, chord) / size, 0.0, 1.0) : 0.0;
@@ -108,7 +108,7 @@ static void fitRun(const std::vector<VN_DblPnt> &run)
     while (!lines.empty()) {
         const auto [first, last] = lines.back();
         lines.pop_back();
-        const Farthest farthest = farthestFromChord(run, first, last);
+        const FarthestPoint farthest = farthestFromChord(run, first, last);
         if (farthest.distance > vn_contourSplitDistance) {
             lines.push_back({farthest.index, last});
             lines.push_back({first, farthest.index});

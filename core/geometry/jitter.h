@@ -7,7 +7,7 @@
 // Moves a point at random, `passes` times by up to half the amplitude in each direction. Random numbers are drawn for
 // x, y and z in turn, so the same seed always gives the same result.
 template <class Point>
-void vn_shake(Point &point, const VN_Vector &amplitude, int passes)
+void vn_jitter(Point &point, const VN_Vector &amplitude, int passes)
 {
     const auto draw = [](float size) { return (float(drand48()) - 0.5f) * size; };
     for (int pass = 0; pass < passes; ++pass) {

@@ -40,11 +40,11 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
 void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places);
 
 // Computes all normals and hard edges, unless they are up to date
-void vn_meshSettle(VN_Mesh *mesh);
-bool vn_meshIsSettled(VN_Mesh *mesh); // normals and hard edges are up to date, and nothing is marked changed
+void vn_meshUpdateNormals(VN_Mesh *mesh);
+bool vn_meshIsUpToDate(VN_Mesh *mesh); // normals and hard edges are up to date, and nothing is marked changed
 // For a mesh about which nothing is known, as after it was read: compares all normals and hard edges with computed
 // ones. If they are equal, the first change of the mesh can be followed, too
-void vn_meshFindSettled(VN_Mesh *mesh);
+void vn_meshCheckNormals(VN_Mesh *mesh);
 
 // Numbers of vertices or polygons, in ascending order, found by all cores. Callers share the array and must not change
 // it
@@ -54,12 +54,12 @@ vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh); // selected or highlighted poly
 
 // While an object of this class lives, as during a draw or a drag, tags and selections must not change. So each mesh is
 // searched only once for them. This holds for the current thread
-class vn_MeshMarksStay
+class vn_KeepMeshMarks
 {
   public:
-    vn_MeshMarksStay();
-    ~vn_MeshMarksStay();
-    vn_MeshMarksStay(const vn_MeshMarksStay &) = delete;
+    vn_KeepMeshMarks();
+    ~vn_KeepMeshMarks();
+    vn_KeepMeshMarks(const vn_KeepMeshMarks &) = delete;
 
   private:
     const uint64_t before;
@@ -75,12 +75,12 @@ std::span<const gl::Reach> vn_meshLineCells(VN_Mesh *mesh); // the boxes of smal
 
 // Restores the states of a mesh when it is destroyed. For work that changes only marks, but calls functions that report
 // more
-class vn_MeshStays
+class vn_KeepMeshState
 {
   public:
-    explicit vn_MeshStays(VN_Mesh *which);
-    ~vn_MeshStays();
-    vn_MeshStays(const vn_MeshStays &) = delete;
+    explicit vn_KeepMeshState(VN_Mesh *which);
+    ~vn_KeepMeshState();
+    vn_KeepMeshState(const vn_KeepMeshState &) = delete;
 
   private:
     VN_Mesh *const mesh;
@@ -88,16 +88,16 @@ class vn_MeshStays
 };
 
 // When it is destroyed, it records `change` as the only change of the mesh, whatever else was reported in the meantime
-class vn_MeshChangesThere
+class vn_OverrideMeshChange
 {
   public:
-    explicit vn_MeshChangesThere(VN_Mesh *which);
-    ~vn_MeshChangesThere();
-    vn_MeshChangesThere(const vn_MeshChangesThere &) = delete;
+    explicit vn_OverrideMeshChange(VN_Mesh *which);
+    ~vn_OverrideMeshChange();
+    vn_OverrideMeshChange(const vn_OverrideMeshChange &) = delete;
 
     vn_MeshChange change;      // vertices in any order; repeats are allowed
     bool isEverywhere = false; // true: too much has changed, and `change` is empty
-    bool isSettled;            // whether vn_meshIsSettled holds afterwards; initially as before the change
+    bool isUpToDate;           // whether vn_meshIsUpToDate holds afterwards; initially as before the change
 
   private:
     VN_Mesh *const mesh;

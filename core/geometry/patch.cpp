@@ -153,6 +153,6 @@ void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, 
 {
     for (int i = patch->points ? patch->uNbPoints * patch->vNbPoints - 1 : -1; i >= 0; --i)
         if (!taggedOnly || (patch->pointFlags && patch->pointFlags[i] & VN_POINT_TAGGED))
-            vn_shake(patch->points[i], *amplitude, passes);
+            vn_jitter(patch->points[i], *amplitude, passes);
     VN_patchComputeSurface(patch, taggedOnly ? 2 : 0);
 }

@@ -13,12 +13,12 @@ extern int32_t *VN_gblIndex, *VN_gblIndex2;
 // While an object of this class lives, nothing is written into the tables: for edits of temporary geometry, whose
 // numbers aren't those of the model. If no tables are set, it changes nothing, so that several threads may convert
 // geometry.
-class vn_IndexTablesAside
+class vn_IgnoreIndexTables
 {
   public:
-    vn_IndexTablesAside() { put(nullptr, nullptr); }
-    ~vn_IndexTablesAside() { put(points, polygons); }
-    vn_IndexTablesAside(const vn_IndexTablesAside &) = delete;
+    vn_IgnoreIndexTables() { put(nullptr, nullptr); }
+    ~vn_IgnoreIndexTables() { put(points, polygons); }
+    vn_IgnoreIndexTables(const vn_IgnoreIndexTables &) = delete;
 
   private:
     int32_t *const points = VN_gblIndex, *const polygons = VN_gblIndex2;

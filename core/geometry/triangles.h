@@ -69,8 +69,7 @@ struct vn_MadeTriangles {
     std::vector<int32_t, VN_LargeAllocator<int32_t>> corners; // by render vertex: a corner in the mesh
     std::vector<vn_CutPolygon> cuts; // of polygons that may be cut differently when points move
     bool haveVertexNormals = false;  // result of vn_meshHasVertexNormals
-    uint64_t source = 0,
-             looks = 0; // both identify the caller's arrays; looks 0: the triangles can't follow
+    uint64_t source = 0, looks = 0;  // both identify the caller's arrays; looks 0: the triangles can't follow
 };
 
 // For a mesh that was only deformed: updates the positions and normals of its render vertices. Returns false, without

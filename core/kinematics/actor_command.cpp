@@ -12,7 +12,7 @@ __VN_GrafNode *vn_actorSelected()
 
     __VN_GrafNode *node = nullptr;
     const char *why = VN_graflistCountSelected(list, &node) != 1 || !node ? "One model must be selected."
-                      : !vn_grafnodeModel(node)                           ? "A model must be selected."
+                      : !vn_modelOf(node)                                 ? "A model must be selected."
                                                                           : nullptr;
     if (why)
         displayStatusWarning(why);

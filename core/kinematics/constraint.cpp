@@ -43,7 +43,7 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
         refuse(" No cluster....");
         return;
     }
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_CLUSTER_CONSTRAINT, -1, nullptr,
                                    nullptr)) {
         refuse("Selected model already has a cluster constraint");
@@ -58,21 +58,20 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
 int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS], clusters = VN_cid.id[VN_CHAP_CLUSTERS];
     const int source = vn_edModelIndex(model), dest = vn_edModelIndex(reference),
               serial = VN_elemdictGetRelSerialNumber();
     int cluster = -1;
     if (source < 0 || dest < 0 || !VN_edGetElemFromCluster(held, &cluster) ||
-        !VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_GEOM, VN_RELGR_TRANSFO, source,
-                                      dest, relation, serial, 1, 0, data, 1, 0)) {
-        vn_relFreeData(relation, models, dest, data);
+        !VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::models, VN_RELGR_GEOM,
+                                      VN_RELGR_TRANSFO, source, dest, relation, serial, 1, 0, data, 1, 0)) {
+        vn_relFreeData(relation, chapters::models, dest, data);
         return 0;
     }
-    if (VN_elemdictAddSerialRelation(dict, &VN_RD, models, clusters, VN_RELGR_GEOM, VN_RELGR_PARAM, source,
-                                     cluster, relation, serial, 2, 0, nullptr, 1, 0))
+    if (VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::clusters, VN_RELGR_GEOM,
+                                     VN_RELGR_PARAM, source, cluster, relation, serial, 2, 0, nullptr, 1, 0))
         return 1;
 
-    VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, source, relation, serial);
+    VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::models, source, relation, serial);
     return 0;
 }
 
@@ -82,7 +81,7 @@ void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int r
     kluster *active = VN_klusterGetActive(model);
     if (!active) {
         refuse("Selected model doesn't have any active cluster");
-        vn_relFreeData(relation, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(reference), data);
+        vn_relFreeData(relation, chapters::models, vn_edModelIndex(reference), data);
         return;
     }
     vn_itemHoldCluster(model, active, reference, relation, data);

@@ -47,8 +47,8 @@ struct __VN_DynaConstrInfo {
     int32_t contactState;     // VN_ContactState in this step
     int32_t prevContactState; // VN_ContactState in the last step
     __VN_Model *model;        // not owned; the icon or obstacle, null if it was deleted
-    __VN_Model
-        *partner; // body that moves the obstacle, if both are simulated and each has the other in its list
+    // Body that moves the obstacle, if both are simulated and each has the other in its list
+    __VN_Model *partner;
     // The effect of an obstacle on the body in this step
     VN_Vector force;               // in the axes of the chain
     VN_Vector point;               // where the force acts, in the axes of the body

@@ -66,9 +66,9 @@ struct __VN_DynaJntInfo {
     float friction[3]; // about the axes of the body, initially 60, 15, 15; one field in files
 };
 
-// How a body has moved since it was in a place, to recognize trembling: a long way that leads nowhere. Lengths are those
-// of points at the body's surface
-struct vn_Stay {
+// How a body has moved since it was in a place, to recognize trembling: a long way that leads nowhere. Lengths are
+// those of points at the body's surface
+struct vn_TrembleCheck {
     VN_Vector pos;
     float rot[3][3];
     VN_Vector pull; // by gravity, wind and other forces, but not by contacts; as an acceleration
@@ -91,7 +91,7 @@ struct __VN_DynaJntVars {
     // does
     const __VN_Model *ground;
     int32_t bodiesBelow;
-    vn_Stay stay; // cleared when a run starts
+    vn_TrembleCheck stay; // cleared when a run starts
 
     // State in the current step. The axes of a chain are those of its root; for a dynamic model those of its parent
     float absRot[3][3]; // from the body's axes to those of the chain
@@ -150,8 +150,8 @@ struct VN_SimSegInfo {
 __VN_KineInfo *VN_modelKineStateAllocate();
 void VN_modelKineStateSetDefault(__VN_KineInfo *state);
 __VN_DynaMatterInfo *VN_dynamatterAllocate();
-void VN_dynamatterSetDefault(
-    __VN_DynaMatterInfo *matter); // only the user's settings, not the values computed from the geometry
+// Sets only the user's settings, not the values that are computed from the geometry
+void VN_dynamatterSetDefault(__VN_DynaMatterInfo *matter);
 void VN_dynamatterCopy(const __VN_DynaMatterInfo *source, __VN_DynaMatterInfo *target); // only user settings
 __VN_DynaJntInfo *VN_dynajntpropAllocate();
 void VN_dynajntpropSetDefault(__VN_DynaJntInfo *joint);

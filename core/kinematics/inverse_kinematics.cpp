@@ -104,14 +104,13 @@ static bool givesAPlace(int relation)
 
 static bool isPlacedByOthers(__VN_Model *model, int checkActive, float time)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
         return false;
     const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
     for (VN_ARelation &relation : vn_relations(list))
         if (givesAPlace(relation.id) &&
-            VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS], relation.id,
-                                   checkActive, time))
+            VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, relation.id, checkActive, time))
             return true;
     return false;
 }
@@ -190,7 +189,7 @@ void VN_invKinGoalInvalidate(__VN_Model *model)
 static bool movesFollower(const VN_ARelation &relation)
 {
     const int id = relation.id;
-    return relation.chapter == VN_cid.id[VN_CHAP_MODELS] &&
+    return relation.chapter == chapters::models &&
            ((id > VN_REL_PARENT_LINK && id <= VN_REL_EXPLICIT_PATH && id != VN_REL_UP_VECTOR_CONSTRAINT &&
              id != VN_REL_PREFERRED_AXIS) ||
             id == VN_REL_EXPRESSION_LINK);
@@ -204,21 +203,19 @@ void vn_invKinTakeAlong(__VN_Model *model)
     for (size_t i = 0; i < tops.size() && tops[i]; ++i) {
         addSolvedEnds(tops[i], ends);
         for (__VN_Model *each = tops[i]; each; each = VN_modelNextSon(tops[i], each)) {
-            const __VN_Elem *elem = VN_edGetElemFromModel(each, nullptr);
+            const __VN_Elem *elem = vn_elementOf(each);
             if (!elem)
                 continue;
             for (const VN_ARelation &relation : vn_relations(elem->backward)) {
-                const __VN_Elem *other = movesFollower(relation)
-                                             ? VN_elemdictGetElem(dict, relation.chapter, relation.elem)
-                                             : nullptr;
-                auto *follower = other ? static_cast<__VN_Model *>(other->data) : nullptr;
+                const __VN_Elem *other = movesFollower(relation) ? vn_elementAt(dict, relation) : nullptr;
+                __VN_Model *follower = vn_modelOf(other);
                 if (follower && seen.insert(follower).second)
                     tops.push_back(follower);
             }
         }
     }
 
-    __VN_Elem *tied = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *tied = vn_elementOf(model);
     if (ends.empty() || (tied && vn_elemdictClosesCycle(&VN_RD, dict, tied)))
         return;
     for (const __VN_Model *end : ends)
@@ -228,8 +225,7 @@ void vn_invKinTakeAlong(__VN_Model *model)
 static bool isHeld(__VN_Model *joint, int checkActive, float time)
 {
     const auto by = [=](int relation) {
-        return VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], relation,
-                                      checkActive, time);
+        return VN_edIsItemConstrained(vn_currentDict(), joint, chapters::models, relation, checkActive, time);
     };
     return joint->type == VN_MODELTYPE_JOINT &&
            (by(VN_REL_UP_VECTOR_CONSTRAINT) || by(VN_REL_PREFERRED_AXIS));
@@ -251,7 +247,7 @@ __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
     __VN_Model *end = isHeld(joint, 0, 0) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
-    __VN_Elem *elem = end && end->invKin ? VN_edGetElemFromModel(end, nullptr) : nullptr;
+    __VN_Elem *elem = end && end->invKin ? vn_elementOf(end) : nullptr;
     const auto has = [elem](int relation) {
         return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, relation, -1) != 0;
     };
@@ -263,7 +259,7 @@ __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 int vn_invKinUsersAxes(__VN_Model *end)
 {
     const bool isOfChain = vn_modelIsEffector(end) && end->invKin && VN_skeChainRoot(end);
-    __VN_Elem *elem = isOfChain ? VN_edGetElemFromModel(end, nullptr) : nullptr;
+    __VN_Elem *elem = isOfChain ? vn_elementOf(end) : nullptr;
     if (!elem)
         return 0;
     for (__VN_Model *joint = end->father; joint && !vn_modelIsChainRoot(joint); joint = joint->father)
@@ -288,7 +284,7 @@ int vn_invKinUsersAxes(__VN_Model *end)
 vn_GoalsAlong::vn_GoalsAlong()
 {
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model || !vn_invKinUsersAxes(model))
             continue;
         End &end = ends.emplace_back(End{model, model->gtrs, vn_goalOf(model), {}});

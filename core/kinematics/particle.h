@@ -31,18 +31,18 @@ struct VN_ParticleStatus {
     int32_t SourceVert; // one particle starts at each vertex of the source; Number is ignored
     int32_t DestVert;   // particles end at the vertices of the destination, which must have the same number
     int32_t Shapes;     // number of keys along the flight, at least 2, initially 2
-    int32_t
-        CreateMotionPaths; // 1: each particle is a model with its own motion; 0: all are one mesh with shapes
-    int32_t Start;         // first frame, initially 1
-    int32_t Stop;          // last frame, initially 30
-    int32_t Repetition;    // number of repetitions, initially 1
-    int32_t Offset;        // frames between the starts of repetitions
-    int32_t Extrapolation; // 0: the flight repeats itself; initially 1
-    int32_t Hide;          // above 0: hides particles after the flight, by hold keys so many frames later
-    int32_t PreHide;       // hides particles before the flight
-    int32_t TrackDest;     // particles follow a moving destination
-    int32_t Sample;        // 0: larger polygons get more particles; else all have the same chance
-    int32_t Fixed;         // 1: particles stay upright, 0: they turn with their path
+    // 1: each particle is a model with its own motion; 0: all are one mesh with shapes
+    int32_t CreateMotionPaths;
+    int32_t Start;          // first frame, initially 1
+    int32_t Stop;           // last frame, initially 30
+    int32_t Repetition;     // number of repetitions, initially 1
+    int32_t Offset;         // frames between the starts of repetitions
+    int32_t Extrapolation;  // 0: the flight repeats itself; initially 1
+    int32_t Hide;           // above 0: hides particles after the flight, by hold keys so many frames later
+    int32_t PreHide;        // hides particles before the flight
+    int32_t TrackDest;      // particles follow a moving destination
+    int32_t Sample;         // 0: larger polygons get more particles; else all have the same chance
+    int32_t Fixed;          // 1: particles stay upright, 0: they turn with their path
     int32_t MaterialInterp; // also sets keys for the material of the particle model
     int32_t JitterScale;
     int32_t JitterRotate;

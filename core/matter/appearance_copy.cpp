@@ -26,19 +26,19 @@ namespace
 {
 
 // An owner of textures: a model, or one of its materials
-struct Wearer {
+struct TextureOwner {
     void *object;
     VN_ChapKind kind;
     __VN_LclMap *&first, *&current;
     int32_t &count;
     __VN_Texture3D *&solid;
 
-    explicit Wearer(__VN_Model *model)
+    explicit TextureOwner(__VN_Model *model)
         : object(model), kind(VN_CHAP_MODELS), first(model->txt), current(model->gTxt), count(model->nbTxt),
           solid(model->txt3D)
     {
     }
-    explicit Wearer(__VN_Material *material)
+    explicit TextureOwner(__VN_Material *material)
         : object(material), kind(VN_CHAP_MATERIALS), first(material->texture2D),
           current(material->lastTexture2D), count(material->nbTexture2D), solid(material->texture3D)
     {
@@ -145,24 +145,24 @@ static void vn_txtFitMethodToModel(const __VN_Model *model, __VN_LclMap *texture
         texture->method = VN_T2D_SPHERICAL;
 }
 
-static void relate(const Wearer &wearer, __VN_LclMap *texture)
+static void relate(const TextureOwner &owner, __VN_LclMap *texture)
 {
-    if (__VN_Model *model = wearer.model())
+    if (__VN_Model *model = owner.model())
         VN_edModelSetGTexture2D(model, texture);
     else
-        VN_edModelSetLTexture2D(wearer.material(), texture);
+        VN_edModelSetLTexture2D(owner.material(), texture);
 }
 
-static void relate(const Wearer &wearer, __VN_Texture3D *texture)
+static void relate(const TextureOwner &owner, __VN_Texture3D *texture)
 {
-    if (__VN_Model *model = wearer.model())
+    if (__VN_Model *model = owner.model())
         VN_edModelSetGTexture3D(model, texture);
     else
-        VN_edModelSetLTexture3D(wearer.material(), texture);
+        VN_edModelSetLTexture3D(owner.material(), texture);
 }
 
 // Makes a texture that its owner already has an element of the scene, like the original.
-static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_LclMap *original,
+static void enter(const TextureOwner &from, const TextureOwner &to, __VN_Model *model, __VN_LclMap *original,
                   __VN_LclMap *copy, bool animates, bool fit)
 {
     if (fit)
@@ -178,7 +178,7 @@ static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_
     }
 }
 
-static void enter(const Wearer &from, const Wearer &to, __VN_Texture3D *copy, bool animates)
+static void enter(const TextureOwner &from, const TextureOwner &to, __VN_Texture3D *copy, bool animates)
 {
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
     VN_copyT3DShader(copy, from.solid->udf);
@@ -190,7 +190,8 @@ static void enter(const Wearer &from, const Wearer &to, __VN_Texture3D *copy, bo
     }
 }
 
-static void copyPictures(const Wearer &from, const Wearer &to, __VN_Model *model, bool animates, bool fit)
+static void copyPictures(const TextureOwner &from, const TextureOwner &to, __VN_Model *model, bool animates,
+                         bool fit)
 {
     vn_textureChainDispose(&to.first);
     to.count = 0;
@@ -205,21 +206,21 @@ static void copyPictures(const Wearer &from, const Wearer &to, __VN_Model *model
     to.current = to.first;
 }
 
-static void takeOffSolid(const Wearer &wearer)
+static void takeOffSolid(const TextureOwner &owner)
 {
-    __VN_Texture3D *former = wearer.solid;
+    __VN_Texture3D *former = owner.solid;
     if (!former)
         return;
 
-    if (__VN_Model *model = wearer.model())
+    if (__VN_Model *model = owner.model())
         VN_texture3Dgdisassociate(model, former, 1);
     else
-        VN_texture3Dldisassociate(wearer.material(), former, 1);
+        VN_texture3Dldisassociate(owner.material(), former, 1);
     if (!VN_texture3DStillUsed(former))
         VN_edDisposeTexture3D(former);
 }
 
-static void copySolid(const Wearer &from, const Wearer &to, bool animates)
+static void copySolid(const TextureOwner &from, const TextureOwner &to, bool animates)
 {
     takeOffSolid(to);
     __VN_Texture3D *copy = from.solid ? VN_txt3dCopy(from.solid) : nullptr;
@@ -230,7 +231,7 @@ static void copySolid(const Wearer &from, const Wearer &to, bool animates)
     enter(from, to, copy, animates);
 }
 
-static void shareSolid(const Wearer &from, const Wearer &to)
+static void shareSolid(const TextureOwner &from, const TextureOwner &to)
 {
     if (!from.solid || to.solid)
         return;
@@ -240,7 +241,7 @@ static void shareSolid(const Wearer &from, const Wearer &to)
         vn_texture3Dlassociate(to.material(), from.solid);
 }
 
-static void takeTextures(const Wearer &from, const Wearer &to, __VN_Model *model, Choice pictures,
+static void takeTextures(const TextureOwner &from, const TextureOwner &to, __VN_Model *model, Choice pictures,
                          Choice solid, bool fit)
 {
     if (pictures.copies)
@@ -256,7 +257,8 @@ static void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN
 {
     const VN_DuplicSettings &o = VN_glbDuplic;
     if (from != to)
-        takeTextures(Wearer(from), Wearer(to), model, {force || o.txt2dLclDup, force || o.txt2dLclAnim},
+        takeTextures(TextureOwner(from), TextureOwner(to), model,
+                     {force || o.txt2dLclDup, force || o.txt2dLclAnim},
                      {force || o.txt3dLclDup, force || o.txt3dLclAnim, o.txt3dLclShr != 0}, fit);
 }
 
@@ -279,7 +281,8 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
     if (force || source->nbMtrl > 0) // else the copy still shows what it inherits, or its master's material
         vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
-    takeTextures(Wearer(source), Wearer(target), target, {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},
+    takeTextures(TextureOwner(source), TextureOwner(target), target,
+                 {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},
                  {force || o.txt3dGlbDup, force || o.txt3dGlbAnim, o.txt3dGlbShr != 0}, fit);
 
     __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
@@ -321,7 +324,7 @@ __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves)
     return copy;
 }
 
-__VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *wearer, __VN_Model *model,
+__VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *owner, __VN_Model *model,
                                            bool moves)
 {
     __VN_Material *copy = vn_materialCopyInScene(source);
@@ -332,7 +335,7 @@ __VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Mod
         vn_materialLoadFcurves(copy, source);
         takeFormulas(VN_CHAP_MATERIALS, source, copy);
     }
-    vn_schemPlaceCopiedElem(VN_CHAP_MODELS, wearer, model, VN_CHAP_MATERIALS, source, copy);
+    vn_schemPlaceCopiedElem(VN_CHAP_MODELS, owner, model, VN_CHAP_MATERIALS, source, copy);
     for (__VN_LclMap *each = source->texture2D; each; each = each->next) {
         __VN_LclMap *texture = vn_textureCopyInScene(each, model, moves);
         vn_materialAddTexture(copy, texture);
@@ -363,7 +366,7 @@ int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
 }
 
 // The texture editors add the copies that the user accepts. Returns false if there are none
-static bool addEdited(const Wearer &from, const Wearer &to, __VN_Model *model)
+static bool addEdited(const TextureOwner &from, const TextureOwner &to, __VN_Model *model)
 {
     const int ofModel = to.kind == VN_CHAP_MODELS;
     std::vector<__VN_LclMap *> originals; // a list of its own, since the editors may append to the same chain
@@ -398,7 +401,8 @@ bool vn_modelAddTextures(__VN_Model *source, __VN_Model *target, bool withMateri
         return false;
     vn_materialEnsureDefault(target);
     vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
-    addEdited(Wearer(source), Wearer(target), target);
+    addEdited(TextureOwner(source), TextureOwner(target), target);
     __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
-    return withMaterial && from && to && from != to && addEdited(Wearer(from), Wearer(to), target);
+    return withMaterial && from && to && from != to &&
+           addEdited(TextureOwner(from), TextureOwner(to), target);
 }

@@ -15,8 +15,8 @@ bool vn_modelAddTextures(__VN_Model *source, __VN_Model *target, bool withMateri
 
 // Copies that no object uses yet, for `model`; moves: with animation and formulas. vn_materialCopyWithTextures copies
 // the material's textures too, and places the copy in the schematic beside `model` as the original lies beside
-// `wearer`. Without memory they throw std::bad_alloc
-__VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *wearer, __VN_Model *model,
+// `owner`. Without memory they throw std::bad_alloc
+__VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *owner, __VN_Model *model,
                                            bool moves);
 __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool moves);
 __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves);

@@ -66,13 +66,12 @@ __VN_Material *VN_materialAllocate()
 static void takeFreeName(const __VN_Material *source, __VN_Material *destination)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
-    __VN_Elem *elem = VN_edGetElemFromMaterial(destination, nullptr);
+    __VN_Elem *elem = vn_elementOf(destination);
     if (!elem)
         return;
 
-    VN_elemdictChangeName(dict, chapter, elem, elem->listNode->prefix,
-                          VN_elemdictGetNewName(dict, chapter, source->name));
+    VN_elemdictChangeName(dict, chapters::materials, elem, elem->listNode->prefix,
+                          VN_elemdictGetNewName(dict, chapters::materials, source->name));
     snprintf(destination->name, sizeof destination->name, "%s", elem->listNode->name);
 }
 
@@ -217,8 +216,8 @@ void VN_materialDispose(__VN_Model *model, __VN_Material **material)
 
 int VN_materialStillUsed(__VN_Material *material)
 {
-    const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
-    return vn_isWorn(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS);
+    const __VN_Elem *elem = vn_elementOf(material);
+    return vn_isUsed(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS);
 }
 
 void VN_materialSetDirty(__VN_Material *material, int flags)
@@ -227,10 +226,10 @@ void VN_materialSetDirty(__VN_Material *material, int flags)
         return;
 
     material->dirty = 1;
-    __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    __VN_Elem *elem = vn_elementOf(material);
     if (elem)
         elem->dirty |= flags & VN_CHANGED_MATERIALS; // textures have files of their own
-    for (auto *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
+    for (auto *model : vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
         vn_modelMarkChanged(model, uint32_t(flags));
         vn_mdlTxtSetDirtyHW(model, 1);
     }

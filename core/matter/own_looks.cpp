@@ -44,14 +44,14 @@ void looks::tellWhatStays()
 
 // ---- Inherited looks
 
-bool looks::has(const __VN_Model *model, Worn kind)
+bool looks::has(const __VN_Model *model, LookKind kind)
 {
     return kind == MATERIALS  ? model->nbMtrl > 0
            : kind == PICTURES ? model->txt != nullptr
                               : model->txt3D != nullptr;
 }
 
-__VN_Model *looks::lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN_Model *> instances)
+__VN_Model *looks::lenderOf(__VN_Model *model, LookKind kind, std::vector<const __VN_Model *> instances)
 {
     if (!model || has(model, kind))
         return model;
@@ -66,7 +66,7 @@ __VN_Model *looks::lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN
     return lenderOf(model->father, kind, std::move(instances));
 }
 
-bool looks::inherits(__VN_Model *model, Worn kind)
+bool looks::inherits(__VN_Model *model, LookKind kind)
 {
     if (has(model, kind) || model->role != VN_ALGO_INSTANCE)
         return !has(model, kind);
@@ -76,8 +76,8 @@ bool looks::inherits(__VN_Model *model, Worn kind)
 
 std::vector<__VN_Elem *> looks::instancesOf(const __VN_Model *master)
 {
-    return vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(const_cast<__VN_Model *>(master), nullptr),
-                           0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS]);
+    return vn_relatedElems(vn_currentDict(), vn_elementOf(master), 0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER,
+                           chapters::models);
 }
 
 Materials looks::materialsOf(const __VN_Model *model)
@@ -90,66 +90,66 @@ Pictures looks::picturesOf(const __VN_Model *model)
     return chainOf(model ? model->txt : nullptr);
 }
 
-void looks::wear(__VN_Model *model, const Materials &materials)
+void looks::assign(__VN_Model *model, const Materials &materials)
 {
     vn_modelSaveHistoryMaterials(model);
-    vn_modelWear(model, materials);
+    vn_modelSetMaterials(model, materials);
 }
 
-void looks::wear(__VN_Model *model, const Pictures &pictures)
+void looks::assign(__VN_Model *model, const Pictures &pictures)
 {
     vn_modelSaveHistoryTextures(model);
-    vn_modelWear(model, pictures);
+    vn_modelSetTextures(model, pictures);
 }
 
-void looks::wear(__VN_Model *model, __VN_Texture3D *solid)
+void looks::assign(__VN_Model *model, __VN_Texture3D *solid)
 {
     if (model->txt3D)
         VN_texture3Dgdisassociate(model, model->txt3D, 1);
     if (model->nbMtrl == 0) // without a material a model can't have a solid texture
-        wear(model, materialsOf(lenderOf(model, MATERIALS)));
+        assign(model, materialsOf(lenderOf(model, MATERIALS)));
     vn_texture3Dgassociate(model, solid);
 }
 
-void looks::wearCopies(__VN_Model *model, const __VN_Model *lender, Worn kind, bool moves)
+void looks::useCopies(__VN_Model *model, const __VN_Model *lender, LookKind kind, bool moves)
 {
     if (kind == MATERIALS) {
         Materials materials = materialsOf(lender);
         for (__VN_Material *&material : materials)
             material = vn_materialCopyWithTextures(material, lender, model, moves);
-        wear(model, materials);
+        assign(model, materials);
     } else if (kind == PICTURES) {
         Pictures pictures = picturesOf(lender);
         for (__VN_LclMap *&picture : pictures)
             picture = vn_textureCopyInScene(picture, model, moves);
-        wear(model, pictures);
+        assign(model, pictures);
     } else {
-        wear(model, vn_textureCopyInScene(lender->txt3D, moves));
+        assign(model, vn_textureCopyInScene(lender->txt3D, moves));
     }
 }
 
 // Pictures are copied in any case, since a chain of pictures has only one owner.
-static void wearAs(__VN_Model *model, const __VN_Model *lender, Worn kind)
+static void useAs(__VN_Model *model, const __VN_Model *lender, LookKind kind)
 {
     if (kind == MATERIALS)
-        wear(model, materialsOf(lender));
+        assign(model, materialsOf(lender));
     else if (kind == SOLID)
-        wear(model, lender->txt3D);
+        assign(model, lender->txt3D);
     else
-        wearCopies(model, lender, kind, true);
+        useCopies(model, lender, kind, true);
 }
 
-void looks::wearFrom(__VN_Model *model, const Lenders &lenders, bool copies)
+void looks::useLooksOf(__VN_Model *model, const Lenders &lenders, bool copies)
 {
-    for (const Worn kind : {MATERIALS, PICTURES, SOLID})
+    for (const LookKind kind : {MATERIALS, PICTURES, SOLID})
         if (const __VN_Model *lender = lenders[kind])
-            copies ? wearCopies(model, lender, kind, true) : wearAs(model, lender, kind);
+            copies ? useCopies(model, lender, kind, true) : useAs(model, lender, kind);
 }
 
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
 {
-    constexpr Worn kinds[] = {MATERIALS, PICTURES, SOLID};
-    const auto isShown = [=](Worn kind) { // false for a group whose parts all have their own
+    constexpr LookKind kinds[] = {MATERIALS, PICTURES, SOLID};
+    const auto isShown = [=](LookKind kind) { // false for a group whose parts all have their own
         bool isAny = !model->son || model->nbdef > 0 || model->role == VN_ALGO_INSTANCE;
         for (__VN_Model *son = model->son; son; son = son->brother)
             isAny |= inherits(son, kind);
@@ -158,9 +158,10 @@ void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
     if (std::ranges::none_of(kinds, isShown))
         return;
     Lenders lenders = {};
-    for (const Worn kind : kinds)
-        if (const __VN_Model *lender = inherits(model, kind) ? lenderOf(father, kind) : nullptr;
-            lender != lenderOf(model, kind))
+    for (const LookKind kind : kinds) {
+        const __VN_Model *lender = inherits(model, kind) ? lenderOf(father, kind) : nullptr;
+        if (lender != lenderOf(model, kind))
             lenders[kind] = lender;
-    wearFrom(model, lenders, copies);
+    }
+    useLooksOf(model, lenders, copies);
 }

@@ -17,7 +17,7 @@ struct VN_Mesh;
 struct vn_Look {
     __VN_Material *material;
     __VN_Model *shown;   // the model that shows the material
-    __VN_Model *wearer;  // the model that has the material,
+    __VN_Model *owner;   // the model that has the material,
     __VN_Model *painted; // the one that has the global pictures over it,
     __VN_Model *filled;  // and the one that has the global solid texture; null: none
 

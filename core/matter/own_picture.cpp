@@ -16,7 +16,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 
 namespace fs = std::filesystem;
 
@@ -28,17 +28,17 @@ struct Dispose {
 using Picture = std::unique_ptr<VN_PictureRGBA, Dispose>;
 
 // The parts of a file name: "wave.7.png" is "wave", ".7" and ".png"
-struct Parts {
+struct NameParts {
     std::string stem, number, suffix;
 
     std::string path() const { return stem + number + suffix; }
 };
 } // namespace
 
-static Parts partsOf(const std::string &path, bool isNumbered)
+static NameParts partsOf(const std::string &path, bool isNumbered)
 {
     const size_t dot = std::min(path.rfind('.'), path.size());
-    Parts parts = {path.substr(0, dot), "", path.substr(dot)};
+    NameParts parts = {path.substr(0, dot), "", path.substr(dot)};
     const size_t number = parts.stem.rfind('.');
     if (isNumbered && number < parts.stem.size() - 1 &&
         parts.stem.find_first_not_of("0123456789", number + 1) == std::string::npos) {
@@ -67,16 +67,16 @@ static Kind kindOf(const std::string &path)
 }
 
 // The frames of a sequence; the chosen one comes first
-static std::vector<Parts> framesOf(const std::string &path, bool isNumbered)
+static std::vector<NameParts> framesOf(const std::string &path, bool isNumbered)
 {
-    const Parts chosen = partsOf(path, isNumbered);
-    std::vector<Parts> frames = {chosen};
+    const NameParts chosen = partsOf(path, isNumbered);
+    std::vector<NameParts> frames = {chosen};
     // As the user wrote it, even with a double slash
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     std::error_code none;
     if (!chosen.number.empty())
         for (const fs::directory_entry &entry : fs::directory_iterator(folder, none)) {
-            const Parts other = partsOf(folder + entry.path().filename().string(), true);
+            const NameParts other = partsOf(folder + entry.path().filename().string(), true);
             if (other.stem == chosen.stem && other.suffix == chosen.suffix && !other.number.empty() &&
                 other.number != chosen.number)
                 frames.push_back(other);
@@ -120,11 +120,11 @@ static std::string folderForPictures(const std::vector<std::string> &databases)
 }
 
 // A name that no other pictures have. Converted copies of the same pictures are used again.
-static std::string freeName(const std::string &wanted, const std::vector<Parts> &frames)
+static std::string freeName(const std::string &wanted, const std::vector<NameParts> &frames)
 {
     for (int i = 0;; ++i) {
         const std::string name = i == 0 ? wanted : wanted + "_" + std::to_string(i);
-        if (std::ranges::all_of(frames, [&](const Parts &frame) {
+        if (std::ranges::all_of(frames, [&](const NameParts &frame) {
                 const std::string own = vn_picturePath(name + frame.number);
                 std::error_code none; // errors show when the file is written
                 return !fs::exists(own + ".pic", none) || showsSame(own, frame.path());
@@ -165,7 +165,7 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *d
 
     vn_statusWork("Converting the picture, please wait...");
     const std::vector<std::string> databases = foldersOfDatabases(db);
-    const std::vector<Parts> frames = framesOf(path, isNumbered);
+    const std::vector<NameParts> frames = framesOf(path, isNumbered);
     const std::string stem = partsOf(whole, isNumbered).stem,
                       own = freeName(folderForPictures(databases) + stem.substr(stem.rfind('/') + 1), frames);
     const std::string target = vn_picturePath(own), parent = target.substr(0, target.rfind('/'));
@@ -175,7 +175,7 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *d
     }
     const std::string chosen = own + frames[0].number;
     bool isAnyNew = false;
-    for (const Parts &frame : frames) {
+    for (const NameParts &frame : frames) {
         const std::string copy = vn_picturePath(own + frame.number);
         std::error_code none;
         // An existing file holds the same picture, perhaps converted by another user, and stays.

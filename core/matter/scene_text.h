@@ -71,8 +71,8 @@ void vn_mrpipeWrite(std::string_view text); // writes the text unchanged
 
 // Values come from scenes and shader files. Whatever they contain, these functions keep them values of the scene text,
 // so that they never become statements.
-std::string
-vn_sceneQuoted(std::string_view text);           // in double quotes; quotes and line ends inside are replaced
+// In double quotes; quotes and line ends inside are replaced
+std::string vn_sceneQuoted(std::string_view text);
 std::string vn_sceneWord(std::string_view text); // one bare word; other characters become "_"
 bool vn_isSceneWord(std::string_view text);      // true: vn_sceneWord would change nothing
 std::string vn_sceneNumber(float value);         // six decimals

@@ -8,8 +8,7 @@
 struct VN_TagImage {
     FILE *file;
     int32_t width;
-    int32_t
-        height; // for VN_tagAllocateChannels the rows to allocate, usually 1; then the picture's height
+    int32_t height; // for VN_tagAllocateChannels the rows to allocate, usually 1; then the picture's height
     float ratio; // = 1; width / height of the pixels
     int32_t nbChannels;
     uint8_t ***channels; // [tag][row], owned; pixel x is bit 7 - x % 8 of byte x / 8

@@ -162,9 +162,9 @@ void VN_txt2dTransfer(__VN_LclMap *source, __VN_LclMap *destination, VN_ShaderCo
         return;
 
     VN_strSet(&destination->picName, source->picName);
-    VN_strSet(&destination->name,
-              source->name ? source->name
-                           : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES2D], "t2d"));
+    VN_strSet(&destination->name, source->name
+                                      ? source->name
+                                      : VN_elemdictGetNewName(vn_currentDict(), chapters::textures2D, "t2d"));
     VN_strSet(&destination->fileName, source->fileName);
     VN_strSet(&destination->frameName, source->frameName);
 

@@ -92,7 +92,7 @@ struct __VN_LclMap {
     int16_t forceTransparency;                // file code 35
     int32_t glTexId;   // = -1; index of its element in TEXTURES2D, or of an earlier one with the same picture
     uint16_t glUpdate; // = 3; work for the display: 1 read picture, 2 coordinates, 4 define, 8 video
-    __VN_UDF *shader;     // owned
+    __VN_UDF *shader;  // owned
     int16_t dialogFlag70; // roughness displaces instead of bumping, file code 37
     int16_t glFlagA;      // file 0x0234: GL repeat, three components
     int16_t glFlagB;      // file 0x0233: live video
@@ -153,8 +153,8 @@ void VN_updTxt2dEffects(__VN_LclMap *texture); // updates `effectOn`; call it if
 // Sets the wrap flags by the method, then limits the scale; model may be null
 void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture);
 void VN_txt2dSetScale(__VN_LclMap *texture); // limits the scale where the texture wraps: -1..1, never 0
-void vn_mdlTxtSetDirtyHW(__VN_Model *model,
-                         int recursive); // only for the display; 1: also for sons that show its materials
+// Lets the display read the model's textures again. recursive 1: also for sons that show its materials
+void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive);
 
 // Checked setters. VN_validTxt2dMethod refuses unknown methods. While the texture has a shader, it also refuses to
 // change between reflection maps and other methods

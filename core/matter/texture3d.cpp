@@ -136,9 +136,9 @@ void VN_txt3dTransfer(__VN_Texture3D *source, __VN_Texture3D *destination, VN_Sh
     if (!source || !destination || source == destination)
         return;
 
-    VN_strSet(&destination->name,
-              source->name ? source->name
-                           : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES3D], "t3d"));
+    VN_strSet(&destination->name, source->name
+                                      ? source->name
+                                      : VN_elemdictGetNewName(vn_currentDict(), chapters::textures3D, "t3d"));
     vn_copySettings(settings, *source, *destination);
     vn_shaderTransfer(source->udf, &destination->udf, copyType);
     VN_updTxt3dTurb(destination);

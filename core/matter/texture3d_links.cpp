@@ -10,24 +10,24 @@
 
 static std::vector<__VN_Model *> modelsWith(const __VN_Elem *elem)
 {
-    return vn_wearers<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS);
+    return vn_usersOf<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS);
 }
 
 static std::vector<__VN_Material *> materialsWith(const __VN_Elem *elem)
 {
-    return vn_wearers<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS);
+    return vn_usersOf<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS);
 }
 
 int VN_texture3DStillUsed(__VN_Texture3D *texture)
 {
-    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture3D(texture, nullptr) : nullptr;
-    return vn_isWorn(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS) ||
-           vn_isWorn(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS);
+    const __VN_Elem *elem = vn_elementOf(texture);
+    return vn_isUsed(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS) ||
+           vn_isUsed(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS);
 }
 
 void VN_texture3DSetDirty(__VN_Texture3D *texture)
 {
-    __VN_Elem *elem = texture ? VN_edGetElemFromTexture3D(texture, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(texture);
     if (elem)
         elem->dirty |= VN_CHANGED_TEXTURES;
     for (__VN_Model *model : modelsWith(elem))

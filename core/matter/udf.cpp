@@ -174,7 +174,7 @@ __VN_UDF *VN_udfCopy(__VN_UDF *instance)
     return copy;
 }
 
-void vn_udfSettle(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edited)
+void vn_udfReplace(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edited)
 {
     if (former == edited)
         return;
@@ -192,7 +192,7 @@ void vn_udfSettle(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edi
 
 void vn_udfHandOver(void *owner, int ownerChapter, __VN_UDF **field, __VN_UDF **edited)
 {
-    vn_udfSettle(owner, ownerChapter, *field, *edited);
+    vn_udfReplace(owner, ownerChapter, *field, *edited);
     *field = *edited;
     *edited = VN_udfCopy(*field);
 }

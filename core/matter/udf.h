@@ -87,9 +87,9 @@ void VN_udfDisposeAll();               // frees the instances of all scenes: no 
 // Replaces an owner's instance by a copy that was edited, and disposes of `former`. If both have the same shader, the
 // element of `former` stays, with its relations and animation. Both may be null. The caller updates the owner's field.
 // Owners are given as for VN_edAddUDF
-void vn_udfSettle(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edited);
+void vn_udfReplace(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edited);
 
-// vn_udfSettle for an editor: the edited instance moves into the owner's field, and the editor's field gets a new copy
+// vn_udfReplace for an editor: the edited instance moves into the owner's field, and the editor's field gets a new copy
 void vn_udfHandOver(void *owner, int ownerChapter, __VN_UDF **field, __VN_UDF **edited);
 
 // Takes internal flag, order and active flag from the placeholder that a scene file holds

@@ -19,7 +19,7 @@ struct __VN_Model;
 // The objects that use the material or texture of this element in the current scene. `kind` is the chapter of the users
 // and Object their record. Empty for a null element.
 template <class Object>
-std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
+std::vector<Object *> vn_usersOf(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
     std::vector<Object *> objects;
     if (elem)
@@ -33,7 +33,7 @@ std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_RelationType relation
 
 // Whether any object uses it. It stops at the first one, since scenes are emptied model by model, and thousands of
 // models may share a material.
-inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
+inline bool vn_isUsed(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
     if (!elem || elem->backward.nbGroups <= VN_RELGR_PARAM)
         return false;
@@ -41,7 +41,7 @@ inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKi
     const VN_RelList &users = elem->backward.groups[VN_RELGR_PARAM];
     return std::any_of(users.rels, users.rels + users.nbRels, [=](const VN_ARelation *rel) {
         const __VN_Elem *user = rel->id == relation && rel->chapter == VN_cid.id[kind]
-                                    ? VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem)
+                                    ? vn_elementAt(vn_currentDict(), *rel)
                                     : nullptr;
         return user && user->data;
     });
@@ -54,5 +54,5 @@ int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material);
 
 // Replace the materials or textures of a model, with the relations. Polygons keep the indexes of their materials; an
 // index beyond the new list becomes 0
-void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials);
-void vn_modelWear(__VN_Model *model, std::span<__VN_LclMap *const> textures);
+void vn_modelSetMaterials(__VN_Model *model, std::span<__VN_Material *const> materials);
+void vn_modelSetTextures(__VN_Model *model, std::span<__VN_LclMap *const> textures);

@@ -11,7 +11,7 @@
 
 void vn_orderSonsOfElement(__VN_Model *father)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(father, nullptr);
+    const __VN_Elem *elem = vn_elementOf(father);
     if (!elem || elem->backward.nbGroups <= VN_RELGR_TRANSFO)
         return;
 

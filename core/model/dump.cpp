@@ -102,7 +102,7 @@ void nurbsDump(int what)
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     if (nodes.size() != 1)
         return;
-    const __VN_Model *model = vn_grafnodeModel(nodes[0]);
+    const __VN_Model *model = vn_modelOf(nodes[0]);
     if (what == NURBS) {
         const bool isSurface = model->type == VN_MODELTYPE_NURBS_SURFACE;
         if (!isSurface && model->type != VN_MODELTYPE_NURBS_CURVE)

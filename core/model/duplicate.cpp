@@ -188,7 +188,7 @@ static void *copyChosen(__VN_Model *model, const vn_GeometryKind *kind, Source s
         return kind->copy(model->data[0]);
 
     void *copy = kind->copy(model->definition);
-    vn_modelBringHome(model, model->type, copy);
+    vn_modelToOwnSpace(model, model->type, copy);
     return copy;
 }
 
@@ -429,7 +429,7 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
     __VN_Elem *fromElem = VN_edGetElemFromModel(from, &fromIndex);
     __VN_Elem *toElem = VN_edGetElemFromModel(to, &toIndex);
     if (dict && fromElem && toElem)
-        VN_elemdictCopyElemAnim(dict, fromElem, toElem, VN_cid.id[VN_CHAP_MODELS], fromIndex, toIndex);
+        VN_elemdictCopyElemAnim(dict, fromElem, toElem, chapters::models, fromIndex, toIndex);
     if (to->path && toElem) // a copied path doesn't know yet that keys are linked to its points
         vn_pathNoteKeys(VN_edFindFcv(toElem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH), to->path);
 
@@ -444,15 +444,15 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
 // Places the copy's box beside its father's, like the original's box in the schematic.
 static void copyElementSettings(__VN_Model *setup, __VN_Model *model)
 {
-    __VN_Elem *from = VN_edGetElemFromModel(setup, nullptr), *to = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *from = vn_elementOf(setup), *to = vn_elementOf(model);
     if (!from || !to)
         return;
 
     if (from->listNode && to->listNode)
         to->listNode->collapsed = from->listNode->collapsed;
 
-    __VN_Elem *fromFather = setup->father ? VN_edGetElemFromModel(setup->father, nullptr) : nullptr;
-    __VN_Elem *toFather = model->father ? VN_edGetElemFromModel(model->father, nullptr) : nullptr;
+    __VN_Elem *fromFather = vn_elementOf(setup->father);
+    __VN_Elem *toFather = vn_elementOf(model->father);
     if (from->grafNode && fromFather && toFather) {
         to->schemX = from->schemX - fromFather->schemX + toFather->schemX;
         to->schemY = from->schemY - fromFather->schemY + toFather->schemY;
@@ -467,7 +467,7 @@ static void copyShapes(__VN_Model *setup, __VN_Model *model)
     if (!kind || setup->type != model->type)
         return;
 
-    VN_setFcvTableEntriesFromChap(VN_cid.id[VN_CHAP_SHAPES]);
+    VN_setFcvTableEntriesFromChap(chapters::shapes);
     for (int i = 1; i < setup->nbdef; ++i) {
         void *shape = kind->copy(setup->data[i]);
         if (shape && !VN_modelAddDefinition(model, setup->type, shape))
@@ -481,7 +481,7 @@ static void copyShapes(__VN_Model *setup, __VN_Model *model)
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *from = VN_edGetElemFromShape(setup, &fromIndex), *to = VN_edGetElemFromShape(model, &toIndex);
     if (dict && from && to) {
-        VN_elemdictCopyElemAnim(dict, from, to, VN_cid.id[VN_CHAP_SHAPES], fromIndex, toIndex);
+        VN_elemdictCopyElemAnim(dict, from, to, chapters::shapes, fromIndex, toIndex);
         VN_updateWeightFcvNames(to, 0, VN_ATTR_SHAPE_WEIGHTS);
     }
 }

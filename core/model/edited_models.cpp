@@ -28,7 +28,7 @@ std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk)
     std::vector<__VN_GrafNode *> nodes;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (node->selected && vn_grafnodeModel(node) &&
+        if (node->selected && vn_modelOf(node) &&
             (walk == VN_WALK_ALL || node->selected != VN_SELECTED_MEMBER))
             nodes.push_back(node);
     return nodes;
@@ -70,7 +70,7 @@ vn_HistoryStep::~vn_HistoryStep()
 void vn_savePoints(__VN_GrafNode *node)
 {
     int branch = 0;
-    const bool lattice = VN_modelLattice(vn_grafnodeModel(node), &branch);
+    const bool lattice = VN_modelLattice(vn_modelOf(node), &branch);
     if (!lattice)
         return (void)vn_modelSaveHistoryPoints(node);
     VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
@@ -131,20 +131,20 @@ void vn_ModelDisposer::operator()(__VN_Model *model) const
 
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     std::vector<VN_Mesh *> old;
     int next = 0;
     while (void *mesh = VN_modelNextDefGet(model, &next))
         old.push_back(static_cast<VN_Mesh *>(mesh));
 
-    const vn_IndexTablesEnd tables;
+    const vn_FreeIndexTables tables;
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     std::vector<vn_MeshPtr> made;
     for (VN_Mesh *mesh : old) {
         if (made.empty()) {
             made.emplace_back(make(mesh, data));
         } else {
-            const vn_IndexTablesAside aside;
+            const vn_IgnoreIndexTables aside;
             made.emplace_back(make(mesh, data));
         }
         if (!made.back())
@@ -178,7 +178,7 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
 
 void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     VN_gblIndex2 = VN_indexPolygonAllocate(model);
@@ -186,7 +186,7 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
     int next = 0;
     change(VN_modelNextDefGet(model, &next));
     {
-        const vn_IndexTablesAside aside;
+        const vn_IgnoreIndexTables aside;
         while (void *geometry = VN_modelNextDefGet(model, &next))
             change(geometry);
     }

@@ -201,6 +201,6 @@ void *vn_modelShownCopy(const __VN_Model *model)
 {
     const vn_GeometryKind *kind = model->definition ? vn_geometryKind(model->type) : nullptr;
     void *copy = kind ? kind->copy(model->definition) : nullptr;
-    vn_modelBringHome(model, model->type, copy);
+    vn_modelToOwnSpace(model, model->type, copy);
     return copy;
 }

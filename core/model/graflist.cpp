@@ -134,7 +134,7 @@ void VN_graflistClear(VN_GrafList *list)
 static void addToIndex(VN_GrafList *list, __VN_GrafNode *node)
 {
     list->byData.emplace(node->data, node);
-    if (__VN_Model *model = vn_grafnodeModel(node))
+    if (__VN_Model *model = vn_modelOf(node))
         vn_curveNoteShown(model);
 }
 
@@ -321,8 +321,7 @@ static const char *hierarchyFault(const __VN_GrafNode *root)
     for (int place = 0; place < root->nbSub; ++place, node = node->next) {
         while (place >= open.back().end)
             open.pop_back();
-        if (!node || node->type != VN_GRAF_SUBMODEL ||
-            static_cast<__VN_Model *>(node->data)->father != open.back().node->data)
+        if (!node || node->type != VN_GRAF_SUBMODEL || vn_modelOf(node)->father != open.back().node->data)
             return "the nodes of a hierarchy don't follow its models";
         if (place + 1 + node->nbSub > open.back().end)
             return "a node counts more sub-models than its father";
@@ -330,7 +329,7 @@ static const char *hierarchyFault(const __VN_GrafNode *root)
     }
 
     int below = 0;
-    auto *model = static_cast<__VN_Model *>(root->data);
+    __VN_Model *model = vn_modelOf(root);
     for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
         ++below;
     return below == root->nbSub ? nullptr : "a root counts another number of sub-models than it has";
@@ -402,7 +401,7 @@ static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
         int place;
     };
     std::vector<Open> open{{root, 0}};
-    auto *rootModel = static_cast<__VN_Model *>(root->data);
+    __VN_Model *rootModel = vn_modelOf(root);
     __VN_GrafNode *last = root;
     int place = 0;
 
@@ -435,7 +434,7 @@ static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
 
 static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     VN_edAddModel(model, node, VN_uniqueNameFlag);
     if (!addSubModels(list, node, select))
         return false;
@@ -444,10 +443,9 @@ static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
         node->selected = VN_SELECTED_HEAD;
     // A new element is its own root until it gets a father. A load counts the roots of its whole chapter at the end.
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *root =
-        dict && node->nbSub > 0 && VN_addInDictionary ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *root = dict && node->nbSub > 0 && VN_addInDictionary ? vn_elementOf(model) : nullptr;
     if (root)
-        vn_elemdictNewRoots(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {root});
+        vn_elemdictNewRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {root});
     return true;
 }
 
@@ -508,10 +506,10 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, int select)
         return true;
 
     case VN_GRAF_MATERIAL:
-        accepted = VN_edAddMaterial(node, VN_uniqueNameFlag, static_cast<__VN_Material *>(node->data));
+        accepted = VN_edAddMaterial(node, VN_uniqueNameFlag, vn_materialOf(node));
         break;
     case VN_GRAF_TEXTURE2D:
-        accepted = VN_edAddTexture2D(node, VN_uniqueNameFlag, static_cast<__VN_LclMap *>(node->data));
+        accepted = VN_edAddTexture2D(node, VN_uniqueNameFlag, vn_texture2DOf(node));
         break;
     case VN_GRAF_TEXTURE3D:
         accepted = VN_edAddTexture3D(node, VN_uniqueNameFlag);
@@ -557,7 +555,7 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     VN_dopeFlagsSet(1, 1, 0, 0);
     VN_sprdUpdateSelect();
     if (list == vn_currentGrafList())
-        vn_historyNoteMade(node);
+        vn_historyNoteNew(node);
     return node;
 }
 
@@ -565,10 +563,10 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
 static void freeLightElements(void *light)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
     int index;
-    while (dict && VN_addInDictionary && (index = VN_elemdictFindElemByDelData(dict, lights, light)) >= 0)
-        vn_elemdictFreeElement(dict, lights, index);
+    while (dict && VN_addInDictionary &&
+           (index = VN_elemdictFindElemByDelData(dict, chapters::lights, light)) >= 0)
+        vn_elemdictFreeElement(dict, chapters::lights, index);
 }
 
 void VN_grafnodeDispose(__VN_GrafNode **node)
@@ -607,24 +605,24 @@ const char *VN_grafnodeGetName(__VN_GrafNode *node)
     if (!node || !node->data)
         return nullptr;
     if (vn_graftypeIsModel(node->type))
-        return static_cast<__VN_Model *>(node->data)->name;
+        return vn_modelOf(node)->name;
     if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS)
-        return static_cast<light *>(node->data)->name;
+        return vn_lightOf(node)->name;
 
     switch (node->type) {
     case VN_GRAF_CAMERA:
     case VN_GRAF_CAMERA_INTEREST:
-        return static_cast<VN_Camera *>(node->data)->name;
+        return vn_cameraOf(node)->name;
     case VN_GRAF_WAVE:
-        return static_cast<wave_list_struct *>(node->data)->name;
+        return vn_waveOf(node)->name;
     case VN_GRAF_SELECTION:
-        return static_cast<VN_NamedSelection *>(node->data)->name;
+        return vn_selectionOf(node)->name;
     case VN_GRAF_MATERIAL:
-        return static_cast<__VN_Material *>(node->data)->name;
+        return vn_materialOf(node)->name;
     case VN_GRAF_TEXTURE2D:
-        return static_cast<__VN_LclMap *>(node->data)->name;
+        return vn_texture2DOf(node)->name;
     case VN_GRAF_TEXTURE3D:
-        return static_cast<__VN_Texture3D *>(node->data)->name;
+        return vn_texture3DOf(node)->name;
     default:
         return nullptr;
     }
@@ -635,13 +633,13 @@ void VN_grafnodeChangeName(__VN_GrafNode *node, char *name)
     char **owned = nullptr;
     if (node && node->data && name) {
         if (vn_graftypeIsModel(node->type))
-            VN_modelChangeName(static_cast<__VN_Model *>(node->data), name);
+            VN_modelChangeName(vn_modelOf(node), name);
         else if (node->type == VN_GRAF_CAMERA)
-            owned = &static_cast<VN_Camera *>(node->data)->name;
+            owned = &vn_cameraOf(node)->name;
         else if (node->type == VN_GRAF_WAVE)
-            owned = &static_cast<wave_list_struct *>(node->data)->name;
+            owned = &vn_waveOf(node)->name;
         else if (node->type == VN_GRAF_SELECTION)
-            owned = &static_cast<VN_NamedSelection *>(node->data)->name;
+            owned = &vn_selectionOf(node)->name;
     }
 
     if (owned) {
@@ -660,7 +658,7 @@ static void updatePatches(__VN_Model *model)
 
 void VN_updateGnFunc(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (model && model->type == VN_MODELTYPE_PATCH)
         updatePatches(model);
 }

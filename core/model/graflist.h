@@ -5,6 +5,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "core/database/object_of.h"
+
 enum VN_GrafType : int32_t;
 enum VN_SelectMode : int32_t;
 enum VN_SelectState : int32_t;
@@ -38,7 +40,8 @@ struct VN_GrafList {
 // node has to free it later (the undo history keeps nodes of deleted objects). `data` isn't owned
 struct __VN_GrafNode {
     VN_GrafType type;
-    void *data; // by type, below; on a node in a list only VN_grafnodeSetData changes it
+    // By type, below. vn_modelOf(node) and the like read it; on a node in a list only VN_grafnodeSetData changes it
+    void *data;
     VN_SelectState selected;
     int32_t display;   // = 2; VN_ShowState; a hidden light is switched off
     int32_t nbSub;     // number of following nodes that belong to it: all descendants; 1 for an interest
@@ -147,16 +150,42 @@ void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data);
 // Steps to the next node, from null to the first. Returns 1 while there is one; at the end `node` is null
 int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node);
 
-// The model that the node shows, or null
-inline __VN_Model *vn_grafnodeModel(const __VN_GrafNode *node)
+// The types of nodes that show an object, as bits
+template <class Object>
+inline constexpr unsigned vn_nodeTypesOf = 0;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<__VN_Model> = 1u << VN_GRAF_MODEL | 1u << VN_GRAF_SUBMODEL;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<VN_Camera> = 1u << VN_GRAF_CAMERA | 1u << VN_GRAF_CAMERA_INTEREST;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<light> =
+    1u << VN_GRAF_SPOT | 1u << VN_GRAF_SPOT_INTEREST | 1u << VN_GRAF_POINT | 1u << VN_GRAF_INFINITE |
+    1u << VN_GRAF_SUN;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<__VN_Material> = 1u << VN_GRAF_MATERIAL;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<__VN_LclMap> = 1u << VN_GRAF_TEXTURE2D;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<__VN_Texture3D> = 1u << VN_GRAF_TEXTURE3D;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<fcurve> = 1u << VN_GRAF_FCURVE;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<VN_HierAnim> = 1u << VN_GRAF_ANIMATION;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<wave_list_struct> = 1u << VN_GRAF_WAVE;
+template <>
+inline constexpr unsigned vn_nodeTypesOf<VN_NamedSelection> = 1u << VN_GRAF_SELECTION;
+
+template <class Object, VN_ChapKind...>
+Object *vn_objectOf(const __VN_GrafNode *node) // for vn_modelOf(node) and the like
 {
-    return vn_graftypeIsModel(node->type) ? static_cast<__VN_Model *>(node->data) : nullptr;
+    return node && (vn_nodeTypesOf<Object> >> node->type & 1) ? static_cast<Object *>(node->data) : nullptr;
 }
 
 // The node of the hierarchy's root. A node that isn't in a hierarchy is returned itself
 __VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node);
-__VN_GrafNode *
-vn_graflistFindParent(__VN_GrafNode *node); // the nearest node before it that counts it in nbSub, or null
+// The nearest node before it that counts it in nbSub, or null
+__VN_GrafNode *vn_graflistFindParent(__VN_GrafNode *node);
 
 // Describes the first fault of the list (links, counts, order of the hierarchies), null if it is sound. For tests and
 // debugging

@@ -26,8 +26,8 @@
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/node_kind.h"
-#include "core/model/history/made.h"
-#include "core/model/history/net.h"
+#include "core/model/history/new_objects.h"
+#include "core/model/history/scene_changes.h"
 #include "core/model/history/state.h"
 #include "core/model/history/step.h"
 #include "core/model/model.h"
@@ -52,10 +52,10 @@ static std::optional<std::string> command;  // name of the user's command; none:
 static std::vector<Setting> settingsBefore; // as they were before the command
 static int frameBefore = 0;
 static std::optional<Selection> selectedBefore;
-static std::optional<HandValues> givenBefore;
+static std::optional<HandValues> handValuesBefore;
 static vn_Rests restsBefore;
-static std::deque<Step> &waiting =
-    *new std::deque<Step>; // undone steps that come back if the command turns out to change nothing
+// Undone steps that come back if the command turns out to change nothing
+static std::deque<Step> &undoneSteps = *new std::deque<Step>;
 static std::optional<vn_SchematicPlaces> formerPlaces; // places before the step that is about to begin
 
 // The scene to which the steps belong, as indexes in VN_elemDicts and VN_grafLists. Effects may work on other scenes
@@ -67,7 +67,7 @@ static bool isAtHome()
     return homeDict == VN_procData->dictIndex || !VN_elemdictExists(homeDict);
 }
 
-static void settleHere()
+static void moveToCurrentScene()
 {
     homeDict = VN_procData->dictIndex;
     homeGraf = VN_procData->grafIndex;
@@ -87,7 +87,7 @@ void VN_historySetActive(int on)
 {
     recording = on != 0;
     if (recording && steps.empty())
-        settleHere();
+        moveToCurrentScene();
 }
 
 int vn_historyIsActive()
@@ -138,14 +138,14 @@ static size_t mostBytes()
     return most;
 }
 
-static size_t fewestTold = SIZE_MAX; // the smallest number of kept steps of which the user was informed
+static size_t fewestReported = SIZE_MAX; // the smallest number of kept steps of which the user was informed
 
 // Called when the newest step is complete.
 static void limitBytes()
 {
     if (steps.empty())
         return;
-    steps.back().bytes = steps.back().net ? steps.back().net->bytes() : 0;
+    steps.back().bytes = steps.back().sceneChanges ? steps.back().sceneChanges->bytes() : 0;
     for (const auto *states : {&steps.back().made, &steps.back().states})
         for (const auto &state : *states)
             steps.back().bytes += state->bytes();
@@ -153,10 +153,10 @@ static void limitBytes()
     for (auto step = steps.rbegin(); step != steps.rend(); ++step, ++kept)
         if ((sum += step->bytes) > mostBytes() && kept > 0) {
             dropOldest(kept);
-            if (kept < fewestTold)
+            if (kept < fewestReported)
                 vn_printMessage(VN_SEVERITY_MESSAGE, "Memory is short: only the last %s be undone.",
                                 kept == 1 ? "one can" : (std::to_string(kept) + " can").c_str());
-            fewestTold = std::min(fewestTold, kept);
+            fewestReported = std::min(fewestReported, kept);
             return;
         }
 }
@@ -171,25 +171,26 @@ int VN_historyCloseCluster()
     return std::exchange(groupOpen, false);
 }
 
-// The objects for which the newest step holds states, since a command may ask about each of thousands of objects
+// The objects whose materials, textures and so on the newest step holds, since a command may ask about each of
+// thousands of objects
 namespace
 {
-struct Told {
+struct SavedObjects {
     using Objects = std::unordered_set<const void *>;
-    Objects made, joined, dressed, papered, shaped, reshaped;
+    Objects created, parented, materials, textures, shapes, geometry;
 
     void add(const State &state)
     {
-        made.insert(state.made());
-        joined.insert(state.joined());
-        dressed.insert(state.dressed());
-        papered.insert(state.papered());
-        shaped.insert(state.shaped());
-        reshaped.insert(state.reshaped());
+        created.insert(state.newObject());
+        parented.insert(state.parentingOf());
+        materials.insert(state.materialsOf());
+        textures.insert(state.texturesOf());
+        shapes.insert(state.shapesOf());
+        geometry.insert(state.geometryOf());
     }
 };
 } // namespace
-static Told &told = *new Told;
+static SavedObjects &savedObjects = *new SavedObjects;
 
 // Returns the step into which a state is saved
 static Step &openStep()
@@ -200,17 +201,17 @@ static Step &openStep()
         Step undone = std::move(steps.back());
         steps.pop_back();
         if (command)
-            waiting.push_front(std::move(undone));
+            undoneSteps.push_front(std::move(undone));
     }
 
     if (!VN_elemdictExists(homeDict))
-        settleHere();
+        moveToCurrentScene();
     if (!groupOpen || !groupHasStep || steps.empty()) {
-        told = {};
+        savedObjects = {};
         Step &step = steps.emplace_back();
         step.name = command.value_or("");
         step.selectedBefore = selectedBefore;
-        step.givenBefore = givenBefore;
+        step.handValuesBefore = handValuesBefore;
         step.places = formerPlaces ? std::move(*formerPlaces) : vn_schematicPlaces();
         formerPlaces.reset();
     }
@@ -233,7 +234,7 @@ void history::save(std::unique_ptr<State> state)
 {
     VN_CHECK(holdsUsersValues(*state));
     Step &step = openStep();
-    told.add(*state);
+    savedObjects.add(*state);
     step.states.push_back(std::move(state));
     if (!groupOpen)
         limitBytes();
@@ -244,51 +245,51 @@ void history::saveFirst(std::unique_ptr<State> state)
 {
     VN_CHECK(holdsUsersValues(*state));
     Step &step = openStep();
-    told.add(*state);
+    savedObjects.add(*state);
     step.made.push_back(std::move(state));
     dropOldest(size_t(mostSteps));
 }
 
-static bool stepTells(const Told::Objects &objects, const void *object)
+static bool stepHolds(const SavedObjects::Objects &objects, const void *object)
 {
     return groupOpen && groupHasStep && !steps.empty() && objects.contains(object);
 }
 
-bool history::stepMade(const void *object)
+bool history::stepHoldsNew(const void *object)
 {
-    return stepTells(told.made, object);
+    return stepHolds(savedObjects.created, object);
 }
 
-bool history::stepDressed(const void *model)
+bool history::stepHoldsMaterials(const void *model)
 {
-    return stepTells(told.dressed, model);
+    return stepHolds(savedObjects.materials, model);
 }
 
-bool history::stepPapered(const void *wearer)
+bool history::stepHoldsTextures(const void *owner)
 {
-    return stepTells(told.papered, wearer);
+    return stepHolds(savedObjects.textures, owner);
 }
 
-bool history::stepShaped(const void *model)
+bool history::stepHoldsShapes(const void *model)
 {
-    return stepTells(told.shaped, model);
+    return stepHolds(savedObjects.shapes, model);
 }
 
-bool history::stepReshaped(const void *model)
+bool history::stepHoldsGeometry(const void *model)
 {
-    return stepTells(told.reshaped, model);
+    return stepHolds(savedObjects.geometry, model);
 }
 
-bool history::stepJoined(const void *model)
+bool history::stepHoldsParenting(const void *model)
 {
-    return stepTells(told.joined, model);
+    return stepHolds(savedObjects.parented, model);
 }
 
-static void forgetWaiting()
+static void forgetUndone()
 {
-    while (!waiting.empty()) {
-        const Step undone = std::move(waiting.back());
-        waiting.pop_back();
+    while (!undoneSteps.empty()) {
+        const Step undone = std::move(undoneSteps.back());
+        undoneSteps.pop_back();
     }
 }
 
@@ -313,7 +314,7 @@ class Subjects
     static std::vector<Subject> of(const State &state)
     {
         // Several kinds of states hold points, so they count as one kind here.
-        if (const void *model = state.reshaped() ? state.reshaped() : state.shaped())
+        if (const void *model = state.geometryOf() ? state.geometryOf() : state.shapesOf())
             return {{typeid(State), model}};
         std::vector<Subject> all;
         for (const void *subject : state.subjects())
@@ -326,12 +327,12 @@ class Subjects
     std::set<Subject> known;
 };
 
-static void settleStates(std::vector<std::unique_ptr<State>> &states, Subjects &later)
+static void dropUnchanged(std::vector<std::unique_ptr<State>> &states, Subjects &later)
 {
     for (auto state = states.rbegin(); state != states.rend(); ++state) {
         const bool isLast = !later.overlap(**state);
         if (isLast)
-            (*state)->settle();
+            (*state)->shrink();
         if (isLast && (*state)->isIdle())
             state->reset();
         else
@@ -342,14 +343,14 @@ static void settleStates(std::vector<std::unique_ptr<State>> &states, Subjects &
 
 // Drops states that equal the present scene, and the step if it is empty. Then the steps undone before it can still be
 // redone.
-static void settleStep()
+static void completeStep()
 {
     if (groupHasStep && !steps.empty()) {
         Step &step = steps.back();
         Subjects later;
-        settleStates(step.states, later);
-        settleStates(step.made, later);
-        if (step.made.empty() && step.states.empty() && (!step.net || step.net->isIdle())) {
+        dropUnchanged(step.states, later);
+        dropUnchanged(step.made, later);
+        if (step.made.empty() && step.states.empty() && (!step.sceneChanges || step.sceneChanges->isIdle())) {
             if (!step.places.boxes.empty())
                 vn_schematicSetPlaces(step.places); // objects that came and went have moved other boxes
             steps.pop_back();
@@ -360,7 +361,7 @@ static void settleStep()
     if (groupHasStep && !steps.empty()) {
         Step &step = steps.back();
         step.selectedAfter.emplace();
-        step.givenAfter.emplace();
+        step.handValuesAfter.emplace();
         step.frameBefore = frameBefore;
         step.frameAfter = VN_frameCurrent;
         step.movedByTime = vn_savedState(vn_currentDict()).values.movedInCommand(*vn_currentDict());
@@ -368,24 +369,24 @@ static void settleStep()
             step.rests = std::move(restsBefore);
     }
     selectedBefore.reset();
-    givenBefore.reset();
+    handValuesBefore.reset();
     if (!groupHasStep)
-        std::move(waiting.begin(), waiting.end(), std::back_inserter(steps));
+        std::move(undoneSteps.begin(), undoneSteps.end(), std::back_inserter(steps));
     else
-        forgetWaiting();
-    waiting.clear();
+        forgetUndone();
+    undoneSteps.clear();
 }
 
 void VN_historyDispose()
 {
     atHome([] {
-        forgetWaiting();
+        forgetUndone();
         dropOldest(0);
     });
     settingsBefore.clear();
-    forgetMade();
-    dropNet();
-    fewestTold = SIZE_MAX;
+    forgetNewObjects();
+    forgetScene();
+    fewestReported = SIZE_MAX;
     groupHasStep = false; // a group that is open begins a new step
 }
 
@@ -434,12 +435,12 @@ void history::copySettingsBefore()
 {
     settingsBefore.clear();
     selectedBefore.reset();
-    givenBefore.reset();
+    handValuesBefore.reset();
     if (records()) {
         settingsBefore = copySettings();
-        castNet();
+        watchScene();
         selectedBefore.emplace();
-        givenBefore.emplace();
+        handValuesBefore.emplace();
         vn_restNoteMoved(vn_currentDict());
         restsBefore = vn_savedState(vn_currentDict()).rests;
     }
@@ -449,7 +450,7 @@ void history::copySettingsBefore()
 void history::dropSettingsBefore()
 {
     settingsBefore.clear();
-    liftNet();
+    stopWatching();
 }
 
 // Saves changed settings in front of the step's other states. They are older than these, so undo restores them last.
@@ -475,12 +476,13 @@ static void saveSettings()
 }
 
 // Saves changes that the command hasn't saved itself
-static void saveNet()
+static void saveSceneChanges()
 {
     if (!records())
         return;
-    if (std::unique_ptr<Net> net = haulNet(); net && (groupHasStep || !net->isIdle()))
-        openStep().net = std::move(net);
+    if (std::unique_ptr<SceneChanges> sceneChanges = findSceneChanges();
+        sceneChanges && (groupHasStep || !sceneChanges->isIdle()))
+        openStep().sceneChanges = std::move(sceneChanges);
 }
 
 int vn_historyBeginCommand(const char *name)
@@ -489,7 +491,7 @@ int vn_historyBeginCommand(const char *name)
         return 0;
     const vn_UsersValues users(vn_currentDict());
     if (steps.empty())
-        settleHere();
+        moveToCurrentScene();
     command = name ? name : "";
     copySettingsBefore();
     return 1;
@@ -498,10 +500,10 @@ int vn_historyBeginCommand(const char *name)
 static void finishStep()
 {
     vn_endEditedRelations();
-    saveMade();
+    saveNewObjects();
     saveSettings();
-    saveNet();
-    settleStep();
+    saveSceneChanges();
+    completeStep();
 }
 
 void vn_historyEndCommand()
@@ -572,7 +574,7 @@ static const __VN_Elem *elementOf(const __VN_GrafNode *node)
 
 Object::Object(const __VN_GrafNode *node) : data(node->data), type(node->type)
 {
-    if (const __VN_Model *shown = vn_grafnodeModel(node))
+    if (const __VN_Model *shown = vn_modelOf(node))
         serial = shown->serial;
     if (type != VN_GRAF_ANIMATION && type != VN_GRAF_SELECTION)
         return;
@@ -584,7 +586,7 @@ Object::Object(const __VN_GrafNode *node) : data(node->data), type(node->type)
 __VN_GrafNode *Object::node() const
 {
     __VN_GrafNode *node = data ? VN_findGlData(vn_currentGrafList(), data, type) : nullptr;
-    const __VN_Model *shown = node ? vn_grafnodeModel(node) : nullptr;
+    const __VN_Model *shown = vn_modelOf(node);
     if (shown && shown->serial != serial)
         return nullptr;
     const __VN_Elem *elem = node && names ? elementOf(node) : nullptr;
@@ -607,5 +609,5 @@ bool Object::operator==(const Object &other) const
 __VN_Model *Object::model() const
 {
     const __VN_GrafNode *found = node();
-    return found ? vn_grafnodeModel(found) : nullptr;
+    return vn_modelOf(found);
 }

@@ -68,7 +68,7 @@ void vn_historySaveDopeZone(); // before the zone moves along with its keys
 
 // Gives the step saved last a better name: "move" of "arm2", or of 3 objects. node null: `what` is the whole name
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count);
-void vn_historyNoteMade(__VN_GrafNode *node); // called by the graph list for each new node
+void vn_historyNoteNew(__VN_GrafNode *node); // called by the graph list for each new node
 
 // Call this after a deletion: it names an object that has lost formulas, because they read what was deleted
 void vn_historyTellLostFormulas();
@@ -103,13 +103,11 @@ int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
 
 // These are called by the functions through which all such changes go. They only save while a command is under way
 void vn_modelSaveHistoryMaterials(__VN_Model *model); // before materials of the model or its polygons change
-
 void vn_modelSaveHistoryShapes(__VN_Model *model);   // before a key is added, changed or removed; once a step
 void vn_modelSaveHistoryClusters(__VN_Model *model); // before keys of its clusters change or are removed
 void vn_modelSaveHistoryLattices(__VN_Model *model); // before keys of its lattices change or are removed
 void vn_modelSaveHistoryBlending(__VN_Model *model); // the way in which its shapes are blended
-void vn_modelSaveHistorySkeleton(
-    __VN_Model *model); // before the model's branch becomes a skeleton, or is one no more
+void vn_modelSaveHistorySkeleton(__VN_Model *model); // before its branch becomes a skeleton, or ceases to be
 void vn_nselectionSaveHistory(const VN_NamedSelection *selection); // before it is changed or deleted
 void vn_itemSaveHistoryPath(void *item, VN_GrafType type); // before the object is put on a path or leaves it
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it is renamed
@@ -122,8 +120,7 @@ int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted; 0: nothing was saved
-void vn_materialSaveHistoryNode(
-    __VN_Material *material); // before only the material's node is removed, as for merged materials
+void vn_materialSaveHistoryNode(__VN_Material *material);  // before only its node is removed, as in merges
 int vn_waveSaveHistoryDelete(__VN_GrafNode *node);     // before the wave is deleted
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before any other part of the deletion
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node over; 0: it was freed at once
@@ -134,8 +131,7 @@ int VN_historyUndoRedo(int redo); // 1: a step was replayed
 void vn_historyUndoCommand();     // for the user: the status line names the undone step
 void vn_historyRedoCommand();
 void VN_historyDispose();
-void vn_historyEndOfScene(
-    int dictIndex); // the scene is emptied, loaded or destroyed: drops its steps, not those of others
+void vn_historyEndOfScene(int dictIndex); // the scene is emptied, loaded or destroyed: drops its steps
 void vn_historySetLevels(int levels); // number of steps that are kept, at least 1
 int vn_historyLevels();
 int vn_historySteps(); // number of steps that can be undone

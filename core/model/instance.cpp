@@ -19,9 +19,9 @@
 
 static __VN_Model *masterOf(VN_ElemDict *dict, const __VN_Elem *instance)
 {
-    const std::vector<__VN_Elem *> masters = vn_relatedElems(
-        dict, instance, 1, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS]);
-    return masters.empty() ? nullptr : static_cast<__VN_Model *>(masters.front()->data);
+    const std::vector<__VN_Elem *> masters =
+        vn_relatedElems(dict, instance, 1, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, chapters::models);
+    return masters.empty() ? nullptr : vn_modelOf(masters.front());
 }
 
 void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
@@ -35,12 +35,12 @@ void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
 
     VN_elemdictAddRelation(dict, &VN_RD, from, to, VN_REL_INSTANCE_MASTER, 1, 0);
     if (!former && !vn_schematicNoRefreshFlag)
-        VN_schematicHierOperation(nullptr, dict, masterElem, VN_cid.id[VN_CHAP_MODELS], 20);
+        VN_schematicHierOperation(nullptr, dict, masterElem, chapters::models, 20);
 }
 
 __VN_Model *VN_modelMasterFromInstance(__VN_Model *instance)
 {
-    return masterOf(vn_currentDict(), VN_edGetElemFromModel(instance, nullptr));
+    return masterOf(vn_currentDict(), vn_elementOf(instance));
 }
 
 __VN_Model *VN_elemdictModelMasterFromInstance(VN_ElemDict *dict, __VN_Model *instance)
@@ -48,19 +48,19 @@ __VN_Model *VN_elemdictModelMasterFromInstance(VN_ElemDict *dict, __VN_Model *in
     if (!dict || !instance)
         return nullptr;
 
-    return masterOf(dict, VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_MODELS], instance, nullptr));
+    return masterOf(dict, VN_elemdictGetElemFromData(dict, chapters::models, instance, nullptr));
 }
 
 int VN_modelIsMaster(__VN_Model *model)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     return elem && vn_relCheck(&elem->backward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) >= 0;
 }
 
 // Whether a live boolean or trimmed surface is made from the model and shown in its place
 static bool isReplaced(__VN_Model *model)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     const auto makes = [elem](int relation) {
         return vn_relCheck(&elem->backward, VN_RELGR_GEOM, relation) >= 0;
     };
@@ -72,12 +72,12 @@ static bool isReplaced(__VN_Model *model)
 static bool isCutter(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS], boolean = VN_REL_ANIMATED_BOOLEAN;
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const int boolean = VN_REL_ANIMATED_BOOLEAN;
+    const __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return false;
-    for (__VN_Elem *result : vn_relatedElems(dict, elem, 0, VN_RELGR_GEOM, boolean, models)) {
-        const VN_ARelation *body = VN_elemdictGetRelation(dict, result, boolean, models, 0);
+    for (__VN_Elem *result : vn_relatedElems(dict, elem, 0, VN_RELGR_GEOM, boolean, chapters::models)) {
+        const VN_ARelation *body = VN_elemdictGetRelation(dict, result, boolean, chapters::models, 0);
         const auto *data = body ? static_cast<const VN_RelAnimBoolData *>(body->data) : nullptr;
         if (data && data->operation == VN_BOOLEAN_DIFFERENCE && body->elem != elem->index)
             return true;
@@ -208,7 +208,7 @@ void VN_instanceInitializeVisit()
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (!vn_graftypeIsModel(node->type))
             continue;
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         if (model->role == VN_ALGO_INSTANCE)
             model->flags &= ~uint32_t(VN_MARK_INSTANCE_VISITED | VN_MARK_EXPANDING);
     }

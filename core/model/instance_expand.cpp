@@ -245,11 +245,11 @@ class Expansion
     std::unordered_set<const __VN_Model *> masters; // masters that are being expanded
 
     // A model and, if it is an instance, its master, and so on as long as the master is an instance too.
-    struct Shown {
+    struct ShownInstance {
         __VN_Model *model;
         vn_InstanceSight sight;
     };
-    std::vector<Shown> chain;
+    std::vector<ShownInstance> chain;
 };
 
 } // namespace
@@ -297,7 +297,7 @@ __VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, vn_InstanceSig
     if (!findShown(model, sight))
         return nullptr;
 
-    const Shown last = chain.back();
+    const ShownInstance last = chain.back();
     const bool replaced = chain.size() > 1;
     __VN_Model *node = copyNode(last.model);
     if (!node) {

@@ -151,7 +151,7 @@ static void mirrorKey(VN_ClusterKey *key, int floats)
 static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
-        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
+        for (VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next)
             mirrorKey(key, vn_clusterKeyFloats(model->type));
 
     // The geometry was inverted, which has given the points new numbers. Clusters get them here; the joints of a skin
@@ -213,7 +213,7 @@ static void mirrorInstance(__VN_Model *instance)
     else if (axis == 0)
         turn = {otherWay, halfRound, same};
 
-    __VN_Elem *elem = VN_edGetElemFromModel(instance, nullptr);
+    __VN_Elem *elem = vn_elementOf(instance);
     vn_MirroredValues{VN_ATTR_MODEL_SCALING, &instance->scal.x, size}.mirror(elem);
     vn_MirroredValues{VN_ATTR_MODEL_ROTATION, &instance->vrot.x, turn, float(180 / M_PI)}.mirror(elem);
     vn_modelUpdateBranch(instance->father, instance);

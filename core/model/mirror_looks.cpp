@@ -105,14 +105,14 @@ static void carryOut(const Changes &changes, __VN_Elem *texture)
 static void mirror(__VN_LclMap *picture, VN_ModelType shownOn)
 {
     for (; picture; picture = picture->next) {
-        carryOut(changesOf(picture, shownOn), VN_edGetElemFromTexture2D(picture, nullptr));
+        carryOut(changesOf(picture, shownOn), vn_elementOf(picture));
         VN_texture2DSetDirty(picture);
     }
 }
 
 static void mirror(__VN_Texture3D *solid)
 {
-    carryOut(changesOf(solid), VN_edGetElemFromTexture3D(solid, nullptr));
+    carryOut(changesOf(solid), vn_elementOf(solid));
     VN_updTxt3dTurb(solid);
     VN_texture3DSetDirty(solid);
 }
@@ -120,25 +120,25 @@ static void mirror(__VN_Texture3D *solid)
 static bool looksOther(const __VN_Material *material, VN_ModelType shownOn)
 {
     for (__VN_LclMap *picture = material->texture2D; picture; picture = picture->next)
-        if (acts(changesOf(picture, shownOn), VN_edGetElemFromTexture2D(picture, nullptr)))
+        if (acts(changesOf(picture, shownOn), vn_elementOf(picture)))
             return true;
     return material->texture3D != nullptr;
 }
 
 // The type of geometry on which the appearance of a model is seen. Models without geometry pass it on to those below.
-static VN_ModelType shownOn(__VN_Model *wearer)
+static VN_ModelType shownOn(__VN_Model *owner)
 {
-    __VN_Model *part = wearer;
+    __VN_Model *part = owner;
     while (part && part->nbdef == 0)
-        part = VN_modelNextSon(wearer, part);
-    return (part ? part : wearer)->type;
+        part = VN_modelNextSon(owner, part);
+    return (part ? part : owner)->type;
 }
 
 // Pictures that are placed by UV need a different change for each of these types. All else is changed in the same way.
-static VN_ModelType kindFor(const __VN_Material *material, __VN_Model *wearer)
+static VN_ModelType kindFor(const __VN_Material *material, __VN_Model *owner)
 {
     for (const __VN_LclMap *picture = material->texture2D; picture; picture = picture->next)
-        if (const VN_ModelType type = shownOn(wearer);
+        if (const VN_ModelType type = shownOn(owner);
             picture->method == VN_T2D_UV &&
             (type == VN_MODELTYPE_PATCH || type == VN_MODELTYPE_NURBS_SURFACE))
             return type;
@@ -166,7 +166,7 @@ class MirroredLooks
                 material = imageOf(material, part);
             if (!std::equal(materials.begin(), materials.end(), part->mtrl)) {
                 vn_modelSaveHistoryMaterials(part);
-                vn_modelWear(part, materials);
+                vn_modelSetMaterials(part, materials);
             }
             mirror(part->txt, shownOn(part));
             if (__VN_Texture3D *solid = part->txt3D) {
@@ -178,24 +178,23 @@ class MirroredLooks
 
   private:
     // Whether other models use the material too, or new models that need another change of it
-    bool isWornByOthers(__VN_Material *material, VN_ModelType kind) const
+    bool isUsedByOthers(__VN_Material *material, VN_ModelType kind) const
     {
         return std::ranges::any_of(
-            vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(material, nullptr), VN_REL_MODEL_MATERIAL,
-                                   VN_CHAP_MODELS),
-            [&](__VN_Model *wearer) { return !parts.contains(wearer) || kindFor(material, wearer) != kind; });
+            vn_usersOf<__VN_Model>(vn_elementOf(material), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS),
+            [&](__VN_Model *owner) { return !parts.contains(owner) || kindFor(material, owner) != kind; });
     }
 
-    __VN_Material *imageOf(__VN_Material *material, __VN_Model *wearer)
+    __VN_Material *imageOf(__VN_Material *material, __VN_Model *owner)
     {
-        const VN_ModelType kind = kindFor(material, wearer);
+        const VN_ModelType kind = kindFor(material, owner);
         const auto [known, isNew] = materialImages.try_emplace({material, kind}, material);
         __VN_Material *&image = known->second;
-        if (!isNew || !looksOther(material, shownOn(wearer)))
+        if (!isNew || !looksOther(material, shownOn(owner)))
             return image;
-        if (isWornByOthers(material, kind))
-            image = vn_materialCopyWithTextures(material, wearer, wearer, true);
-        mirror(image->texture2D, shownOn(wearer));
+        if (isUsedByOthers(material, kind))
+            image = vn_materialCopyWithTextures(material, owner, owner, true);
+        mirror(image->texture2D, shownOn(owner));
         if (__VN_Texture3D *solid = image->texture3D) {
             VN_texture3Dldisassociate(image, solid, 1);
             vn_texture3Dlassociate(image, imageOf(solid));

@@ -65,7 +65,7 @@ using Placement = std::function<VN_Vector(int frame)>;
 static Curves curvesOf(const __VN_Model *model, int relation, VN_Vector own)
 {
     Curves curves = {{}, own};
-    if (__VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr))
+    if (__VN_Elem *elem = vn_elementOf(model))
         VN_getFcvTriplet(elem, &curves.axes[0], &curves.axes[1], &curves.axes[2], VN_RELGR_TRANSFO, relation);
     return curves;
 }
@@ -119,7 +119,7 @@ static void sample(__VN_Model *image, Curves curves, int firstType, Frames frame
         fcurve *fcv = curves.axes[size_t(i)];
         if (!fcv) {
             fcv = VN_fcurveAllocate(firstType + i, image);
-            if (fcv && VN_edFcvAdd(fcv, elem, VN_cid.id[VN_CHAP_MODELS], index) < 0)
+            if (fcv && VN_edFcvAdd(fcv, elem, chapters::models, index) < 0)
                 VN_fcurveDispose(&fcv);
         }
         const auto value = [&](int frame) { return (&values[size_t(frame - frames.first)].x)[i]; };

@@ -309,8 +309,8 @@ void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep);
 
 // Transforms a copy of the working geometry from the space of latdep into the model's own. `type` is the type of the
 // copy, which may have been converted
-void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy);
-void vn_modelBringBack(const __VN_Model *model, VN_ModelType type, void *copy); // the inverse
+void vn_modelToOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy);
+void vn_modelFromOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy); // the inverse
 
 // Returns the model whose branch deformer acts on the sons of this model, the topmost if there are several. Null: none
 __VN_Model *vn_modelDependencyBelow(__VN_Model *model);

@@ -58,16 +58,16 @@ __VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type)
     }
 
     ++(type == VN_NSEL_SELECTION ? vn_nselCounter : vn_userTagCounter);
-    VN_elemdictAddElem(vn_currentDict(), VN_cid.id[VN_CHAP_NSELECTIONS],
-                       vn_dbListNodeNamed(nullptr, selection->name), selection, node, 0, -1);
+    VN_elemdictAddElem(vn_currentDict(), chapters::selections, vn_dbListNodeNamed(nullptr, selection->name),
+                       selection, node, 0, -1);
     VN_schematicAdjustNewNode(list, node);
     return node;
 }
 
 static void removeContent(const __VN_Elem *elem)
 {
-    VN_relRemoveRelations(vn_currentDict(), const_cast<__VN_Elem *>(elem), VN_cid.id[VN_CHAP_NSELECTIONS],
-                          elem->index, 0);
+    VN_relRemoveRelations(vn_currentDict(), const_cast<__VN_Elem *>(elem), chapters::selections, elem->index,
+                          0);
 }
 
 void vn_nselectionDispose(VN_NamedSelection *selection)
@@ -75,7 +75,7 @@ void vn_nselectionDispose(VN_NamedSelection *selection)
     int index = -1;
     if (VN_edGetElemFromNSelection(selection, &index)) {
         vn_nselectionSaveHistory(selection);
-        vn_elemdictFreeElement(vn_currentDict(), VN_cid.id[VN_CHAP_NSELECTIONS], index);
+        vn_elemdictFreeElement(vn_currentDict(), chapters::selections, index);
     }
     free(selection->name);
     free(selection);
@@ -93,9 +93,8 @@ struct Content {
 
     void add(int chapter, int index, int id)
     {
-        if (index >= 0 &&
-            VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_NSELECTIONS],
-                                             chapter, source, index, id, 1, 0, nullptr, 1))
+        if (index >= 0 && VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, chapters::selections,
+                                                           chapter, source, index, id, 1, 0, nullptr, 1))
             ++count;
     }
 
@@ -111,11 +110,11 @@ struct Content {
             index = VN_edGetLigFromLigInt(index);
         add(chapter, index, relation);
 
-        const __VN_Model *model = withCluster ? vn_grafnodeModel(node) : nullptr;
+        const __VN_Model *model = withCluster ? vn_modelOf(node) : nullptr;
         if (kluster *cluster = model ? VN_klusterGetActive(const_cast<__VN_Model *>(model)) : nullptr) {
             int own = -1;
             VN_edGetElemFromCluster(cluster, &own);
-            add(VN_cid.id[VN_CHAP_CLUSTERS], own, VN_REL_SELECTION_MEMBER);
+            add(chapters::clusters, own, VN_REL_SELECTION_MEMBER);
         }
     }
 };
@@ -130,8 +129,8 @@ static bool canBeMember(VN_GrafType type)
 
 int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int isNew)
 {
-    auto *selection = static_cast<VN_NamedSelection *>(node->data);
-    const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
+    VN_NamedSelection *selection = vn_selectionOf(node);
+    const __VN_Elem *elem = vn_elementOf(selection);
     if (!elem)
         return 0;
 
@@ -148,7 +147,7 @@ int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int 
         if (each->type == VN_GRAF_FCURVE && each->data && VN_grafNodeIsSelected(each)) {
             int index = -1;
             VN_edGetElemFromAnimFile(each->data, &index);
-            content.add(VN_cid.id[VN_CHAP_ANIMATION], index, VN_REL_SELECTION_MEMBER);
+            content.add(chapters::animation, index, VN_REL_SELECTION_MEMBER);
         }
 
     if (content.count > 0)
@@ -191,7 +190,7 @@ void select(VN_GrafList *list, __VN_GrafNode *node, VN_SelectOper oper)
 // Selects an f-curve, and adds it to the curve editor if it isn't there.
 bool selectCurve(const __VN_Elem *elem, VN_SelectOper oper)
 {
-    auto *curve = static_cast<fcurve *>(elem->data);
+    fcurve *curve = vn_curveOf(elem);
     if (!VN_scngl || elem->hierLevel < 1 || !curve)
         return false;
     __VN_GrafNode *node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
@@ -211,9 +210,7 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
 {
     VN_GrafList *list = vn_currentGrafList();
     const __VN_Elem *elem =
-        node && node->type == VN_GRAF_SELECTION && node->data
-            ? VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr)
-            : nullptr;
+        node && node->type == VN_GRAF_SELECTION && node->data ? vn_elementOf(vn_selectionOf(node)) : nullptr;
     if (!list || !elem)
         return;
 
@@ -222,12 +219,12 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
         list->lastSelected = nullptr;
     VN_dopeFlagsSet(1, 1, 0, 0);
 
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION], clusters = VN_cid.id[VN_CHAP_CLUSTERS];
     const std::vector<Member> members = membersOf(elem);
     const auto count = [&](auto test) { return std::count_if(members.begin(), members.end(), test); };
-    const auto curves = count([=](const Member &each) { return each.chapter == animation; });
-    const auto objects =
-        count([=](const Member &each) { return each.chapter != animation && each.chapter != clusters; });
+    const auto curves = count([=](const Member &each) { return each.chapter == chapters::animation; });
+    const auto objects = count([=](const Member &each) {
+        return each.chapter != chapters::animation && each.chapter != chapters::clusters;
+    });
     if (curves > 1 || objects > 1)
         for (VN_GrafList *each : {list, VN_scngl})
             if (each && !each->multiSelect)
@@ -242,14 +239,13 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
         __VN_Elem *member = vn_elemdictLiveElem(dict, each.chapter, each.index);
         if (!member) {
             continue;
-        } else if (each.chapter == animation) {
+        } else if (each.chapter == chapters::animation) {
             newCurves |= selectCurve(member, oper);
-        } else if (each.chapter == clusters) {
-            const std::vector<__VN_Elem *> owners = vn_relatedElems(
-                dict, member, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, VN_cid.id[VN_CHAP_MODELS]);
+        } else if (each.chapter == chapters::clusters) {
+            const std::vector<__VN_Elem *> owners =
+                vn_relatedElems(dict, member, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
             if (!owners.empty() && owners[0]->data)
-                VN_klusterActivate(static_cast<__VN_Model *>(owners[0]->data),
-                                   static_cast<kluster *>(member->data), 1, 1);
+                VN_klusterActivate(vn_modelOf(owners[0]), vn_clusterOf(member), 1, 1);
         } else if (member->grafNode && member->grafNode != node) {
             select(list, member->grafNode, oper);
         }

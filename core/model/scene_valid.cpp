@@ -82,7 +82,7 @@ static bool hasSoundNurbs(__VN_Model *model)
 
 static const char *modelFault(const __VN_Elem *elem, const __VN_GrafNode *node, int mostPoints)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     if (elem->grafNode != node)
         return "has an element with another graph node";
     if (const char *fault = model->father ? nullptr : VN_modelHierarchyFault(model))
@@ -101,7 +101,7 @@ static const char *nodeFault(VN_ElemDict *dict, const __VN_GrafNode *node, int m
     const __VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapter, node->data, nullptr);
     if (!elem)
         return "has no element";
-    return chapter == VN_cid.id[VN_CHAP_MODELS] ? modelFault(elem, node, mostPoints) : nullptr;
+    return chapter == chapters::models ? modelFault(elem, node, mostPoints) : nullptr;
 }
 
 static const char *faultOf(VN_ElemDict *dict, const VN_GrafList *list, int mostPoints)

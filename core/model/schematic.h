@@ -16,7 +16,7 @@ struct VN_GrafList;
 void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // after the structure of the scene has changed
 
 // Changes of the scene move boxes only when their places are needed. Call this function before reading them.
-void vn_schematicSettle();
+void vn_schematicUpdate();
 
 // To be called when the user clicks a box: the box stays under the pointer while others need more or less room, until
 // another box is clicked

@@ -55,8 +55,8 @@ static void tagGeometry(void *geometry, VN_ModelType type, const std::vector<boo
 
 void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOper oper)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
-    std::list<vn_MeshStays> shapes;
+    __VN_Model *model = vn_modelOf(node);
+    std::list<vn_KeepMeshState> shapes;
     if (VN_Lattice *lattice = VN_modelLattice(model, nullptr)) {
         for (int i = 0; i < vn_nbLatticePoints(lattice); ++i)
             if (chosen[i])
@@ -83,7 +83,7 @@ std::vector<__VN_GrafNode *> vn_selectedTaggable()
     std::vector<__VN_GrafNode *> models;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (model && node->selected && node->display != VN_SHOW_HIDDEN && vn_nbTaggable(model) > 0 &&
             (VN_modelLattice(model, nullptr) || !VN_isLatticeDeformed(model)))
             models.push_back(node);
@@ -98,7 +98,7 @@ static void tagSelected(vn_TagOper oper, bool saveHistory)
     for (__VN_GrafNode *node : models) {
         if (saveHistory)
             vn_modelSaveHistoryTags(node);
-        vn_tagPoints(node, std::vector<bool>(vn_nbTaggable(vn_grafnodeModel(node)), true), oper);
+        vn_tagPoints(node, std::vector<bool>(vn_nbTaggable(vn_modelOf(node)), true), oper);
     }
     if (opened)
         VN_historyCloseCluster();

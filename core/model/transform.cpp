@@ -58,7 +58,7 @@ void VN_modelSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vect
 
 static bool movesByItself(__VN_Model *model)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     return elem && (VN_edFindFcv(elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING) ||
                     VN_edFindFcv(elem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH));
 }
@@ -200,7 +200,7 @@ static const __VN_Model *reference()
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node == VN_glbManip.refNode && vn_graftypeIsModel(node->type))
-            return static_cast<__VN_Model *>(node->data);
+            return vn_modelOf(node);
 
     VN_glbManip.refNode = nullptr;
     return nullptr;

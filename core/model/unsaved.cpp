@@ -26,8 +26,8 @@ void vn_noteAllSaved()
     }
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (vn_graftypeIsModel(node->type) && node->data)
-            static_cast<__VN_Model *>(node->data)->changed = 0; // loading marks models as changed
+        if (__VN_Model *model = vn_modelOf(node))
+            model->changed = 0; // loading marks models as changed
     vn_noteSave();
 }
 

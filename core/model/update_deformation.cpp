@@ -7,7 +7,7 @@ void VN_updateDeformation()
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model)
             continue;
         if (vn_modelHasDeformer(model) || model->latdep != model)

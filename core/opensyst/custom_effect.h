@@ -73,6 +73,12 @@ struct __VN_CustomStatus {
     custom_effect_list_struct *sceneEffects;
 };
 
+// The first instance of a module's effects in the current scene. Null: none
+inline custom_effect_list_struct *vn_firstSceneEffect(const __VN_CustomStatus *module)
+{
+    return module->sceneEffects ? module->sceneEffects->next : nullptr;
+}
+
 extern __VN_CustomStatus VN_cusModel, VN_cusMotion, VN_cusMatter, VN_cusTools, VN_cusActor, VN_cusChns;
 
 enum VN_CusKind : int32_t {

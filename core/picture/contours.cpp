@@ -39,7 +39,7 @@ class Tracer
     }
 
   private:
-    struct Place {
+    struct Pixel {
         int x, y;
     };
 
@@ -69,11 +69,11 @@ class Tracer
             }
     }
 
-    std::vector<VN_Vector> follow(Place place, int gap)
+    std::vector<VN_Vector> follow(Pixel place, int gap)
     {
-        static constexpr Place steps[] = {{1, 0},  {1, 1},   {0, 1},  {-1, 1},
+        static constexpr Pixel steps[] = {{1, 0},  {1, 1},   {0, 1},  {-1, 1},
                                           {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
-        const Place start = place;
+        const Pixel start = place;
         std::vector<VN_Vector> points;
         int direction = 4;
         for (;;) {
@@ -102,7 +102,7 @@ class Tracer
     }
 
     // Moves to the nearest marked pixel, searching in growing squares
-    bool jump(Place *place, int gap) const
+    bool jump(Pixel *place, int gap) const
     {
         for (int far = 2; far <= gap; ++far)
             for (int dy = -far; dy <= far; ++dy)

@@ -218,7 +218,7 @@ class VN_ImageProc
 void VN_ImageInit();
 
 // Open a file; call close() on it, then delete it. Null: failed. "-" means standard input or output.
-VN_ImageFile *VN_ImageOpenFile(const char *name,
-                               const char *format); // found by content, else by `format` or the extension
+// The content tells the format, or else `format` or the extension
+VN_ImageFile *VN_ImageOpenFile(const char *name, const char *format);
 VN_ImageFile *VN_ImageCreateFile(const char *name, const char *format); // null format: chosen by extension
 bool vn_isForeignImage(const char *name); // checks the extension; false for the system's own pictures

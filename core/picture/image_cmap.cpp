@@ -148,12 +148,12 @@ namespace
 {
 using Histogram = std::vector<uint32_t>; // number of pixels in each cell
 
-struct Box {
+struct ColourBox {
     std::array<uint8_t, 3> low, high; // red, green, blue level, both included
 };
 
 template <class Visit>
-void forCells(const Histogram &counts, const Box &box, Visit visit)
+void forCells(const Histogram &counts, const ColourBox &box, Visit visit)
 {
     for (int r = box.low[0]; r <= box.high[0]; ++r)
         for (int g = box.low[1]; g <= box.high[1]; ++g)
@@ -163,9 +163,9 @@ void forCells(const Histogram &counts, const Box &box, Visit visit)
 }
 
 // The smallest box that contains the same colours.
-Box shrink(const Histogram &counts, const Box &box)
+ColourBox shrink(const Histogram &counts, const ColourBox &box)
 {
-    Box small = {box.high, box.low};
+    ColourBox small = {box.high, box.low};
     forCells(counts, box, [&](const std::array<int, 3> &cell, uint32_t) {
         for (int k = 0; k < 3; ++k) {
             small.low[k] = std::min(small.low[k], uint8_t(cell[k]));
@@ -177,7 +177,7 @@ Box shrink(const Histogram &counts, const Box &box)
 }
 
 // The mean of a box's cells, rounded down. weighted: by the number of pixels in each cell.
-std::array<int, 3> centre(const Histogram &counts, const Box &box, bool weighted)
+std::array<int, 3> centre(const Histogram &counts, const ColourBox &box, bool weighted)
 {
     std::array<uint64_t, 3> sums{};
     uint64_t total = 0;
@@ -193,30 +193,30 @@ std::array<int, 3> centre(const Histogram &counts, const Box &box, bool weighted
 
 // Splits a box at the mean of its cells, along the channel in which the mean lies farthest above the low corner. The
 // plane of the mean belongs to both halves.
-std::array<Box, 2> split(const Histogram &counts, const Box &box)
+std::array<ColourBox, 2> split(const Histogram &counts, const ColourBox &box)
 {
     const std::array<int, 3> middle = centre(counts, box, false);
     const int red = middle[0] - box.low[0], green = middle[1] - box.low[1], blue = middle[2] - box.low[2];
     const int axis = green < red && blue <= red ? 0 : red <= green && blue < green ? 1 : 2;
 
-    Box lower = box, upper = box;
+    ColourBox lower = box, upper = box;
     lower.high[axis] = upper.low[axis] = uint8_t(middle[axis]);
 
     return {shrink(counts, lower), shrink(counts, upper)};
 }
 
 // Splits each box once, and stops when there are enough.
-std::vector<Box> splitAll(const Histogram &counts, const std::vector<Box> &boxes, size_t enough)
+std::vector<ColourBox> splitAll(const Histogram &counts, const std::vector<ColourBox> &boxes, size_t enough)
 {
-    std::vector<Box> made;
+    std::vector<ColourBox> made;
     for (size_t i = 0; i < boxes.size(); ++i) {
-        const Box &box = boxes[i];
+        const ColourBox &box = boxes[i];
         const bool full = made.size() + boxes.size() - i >= enough;
         if (full || box.low == box.high) {
             made.push_back(box);
             continue;
         }
-        for (const Box &half : split(counts, box))
+        for (const ColourBox &half : split(counts, box))
             made.push_back(half);
     }
 
@@ -234,7 +234,7 @@ void VN_ImageCMAP::generateColorIndex(VN_ImageMem *from)
             ++counts[cellOf(r, g, b)];
         }
 
-    const Box all = {{0, 0, 0}, {levels - 1, levels - 1, levels - 1}};
+    const ColourBox all = {{0, 0, 0}, {levels - 1, levels - 1, levels - 1}};
     const int64_t distinct = cells - std::count(counts.begin(), counts.end(), 0u);
     if (distinct == 0)
         return;
@@ -247,14 +247,14 @@ void VN_ImageCMAP::generateColorIndex(VN_ImageMem *from)
     }
 
     const size_t enough = std::max(indexMax, 1);
-    std::vector<Box> boxes = {shrink(counts, all)};
+    std::vector<ColourBox> boxes = {shrink(counts, all)};
     for (size_t before = 0; boxes.size() < enough && boxes.size() != before;) {
         before = boxes.size();
         boxes = splitAll(counts, boxes, enough);
     }
 
     // Large boxes get different lowest bits, so that equal means still give different entries.
-    for (const Box &box : boxes) {
+    for (const ColourBox &box : boxes) {
         const std::array<int, 3> cell = centre(counts, box, true);
         const int mark = box.low == box.high ? 0 : entry % 4;
         setColorIndexValue(entry++, uint8_t(cell[0] * 4 + mark), uint8_t(cell[1] * 4 + mark),

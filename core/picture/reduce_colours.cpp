@@ -69,7 +69,7 @@ int vn_colourCountOf(const VN_PictureRGBA &picture, bool usesAlpha)
 
 namespace
 {
-struct Counted {
+struct WeightedColour {
     vn_Channels channels;
     int64_t count;
 };
@@ -82,7 +82,7 @@ struct Group {
 class Division
 {
   public:
-    explicit Division(std::vector<Counted> colours) : all(std::move(colours)) {}
+    explicit Division(std::vector<WeightedColour> colours) : all(std::move(colours)) {}
 
     std::vector<Group> divide(size_t most)
     {
@@ -129,7 +129,7 @@ class Division
   private:
     std::pair<int, int> range(const Group &group, size_t channel) const
     {
-        const auto value = [=](const Counted &one) { return one.channels[channel]; };
+        const auto value = [=](const WeightedColour &one) { return one.channels[channel]; };
         const auto [low, high] = std::ranges::minmax_element(all.begin() + long(group.first),
                                                              all.begin() + long(group.end), {}, value);
         return {value(*low), value(*high)};
@@ -146,7 +146,7 @@ class Division
                 widest = c;
             }
         std::ranges::stable_sort(all.begin() + long(group.first), all.begin() + long(group.end), {},
-                                 [=](const Counted &one) { return one.channels[widest]; });
+                                 [=](const WeightedColour &one) { return one.channels[widest]; });
 
         int64_t half = 0, lower = all[group.first].count;
         for (size_t i = group.first; i < group.end; ++i)
@@ -161,17 +161,18 @@ class Division
         return middle;
     }
 
-    std::vector<Counted> all;
+    std::vector<WeightedColour> all;
 };
 } // namespace
 
 // Entries are black if there are fewer colours than entries.
 vn_Palette vn_ColourCount::palette(int size, vn_GroupColour kind) const
 {
-    std::vector<Counted> colours;
+    std::vector<WeightedColour> colours;
     for (const auto &[colour, count] : counts)
         colours.push_back({channelsOf(colour), count});
-    std::ranges::sort(colours, {}, &Counted::channels); // the order in `counts` differs between machines
+    // the order in `counts` differs between machines
+    std::ranges::sort(colours, {}, &WeightedColour::channels);
 
     vn_Palette made;
     made.bits = bits;
@@ -228,10 +229,10 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
 
 namespace
 {
-class Nearest
+class NearestColour
 {
   public:
-    Nearest(const vn_Palette &palette, bool usesAlpha) : nbChannels(usesAlpha ? 4 : 3)
+    NearestColour(const vn_Palette &palette, bool usesAlpha) : nbChannels(usesAlpha ? 4 : 3)
     {
         const bool hasSelection = palette.selectedCount() > 0;
         for (int i = 0; i < palette.size(); ++i) {
@@ -302,7 +303,7 @@ bool vn_mapToPalette(const VN_PictureRGBA &picture, const vn_Palette &palette, b
 {
     const int width = picture.width, height = picture.height;
     vn_IndexedPicture made = {width, height, std::vector<uint16_t>(size_t(width) * size_t(height))};
-    Nearest nearest(palette, usesAlpha);
+    NearestColour nearest(palette, usesAlpha);
     Dithering errors(width);
     for (int y = 0; y < height; ++y) {
         if (progress && !progress(100 * y / height))

@@ -14,15 +14,14 @@
 static const VN_ARelation *relationOf(__VN_Model *model, __VN_Elem **elem)
 {
     VN_ElemDict *dict = vn_currentDict();
-    *elem = dict && model ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    *elem = vn_elementOf(model);
     const VN_ARelation *found = nullptr;
     if (*elem)
-        vn_anyRelated(dict, *elem, VN_cid.id[VN_CHAP_MODELS],
-                      [&](const __VN_Elem *, const VN_ARelation &rel, int) {
-                          if (rel.id == VN_REL_QUICK_STRETCH && rel.data)
-                              found = &rel;
-                          return found != nullptr;
-                      });
+        vn_anyRelated(dict, *elem, chapters::models, [&](const __VN_Elem *, const VN_ARelation &rel, int) {
+            if (rel.id == VN_REL_QUICK_STRETCH && rel.data)
+                found = &rel;
+            return found != nullptr;
+        });
     return found;
 }
 
@@ -72,17 +71,16 @@ VN_RelQSData *VN_QuickStretchCreateData(const VN_RelQSData *source)
 void vn_removeQuickStretch(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     int index = -1;
     __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    vn_edFcvRemove(model, models, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, VN_REL_QUICK_STRETCH);
+    vn_edFcvRemove(model, chapters::models, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, VN_REL_QUICK_STRETCH);
 
     std::vector<__VN_Model *> controls;
     for (const __VN_Elem *control :
-         vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL, models))
-        controls.push_back(static_cast<__VN_Model *>(control->data));
+         vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL, chapters::models))
+        controls.push_back(vn_modelOf(control));
     VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_QUICK_STRETCH);
-    VN_elemdictRemoveBackwardRelId(dict, models, index, VN_REL_VELOCITY_CONTROL, -1);
+    VN_elemdictRemoveBackwardRelId(dict, chapters::models, index, VN_REL_VELOCITY_CONTROL, -1);
 
     VN_GrafList *list = vn_currentGrafList();
     for (__VN_Model *control : controls)

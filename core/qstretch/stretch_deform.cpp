@@ -31,7 +31,7 @@ struct Force {
 };
 
 // The place of a point relative to the axis of a motion
-struct Place {
+struct AxisPoint {
     VN_Vector point, outwards; // outwards: unit vector away from the axis, or 0 on it
     float distance;
 };
@@ -47,10 +47,10 @@ class Stretch
     void turnAlong(const VN_Vector &point, float turn[4][4]) const;
 
   private:
-    void flex(const Force &force, const Place &place, VN_Vector *sum) const;
-    void stretch(const Force &force, const Place &place, VN_Vector *sum) const;
-    void yield(const Force &force, const Place &place, VN_Vector *sum) const;
-    float flexAngle(const Force &force, const Place &place) const;
+    void flex(const Force &force, const AxisPoint &place, VN_Vector *sum) const;
+    void stretch(const Force &force, const AxisPoint &place, VN_Vector *sum) const;
+    void yield(const Force &force, const AxisPoint &place, VN_Vector *sum) const;
+    float flexAngle(const Force &force, const AxisPoint &place) const;
 
     std::vector<Force> forces;
     float radius = 0; // of the reference: the largest distance of a point from its centre
@@ -149,14 +149,15 @@ Stretch::Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSD
 
 // --- the effects
 
-static Place placeOf(const Force &force, const VN_Vector &point)
+static AxisPoint placeOf(const Force &force, const VN_Vector &point)
 {
     const VN_Vector away = point - dot(point, force.axis) * force.axis;
     const float distance = length(away);
-    return distance >= SMALLEST ? Place{point, away * (1.0f / distance), distance} : Place{point, {}, 0};
+    return distance >= SMALLEST ? AxisPoint{point, away * (1.0f / distance), distance}
+                                : AxisPoint{point, {}, 0};
 }
 
-float Stretch::flexAngle(const Force &force, const Place &place) const
+float Stretch::flexAngle(const Force &force, const AxisPoint &place) const
 {
     if (!(radius * radius > SMALLEST))
         return 0;
@@ -173,7 +174,7 @@ static VN_Vector turned(const VN_Vector &point, const VN_Vector &axis, float ang
 }
 
 // Linear motions bend the model back, the more the farther a point is from the axis; angular ones twist it.
-void Stretch::flex(const Force &force, const Place &place, VN_Vector *sum) const
+void Stretch::flex(const Force &force, const AxisPoint &place, VN_Vector *sum) const
 {
     const Force::Effect &effect = force.flexing;
     if (force.isAngular)
@@ -190,7 +191,7 @@ void Stretch::flex(const Force &force, const Place &place, VN_Vector *sum) const
 
 // Option 0 keeps the volume: a longer model gets thinner. Angular motions have the opposite effect: they flatten the
 // model.
-void Stretch::stretch(const Force &force, const Place &place, VN_Vector *sum) const
+void Stretch::stretch(const Force &force, const AxisPoint &place, VN_Vector *sum) const
 {
     const Force::Effect &effect = force.stretching;
     const float a = force.isAngular ? -effect.settings->sensitivity : effect.settings->sensitivity;
@@ -210,7 +211,7 @@ void Stretch::stretch(const Force &force, const Place &place, VN_Vector *sum) co
     add(*effect.settings, force.axis * (along * longer) + place.outwards * (d * wider), sum);
 }
 
-void Stretch::yield(const Force &force, const Place &place, VN_Vector *sum) const
+void Stretch::yield(const Force &force, const AxisPoint &place, VN_Vector *sum) const
 {
     const Force::Effect &effect = force.yielding;
     const float a = effect.settings->sensitivity, d = place.distance;
@@ -238,7 +239,7 @@ VN_Vector Stretch::displacement(const VN_Vector &point) const
 {
     VN_Vector sum = {};
     for (const Force &force : forces) {
-        const Place place = placeOf(force, point);
+        const AxisPoint place = placeOf(force, point);
         if (force.flexing.settings)
             flex(force, place, &sum);
         if (force.stretching.settings)

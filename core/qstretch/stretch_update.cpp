@@ -55,7 +55,7 @@ static bool findCurves(__VN_Elem *elem, int relation, fcurve *curves[3])
 
 int vn_fcurveKinStateCheckAll(__VN_Model *model)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     fcurve *curves[3];
     for (const int relation : motionRelations)
         if (!findCurves(elem, relation, curves))
@@ -78,9 +78,7 @@ static void readControls(const VN_UpdNode *node, vn_StretchMotion *motion)
 {
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];
-        const auto *control = input.active && input.chapter == VN_cid.id[VN_CHAP_MODELS]
-                                  ? static_cast<const __VN_Model *>(input.object)
-                                  : nullptr;
+        const __VN_Model *control = input.active ? vn_modelOf(input) : nullptr;
         if (!control || (control->role != VN_ALGO_LIN_CONTROL && control->role != VN_ALGO_ANG_CONTROL))
             continue;
 
@@ -112,7 +110,7 @@ static __VN_Model *referenceOf(__VN_Model *model, bool nearest)
 
 void VN_animQuickStretchUpdate(VN_UpdNode *node, float time)
 {
-    auto *model = node ? static_cast<__VN_Model *>(node->object) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     VN_RelQSData *settings = nullptr;
     __VN_Elem *elem = model ? VN_QuickStretchGetElem(model, nullptr, &settings) : nullptr;
     if (!elem)

@@ -14,7 +14,7 @@ struct vn_Colours {
 template <class PlaceOf>
 VN_LANES_INLINE void vn_storeColours(const vn_Colours &colours, int count, const PlaceOf &placeOf)
 {
-    using Four = float __attribute__((vector_size(16)));
+    using Float4 = float __attribute__((vector_size(16)));
     using Two = float __attribute__((vector_size(8)));
     VN_Floats lanes[8] = {colours.r, colours.g, colours.b, colours.a, colours.z, colours.o};
     vn_turnOver(lanes);
@@ -22,7 +22,7 @@ VN_LANES_INLINE void vn_storeColours(const vn_Colours &colours, int count, const
     for (int i = 0; i < 8; ++i)
         if (i < count) {
             VN_RGBAZO *place = placeOf(i);
-            const Four rgba = __builtin_shufflevector(lanes[i], lanes[i], 0, 1, 2, 3);
+            const Float4 rgba = __builtin_shufflevector(lanes[i], lanes[i], 0, 1, 2, 3);
             const Two zo = __builtin_shufflevector(lanes[i], lanes[i], 4, 5);
             memcpy(&place->r, &rgba, sizeof rgba);
             memcpy(&place->z, &zo, sizeof zo);

@@ -100,8 +100,8 @@ void vn_traverseExpandedInstance(__VN_Model *root)
         vn_renInterruptPoll();
         __VN_Model *expansion = model->role == VN_ALGO_INSTANCE ? model->son : nullptr;
         const __VN_Elem *elem =
-            expansion ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], expansion->elem) : nullptr;
-        auto *instance = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+            expansion ? VN_elemdictGetElem(dict, chapters::models, expansion->elem) : nullptr;
+        __VN_Model *instance = vn_modelOf(elem);
         if (instance)
             VN_expandUpdateTransfo(VN_modelMasterFromInstance(instance), instance, expansion);
     }

@@ -42,10 +42,10 @@ namespace
 {
 // Numbers the vertices or triangles of all models consecutively. Threads take pieces of this row, regardless of the
 // models: so neither a large model nor many small ones leave cores without work.
-class Row
+class Numbering
 {
   public:
-    Row(std::span<__VN_Model *const> models, int32_t __VN_Model::*count)
+    Numbering(std::span<__VN_Model *const> models, int32_t __VN_Model::*count)
     {
         for (const __VN_Model *model : models)
             starts.push_back(starts.back() + std::max(model->*count, 0));
@@ -149,7 +149,7 @@ static void transformModels(std::span<__VN_Model *const> models)
     for (const __VN_Model *model : models)
         ways.push_back(wayOf(model));
 
-    const Row vertices(models, &__VN_Model::nbRenVrt);
+    const Numbering vertices(models, &__VN_Model::nbRenVrt);
     VN_parallelFor(vertices.count(), vertices.pieceSize(), [&](int64_t from, int64_t to) {
         vertices.each(from, to, [&](size_t number, int64_t first, int64_t last) {
             vn_placeVertices(models[number]->renVrt + first, last - first, ways[number]);
@@ -196,7 +196,7 @@ static VN_Vector lastingScale(__VN_Model *model)
     for (__VN_Model *node = model->latdep ? model->latdep : model; node; node = node->father) {
         if (node->father && node->father->type == VN_MODELTYPE_WRAPPER)
             node = vn_sceneModel(node); // the expansion of an instance is placed where the instance is
-        __VN_Elem *elem = dict ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], node->elem) : nullptr;
+        __VN_Elem *elem = dict ? VN_elemdictGetElem(dict, chapters::models, node->elem) : nullptr;
         fcurve *curves[3] = {};
         if (elem)
             VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO,
@@ -274,13 +274,13 @@ void vn_trianglePlane(tn *triangle)
 __VN_Model *vn_sceneModel(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem) : nullptr;
-    auto *other = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const __VN_Elem *elem = dict ? VN_elemdictGetElem(dict, chapters::models, model->elem) : nullptr;
+    __VN_Model *other = vn_modelOf(elem);
     return other ? other : model;
 }
 
 // A transparent triangle always shows its back, whether material or model makes it transparent.
-static uint32_t together(uint32_t material, uint32_t model)
+static uint32_t combinedFlags(uint32_t material, uint32_t model)
 {
     const uint32_t flags = material | model;
     return flags & VN_RENDER_TRANSPARENT ? flags & ~uint32_t{VN_RENDER_ONE_SIDED} : flags;
@@ -307,7 +307,7 @@ static void classify(tn *triangle, int32_t standing, size_t model, uint32_t mode
     if (!triangle->material)
         triangle->material = &VN_defaultMaterial;
     const __VN_Material *material = triangle->material;
-    triangle->renderFlags = uint16_t(together(material->renderFlags, modelFlags));
+    triangle->renderFlags = uint16_t(combinedFlags(material->renderFlags, modelFlags));
     if ((triangle->renderFlags & VN_RENDER_TRANSPARENT) || material->staticBlur)
         triangle->renderFlags |= VN_RENDER_LAYERED;
 
@@ -339,7 +339,7 @@ static void addTraced(const __VN_Model *model, bool hasStrays)
 
 // If triangles are equally near, the first one is seen. They are filed model by model, and within a model the cut ones
 // come first.
-static void fileInOrder(std::span<__VN_Model *const> models, const Row &triangles,
+static void fileInOrder(std::span<__VN_Model *const> models, const Numbering &triangles,
                         const std::vector<Piece> &pieces)
 {
     std::vector<Crossing> crossing;
@@ -375,7 +375,7 @@ static void fileInOrder(std::span<__VN_Model *const> models, const Row &triangle
 
 static void processModels(std::span<__VN_Model *const> models)
 {
-    const Row triangles(models, &__VN_Model::nbRenTri);
+    const Numbering triangles(models, &__VN_Model::nbRenTri);
     if (triangles.count() == 0)
         return;
 
@@ -385,7 +385,7 @@ static void processModels(std::span<__VN_Model *const> models)
     const std::vector<uint16_t> ranks = ranksOf(models);
     VN_parallelFor(triangles.count(), size, [&](int64_t from, int64_t to) {
         Piece &own = pieces[size_t(from / size)];
-        const VN_ObjectPool<vn_SpanGatherer>::Lent gatherer(gatherers);
+        const VN_ObjectPool<vn_SpanGatherer>::PooledObject gatherer(gatherers);
         triangles.each(from, to, [&](size_t number, int64_t first, int64_t last) {
             __VN_Model *model = models[number];
             const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);

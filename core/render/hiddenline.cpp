@@ -89,7 +89,7 @@ static bool addModels(vn_LineScene *scene)
         VN_showActivity();
         if (VN_abortion())
             return false;
-        if (__VN_Model *model = vn_isShown(node) ? vn_grafnodeModel(node) : nullptr)
+        if (__VN_Model *model = vn_isShown(node) ? vn_modelOf(node) : nullptr)
             vn_eachShownPart(model, [scene](__VN_Model *part) {
                 if (isDrawn(part))
                     scene->add(part);

@@ -48,7 +48,7 @@ bool vn_isShutterOpen()
 // The times at which the scene is compared to find movement, as parts of the shutter's time. They are unevenly spaced,
 // since models that turn or swing could otherwise be back each time, and seem to stand still. The first two show how
 // fast they are. None is at the end, since the next frame may belong to another shot
-static constexpr float looks[] = {0, 0.07f, 0.38f, 0.61f, 0.99f};
+static constexpr float comparedTimes[] = {0, 0.07f, 0.38f, 0.61f, 0.99f};
 
 namespace
 {
@@ -84,16 +84,16 @@ class OpenShutter
     // Evaluating the scene takes far less time than making frames of it. So this finds the first change by evaluation
     // alone, and returns the times from there on; the time at which the scene is now comes first. Empty if nothing
     // changes
-    std::vector<float> looksAtChange()
+    std::vector<float> timesOfChange()
     {
         if (vn_cusHasInstances()) // effects may take long, and make new shapes each time
-            return {std::begin(looks), std::end(looks)};
+            return {std::begin(comparedTimes), std::end(comparedTimes)};
         uint64_t before = 0;
-        for (const float *look = std::begin(looks); look != std::end(looks); ++look) {
-            goTo(*look);
+        for (const float *part = std::begin(comparedTimes); part != std::end(comparedTimes); ++part) {
+            goTo(*part);
             const uint64_t state = vn_stateOfScene();
-            if (look != std::begin(looks) && (!state || state != before)) {
-                std::vector<float> changing(look - 1, std::end(looks));
+            if (part != std::begin(comparedTimes) && (!state || state != before)) {
+                std::vector<float> changing(part - 1, std::end(comparedTimes));
                 std::swap(changing[0], changing[1]);
                 return changing;
             }
@@ -148,14 +148,14 @@ namespace
 class Movement
 {
   public:
-    Movement(OpenShutter &shutter, const std::vector<float> &looks, vn_Exposure &exposure)
+    Movement(OpenShutter &shutter, const std::vector<float> &times, vn_Exposure &exposure)
         : exposure(exposure)
     {
         const int step = apart * VN_ren.sampling;
-        for (const float look : looks) {
+        for (const float part : times) {
             const vn_FrameMemory memory;
-            shutter.standAt(look, {1, 1 << 20, step, step / 2, step / 2}); // this is hardly any progress
-            sinceLast = fabsf(look - std::exchange(last, look));
+            shutter.standAt(part, {1, 1 << 20, step, step / 2, step / 2}); // this is hardly any progress
+            sinceLast = fabsf(part - std::exchange(last, part));
             effort = 0;
             areMapsRemade = false;
             largestUnseen = 0;
@@ -167,7 +167,7 @@ class Movement
             // A shadow or a reflection may have moved. These few samples hit the edges of slow models only in some
             // frames, so such models always count. Else they would be sharp in one frame and blurred in the next.
             if (exposure.findMovement() || largest > leastSeen)
-                largest = std::max(largest, std::min(largestUnseen, anything()));
+                largest = std::max(largest, std::min(largestUnseen, largestMovement()));
         }
     }
 
@@ -177,10 +177,10 @@ class Movement
     int64_t effort = 0;   // cost of preparing a moment, in triangles that keep their shape
 
   private:
-    using Places = std::vector<VN_Vector>; // column, row and depth of points
-    struct Seen {
+    using ScreenPoints = std::vector<VN_Vector>; // column, row and depth of points
+    struct ModelState {
         int parts = 1; // subdivisions of each side of its triangles
-        Places places;
+        ScreenPoints places;
         uint64_t state = 0, shape = 0, joints = 0;
     };
 
@@ -209,14 +209,14 @@ class Movement
         if (isNew)
             parts = partsOf(model);
         else if (state != stateBefore) // a reflection moves farther than the mirror
-            largestUnseen = std::max(largestUnseen, mirroringOf(model) * anything());
+            largestUnseen = std::max(largestUnseen, mirroringOf(model) * largestMovement());
         const uint64_t jointsNow = isRemade ? jointsOf(model) : joints;
         const bool isCutAnew = std::exchange(joints, jointsNow) != jointsNow;
-        Places now = placesOf(model, parts);
+        ScreenPoints now = placesOf(model, parts);
         if (isNew) {
             model.blurMove = 0;
         } else {
-            const float way = isCutAnew ? unknown() : wayOf(before, now, state != stateBefore);
+            const float way = isCutAnew ? assumedMovement() : wayOf(before, now, state != stateBefore);
             model.blurMove = std::max(model.blurMove, way);
             largest = std::max(largest, model.blurMove);
             if (state != stateBefore)
@@ -261,7 +261,7 @@ class Movement
 
     void lookAtLights()
     {
-        Places now;
+        ScreenPoints now;
         int64_t maps = 0;
         for (const light *source = VN_database.lights; source; source = source->next) {
             if (source->visible && vn_hasShadowMap(*source))
@@ -275,7 +275,7 @@ class Movement
         }
         const auto isSame = [](const VN_Vector &a, const VN_Vector &b) { return length(a - b) == 0; };
         if (!lights.empty() && !std::equal(now.begin(), now.end(), lights.begin(), lights.end(), isSame)) {
-            largestUnseen = std::max(largestUnseen, anything()); // so the shadows move, too
+            largestUnseen = std::max(largestUnseen, largestMovement()); // so the shadows move, too
             areMapsRemade = true;
         }
         effort += areMapsRemade ? maps : 0;
@@ -303,7 +303,7 @@ class Movement
         const VN_Camera &camera = frame.camera;
         const std::array now = {camera.nearDepth, camera.farDepth, camera.blurDepth, float(frame.dofRadius)};
         if (focus && *focus != now)
-            largest = std::max(largest, unknown());
+            largest = std::max(largest, assumedMovement());
         focus = now;
     }
 
@@ -311,14 +311,14 @@ class Movement
     {
         const uint64_t now = vn_stateOfColours();
         if (colours && now != colours)
-            largestUnseen = std::max(largestUnseen, unknown());
+            largestUnseen = std::max(largestUnseen, assumedMovement());
         colours = now;
     }
 
     // Assumed movement for surfaces with new triangles each time, for light and colours: at most the width of the
     // picture
-    static float unknown() { return std::min(2 * VN_ren.rwminmov, float(VN_ren.xres)); }
-    static float anything() { return std::min(10 * VN_ren.rwminmov, float(VN_ren.xres)); }
+    static float assumedMovement() { return std::min(2 * VN_ren.rwminmov, float(VN_ren.xres)); }
+    static float largestMovement() { return std::min(10 * VN_ren.rwminmov, float(VN_ren.xres)); }
 
     // The corners of a large model may be far outside the picture, so its triangles are subdivided and compared inside,
     // too.
@@ -339,9 +339,9 @@ class Movement
         return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / size, 1.0f, float(most)));
     }
 
-    static Places placesOf(const __VN_Model &model, int parts)
+    static ScreenPoints placesOf(const __VN_Model &model, int parts)
     {
-        Places places;
+        ScreenPoints places;
         if (parts < 2) {
             places.reserve(size_t(model.nbRenVrt));
             for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex)
@@ -378,10 +378,10 @@ class Movement
     }
 
     // The distance that points move at this speed while the shutter is open
-    float wayOf(const Places &before, const Places &now, bool movesItself)
+    float wayOf(const ScreenPoints &before, const ScreenPoints &now, bool movesItself)
     {
         if (before.size() != now.size())
-            return unknown();
+            return assumedMovement();
         float way = 0;
         for (size_t i = 0; i < now.size(); ++i) {
             const VN_Vector &from = before[i], &to = now[i];
@@ -396,12 +396,12 @@ class Movement
     }
 
     // Marks the area between and around these positions as moving. around: margin in samples
-    void setMovement(const Places &before, const Places &now, float around)
+    void setMovement(const ScreenPoints &before, const ScreenPoints &now, float around)
     {
         const VN_FrameState &frame = VN_database;
         const float limits[] = {frame.winXMin, frame.winXMax, frame.winYMin, frame.winYMax};
         float box[] = {limits[1], limits[0], limits[3], limits[2]};
-        for (const Places *places : {&before, &now})
+        for (const ScreenPoints *places : {&before, &now})
             for (const VN_Vector &at : *places)
                 for (int i = 0; i < 4; i += 2) { // points behind the camera may project anywhere
                     const float place = i == 0 ? at.x : at.y;
@@ -417,8 +417,8 @@ class Movement
 
     vn_Exposure &exposure;
     float largestUnseen = 0; // since the last time: largest movement that isn't on the picture itself
-    std::unordered_map<const __VN_Model *, Seen> seen;
-    Places lights;
+    std::unordered_map<const __VN_Model *, ModelState> seen;
+    ScreenPoints lights;
     std::vector<float> view;
     bool hasViewMoved = false; // since the last time, like areMapsRemade
     std::optional<std::array<float, 4>> focus;
@@ -476,24 +476,24 @@ struct Plan {
     }
 };
 
-struct Place {
+struct Pixel {
     int column, row;
 };
 } // namespace
 
 // Orders all places of a square so that the first ones, however many, are evenly spread, also across its borders: each
 // place is chosen where there is most room.
-static std::vector<Place> spreadPlaces(int side)
+static std::vector<Pixel> spreadPixels(int side)
 {
     const auto nearness = [side](int a, int b) {
         const int apart = abs(a - b), way = std::min(apart, side - apart);
         return expf(-0.5f * float(way * way));
     };
     std::vector<float> crowd(size_t(side) * side);
-    std::vector<Place> places;
+    std::vector<Pixel> places;
     while (places.size() < crowd.size()) {
         const int emptiest = int(std::min_element(crowd.begin(), crowd.end()) - crowd.begin());
-        const Place next = {emptiest % side, emptiest / side};
+        const Pixel next = {emptiest % side, emptiest / side};
         places.push_back(next);
         for (int row = 0; row < side; ++row)
             for (int column = 0; column < side; ++column)
@@ -523,7 +523,7 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
         exposure.beginMovement();
     }
 
-    const std::vector<Place> places = spreadPlaces(step);
+    const std::vector<Pixel> places = spreadPixels(step);
     const int each = int(places.size()), count = each * passes;
     int number = each;
     // The moments of each place are evenly spaced, and so are the first moments of all places together, however few
@@ -564,11 +564,11 @@ std::unique_ptr<vn_Exposure> vn_exposePicture(float time)
     {
         OpenShutter shutter(time);
         shutter.askPrograms();
-        const std::vector<float> looks = shutter.looksAtChange();
-        if (looks.empty())
+        const std::vector<float> times = shutter.timesOfChange();
+        if (times.empty())
             return nullptr;
         exposure = std::make_unique<vn_Exposure>();
-        const Movement movement(shutter, looks, *exposure);
+        const Movement movement(shutter, times, *exposure);
         if (!(movement.largest > leastStreak()))
             return nullptr;
         exposure->isOfAll = movement.isOfAll;

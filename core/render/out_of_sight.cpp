@@ -26,7 +26,7 @@ static bool mayGoWithout(const __VN_Model *model)
 namespace
 {
 // A plane that limits the visible space; points with a sum above 0 are invisible
-struct Side {
+struct ClipPlane {
     double x, y, z, away;
 
     double beyond(const double (&p)[3]) const { return x * p[0] + y * p[1] + z * p[2] + away; }
@@ -35,7 +35,7 @@ struct Side {
 } // namespace
 
 // The column or row of a sample is a quotient. It is beyond the limit where this linear expression is above 0.
-static Side sideAt(int direction, double limit, int sign)
+static ClipPlane sideAt(int direction, double limit, int sign)
 {
     const float(&m)[4][4] = VN_database.projMatrix;
     const auto part = [&](int i) { return sign * (m[i][direction] - limit * m[i][3]); };
@@ -48,12 +48,12 @@ static bool isBeside(const VN_Bound &box, const __VN_Model *model)
 {
     const VN_FrameState &frame = VN_database;
     constexpr double room = 2; // samples
-    const Side sides[] = {sideAt(0, frame.winXMin - room, -1),
-                          sideAt(0, frame.winXMax + room, 1),
-                          sideAt(1, frame.winYMin - room, -1),
-                          sideAt(1, frame.winYMax + room, 1),
-                          {0, 0, 1, -frame.nearZ},
-                          {0, 0, -1, frame.farZ}};
+    const ClipPlane sides[] = {sideAt(0, frame.winXMin - room, -1),
+                               sideAt(0, frame.winXMax + room, 1),
+                               sideAt(1, frame.winYMin - room, -1),
+                               sideAt(1, frame.winYMax + room, 1),
+                               {0, 0, 1, -frame.nearZ},
+                               {0, 0, -1, frame.farZ}};
     float way[4][4];
     VN_mmul((model->latdep ? model->latdep : model)->gmat, frame.viewMatrix, way);
     if (way[0][3] != 0 || way[1][3] != 0 || way[2][3] != 0 || way[3][3] != 1)

@@ -72,7 +72,7 @@ int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin)
     const float corners[3][3] = {{a.x, b.x, c.x}, {a.y, b.y, c.y}, {a.z, b.z, c.z}};
     float weights[3];
     bool inside;
-    vn_TriangleRay(ray->origin, ray->direction).meet(corners, weights, inside);
+    vn_TriangleRay(ray->origin, ray->direction).intersect(corners, weights, inside);
     const float t = inside ? vn_distance({{a, b, c}}, ray->origin, ray->direction) : 0;
     if (!(inside && t >= tmin && t < ray->t))
         return MISSED;

@@ -37,27 +37,22 @@ void VN_initializePreviewStruct(VN_PreviewStructure *preview)
 
 static int nbModels(const VN_ElemDict *dict)
 {
-    return dict->chapters[VN_cid.id[VN_CHAP_MODELS]].nbElems;
+    return dict->chapters[chapters::models].nbElems;
 }
 
 static __VN_Elem *liveModelElem(VN_ElemDict *dict, int index)
 {
-    __VN_Elem *elem = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_MODELS], index);
+    __VN_Elem *elem = vn_elemdictLiveElem(dict, chapters::models, index);
     return elem && elem->data ? elem : nullptr;
 }
 
-static __VN_Model *modelOf(const __VN_Elem *elem)
-{
-    return static_cast<__VN_Model *>(elem->data);
-}
-
-// Calls apply(element, index) for the live models that exist now, not for those that it adds.
-static void forModels(VN_ElemDict *dict, const std::function<void(__VN_Elem *, int)> &apply)
+// Calls apply(element) for the live models that exist now, not for those that it adds.
+static void forModels(VN_ElemDict *dict, const std::function<void(__VN_Elem *)> &apply)
 {
     const int count = nbModels(dict);
     for (int i = 0; i < count; ++i)
         if (__VN_Elem *elem = liveModelElem(dict, i))
-            apply(elem, i);
+            apply(elem);
 }
 
 static std::vector<__VN_Elem *> sons(VN_ElemDict *dict, __VN_Elem *elem)
@@ -71,8 +66,8 @@ static std::vector<__VN_Elem *> sons(VN_ElemDict *dict, __VN_Elem *elem)
 __VN_Elem *VN_instanceElem(int index, VN_ElemDict *scene, VN_ElemDict *render)
 {
     const __VN_Elem *elem = scene && render ? liveModelElem(render, index) : nullptr;
-    __VN_Elem *source = elem ? liveModelElem(scene, modelOf(elem)->elem) : nullptr;
-    return source && modelOf(source)->role == VN_ALGO_INSTANCE ? source : nullptr;
+    __VN_Elem *source = elem ? liveModelElem(scene, vn_modelOf(elem)->elem) : nullptr;
+    return source && vn_modelOf(source)->role == VN_ALGO_INSTANCE ? source : nullptr;
 }
 
 // ---- Instances
@@ -108,7 +103,7 @@ static void expand(VN_ElemDict *render, int index, __VN_Model *father)
     if (!elem)
         return;
 
-    __VN_Model *model = modelOf(elem);
+    __VN_Model *model = vn_modelOf(elem);
     if (model->role == VN_ALGO_INSTANCE)
         if (__VN_Model *copy = expansionOf(model, render)) {
             copy->father = father;
@@ -118,18 +113,18 @@ static void expand(VN_ElemDict *render, int index, __VN_Model *father)
             model = copy;
         }
 
-    for (const __VN_Elem *son : sons(render, VN_elemdictGetElem(render, VN_cid.id[VN_CHAP_MODELS], index)))
+    for (const __VN_Elem *son : sons(render, VN_elemdictGetElem(render, chapters::models, index)))
         expand(render, son->index, model);
 }
 
 // If a master has several materials, the first one of its instance stays the instance's own.
 static void shareMasterMaterials(VN_ElemDict *scene, VN_ElemDict *render)
 {
-    forModels(render, [=](__VN_Elem *elem, int index) {
-        const __VN_Elem *source = VN_instanceElem(index, scene, render);
-        __VN_Model *master = source ? VN_elemdictModelMasterFromInstance(scene, modelOf(source)) : nullptr;
-        __VN_Model *model = modelOf(elem);
-        if (!master || model == modelOf(source) || model->nbMtrl <= 0 || master->nbMtrl < 2)
+    forModels(render, [=](__VN_Elem *elem) {
+        const __VN_Elem *source = VN_instanceElem(elem->index, scene, render);
+        __VN_Model *master = source ? VN_elemdictModelMasterFromInstance(scene, vn_modelOf(source)) : nullptr;
+        __VN_Model *model = vn_modelOf(elem);
+        if (!master || model == vn_modelOf(source) || model->nbMtrl <= 0 || master->nbMtrl < 2)
             return;
 
         __VN_Material *own = model->mtrl[0];
@@ -144,10 +139,10 @@ static void shareMasterMaterials(VN_ElemDict *scene, VN_ElemDict *render)
 
 static void rebuildMaterialRelations(VN_ElemDict *dict, int model, __VN_Material *material)
 {
-    const int chapter = VN_cid.id[VN_CHAP_MATERIALS], index = VN_dictAddElemData(dict, chapter, material);
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, VN_cid.id[VN_CHAP_MODELS], chapter, model, index,
+    const int index = VN_dictAddElemData(dict, chapters::materials, material);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::models, chapters::materials, model, index,
                                      VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
-    VN_dictRemoveT2dLocalRelations(dict, VN_elemdictGetElem(dict, chapter, index));
+    VN_dictRemoveT2dLocalRelations(dict, VN_elemdictGetElem(dict, chapters::materials, index));
     VN_dictRemoveT3dLclRelation(dict, index);
     if (material->texture2D)
         VN_dictAddT2dLclRelations(dict, index, material->texture2D);
@@ -162,7 +157,7 @@ static void rebuildRelations(VN_ElemDict *dict, int index)
     if (!elem)
         return;
 
-    const __VN_Model *model = modelOf(elem);
+    const __VN_Model *model = vn_modelOf(elem);
     VN_dictRemoveMatRelations(dict, index);
     VN_dictRemoveT2dGlobalRelations(dict, elem);
     VN_dictRemoveT3dGlbRelation(dict, index);
@@ -178,15 +173,15 @@ static void rebuildRelations(VN_ElemDict *dict, int index)
 
 void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
 {
-    forModels(render, [render](__VN_Elem *elem, int index) {
+    forModels(render, [render](const __VN_Elem *elem) {
         if (elem->hierLevel == 0)
-            expand(render, index, nullptr);
+            expand(render, elem->index, nullptr);
     });
-    VN_elemdictUpdateHierInfo(render, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictUpdateHierInfo(render, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     shareMasterMaterials(scene, render);
-    forModels(render, [=](__VN_Elem *, int index) {
-        if (VN_instanceElem(index, scene, render))
-            rebuildRelations(render, index);
+    forModels(render, [=](const __VN_Elem *elem) {
+        if (VN_instanceElem(elem->index, scene, render))
+            rebuildRelations(render, elem->index);
     });
 }
 
@@ -195,12 +190,10 @@ void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
 static void applyPreview(VN_ElemDict *dict, const VN_PreviewStructure &preview)
 {
     int model = -1;
-    if (!preview.model || !VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_MODELS], preview.model, &model))
+    if (!preview.model || !VN_elemdictGetElemFromData(dict, chapters::models, preview.model, &model))
         return;
 
-    const auto addSolid = [&] {
-        return VN_dictAddElemData(dict, VN_cid.id[VN_CHAP_TEXTURES3D], preview.texture3D);
-    };
+    const auto addSolid = [&] { return VN_dictAddElemData(dict, chapters::textures3D, preview.texture3D); };
     if (preview.kind == VN_PREVIEW_MATERIAL)
         VN_dictAttachMaterialToSelectedModels(dict, preview.material);
     else if (preview.kind == VN_PREVIEW_GLOBAL_TEXTURE2D && preview.texture2D)
@@ -217,17 +210,17 @@ static void applyPreview(VN_ElemDict *dict, const VN_PreviewStructure &preview)
 
 __VN_Elem *vn_renderAddDefaultMaterial(VN_ElemDict *dict, int *index)
 {
-    const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
     __VN_Material *material = VN_materialAllocate();
     if (!material)
         return nullptr;
 
-    snprintf(material->name, sizeof material->name, "%s", VN_elemdictGetNewName(dict, chapter, "DEFAULT"));
-    material->glId =
-        VN_elemdictAddElem(dict, chapter, vn_dbListNodeNamed(nullptr, "DEFAULT"), material, nullptr, 0, 0);
+    snprintf(material->name, sizeof material->name, "%s",
+             VN_elemdictGetNewName(dict, chapters::materials, "DEFAULT"));
+    material->glId = VN_elemdictAddElem(dict, chapters::materials, vn_dbListNodeNamed(nullptr, "DEFAULT"),
+                                        material, nullptr, 0, 0);
     if (index)
         *index = material->glId;
-    return VN_elemdictGetElem(dict, chapter, material->glId);
+    return VN_elemdictGetElem(dict, chapters::materials, material->glId);
 }
 
 static bool has(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
@@ -244,13 +237,13 @@ static bool hasMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
 static void warnOfUv(VN_ElemDict *dict, const __VN_Elem *owner, VN_RelationType relation,
                      const __VN_Elem *heir)
 {
-    if (vn_carriesUv(modelOf(heir)->type))
+    if (vn_carriesUv(vn_modelOf(heir)->type))
         return;
     for (const __VN_Elem *elem :
-         vn_relatedElems(dict, owner, 1, VN_RELGR_RENDER, relation, VN_cid.id[VN_CHAP_TEXTURES2D])) {
-        const auto *texture = static_cast<const __VN_LclMap *>(elem->data);
+         vn_relatedElems(dict, owner, 1, VN_RELGR_RENDER, relation, chapters::textures2D)) {
+        const __VN_LclMap *texture = vn_texture2DOf(elem);
         if (texture && texture->method == VN_T2D_UV)
-            VN_printWarnUV(modelOf(heir)->name);
+            VN_printWarnUV(vn_modelOf(heir)->name);
     }
 }
 
@@ -263,8 +256,8 @@ static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
         if (!hasMaterial(dict, elem) && hasMaterial(dict, father)) {
             if (!hasPicture && !hasSolid)
                 elem->mtrlSource = father->mtrlSource == -1 ? father->index : father->mtrlSource;
-            for (const __VN_Elem *material : vn_relatedElems(
-                     dict, father, 1, VN_RELGR_RENDER, VN_REL_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MATERIALS]))
+            for (const __VN_Elem *material : vn_relatedElems(dict, father, 1, VN_RELGR_RENDER,
+                                                             VN_REL_MODEL_MATERIAL, chapters::materials))
                 warnOfUv(dict, material, VN_REL_LOCAL_TEXTURE2D, elem);
             VN_dictCopyMaterialRel(dict, father, elem);
         }
@@ -282,13 +275,12 @@ static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
 
 void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial)
 {
-    forModels(dict, [=](__VN_Elem *elem, int index) {
+    forModels(dict, [=](__VN_Elem *elem) {
         if (elem->hierLevel >= 1)
             return;
         if (!hasMaterial(dict, elem))
-            VN_elemdictAddUnCompleteRelation(dict, &VN_RD, VN_cid.id[VN_CHAP_MODELS],
-                                             VN_cid.id[VN_CHAP_MATERIALS], index, defaultMaterial,
-                                             VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
+            VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::models, chapters::materials, elem->index,
+                                             defaultMaterial, VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
         inherit(dict, elem, nullptr);
     });
 }
@@ -328,10 +320,9 @@ __VN_Elem *VN_createRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, in
 
 void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
 {
-    forModels(render, [=](__VN_Elem *elem, int index) {
-        __VN_Model *model = modelOf(elem);
-        const __VN_Elem *sourceElem = liveModelElem(scene, model->elem);
-        __VN_Model *source = sourceElem ? modelOf(sourceElem) : nullptr;
+    forModels(render, [=](__VN_Elem *elem) {
+        __VN_Model *model = vn_modelOf(elem);
+        __VN_Model *source = vn_modelOf(liveModelElem(scene, model->elem));
         if (!source || source == model)
             return;
 
@@ -340,9 +331,9 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
         model->trans = source->trans;
         memcpy(model->lmat, source->lmat, sizeof model->lmat);
 
-        const __VN_Elem *instance = VN_instanceElem(index, scene, render);
-        const __VN_Model *shape = instance ? VN_elemdictModelMasterFromInstance(scene, modelOf(instance))
-                                  : index == model->elem ? nullptr
+        const __VN_Elem *instance = VN_instanceElem(elem->index, scene, render);
+        const __VN_Model *shape = instance ? VN_elemdictModelMasterFromInstance(scene, vn_modelOf(instance))
+                                  : elem->index == model->elem ? nullptr
                                                          : source;
         if (shape)
             vn_followGeometry(shape, model);
@@ -352,11 +343,11 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
 void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem)
 {
     if (elem->hierLevel == 0)
-        VN_modelUpdateSonState(nullptr, modelOf(elem), 0);
+        VN_modelUpdateSonState(nullptr, vn_modelOf(elem), 0);
     for (__VN_Elem *son : sons(dict, elem)) {
         if (!son->data)
             continue;
-        VN_modelUpdateSonState(modelOf(elem), modelOf(son), 0);
+        VN_modelUpdateSonState(vn_modelOf(elem), vn_modelOf(son), 0);
         VN_propagateTransform(dict, son);
     }
 }
@@ -364,7 +355,7 @@ void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem)
 void VN_updateInstTransforms(VN_ElemDict *scene, VN_ElemDict *render)
 {
     VN_transferInstLocalTransforms(scene, render);
-    forModels(render, [render](__VN_Elem *elem, int) {
+    forModels(render, [render](__VN_Elem *elem) {
         if (elem->hierLevel == 0)
             VN_propagateTransform(render, elem);
     });
@@ -390,10 +381,10 @@ static void showParts(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *part, 
                       vn_InstanceSight sight, int32_t state)
 {
     for (__VN_Elem *son : sons(render, part)) {
-        const __VN_Elem *elem = liveModelElem(scene, modelOf(son)->elem);
-        if (son->index == modelOf(son)->elem || !elem)
+        const __VN_Elem *elem = liveModelElem(scene, vn_modelOf(son)->elem);
+        if (son->index == vn_modelOf(son)->elem || !elem)
             continue;
-        __VN_Model *model = modelOf(elem), *father = model->father;
+        __VN_Model *model = vn_modelOf(elem), *father = model->father;
         vn_InstanceSight here = sight;
         if (father && father != source) // the part is an instance, and this son comes from its master
             here = {(part->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE)) != 0,
@@ -406,11 +397,11 @@ static void showParts(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *part, 
 void vn_renderUpdateInstanceHiddenAndSelect(VN_ElemDict *scene, VN_ElemDict *render)
 {
     const int nbOfScene = nbModels(scene);
-    forModels(render, [=](__VN_Elem *elem, int index) {
-        const __VN_Elem *instance = VN_instanceElem(index, scene, render);
-        if ((elem->hierLevel != 0 && index >= nbOfScene) || !instance)
+    forModels(render, [=](__VN_Elem *elem) {
+        const __VN_Elem *instance = VN_instanceElem(elem->index, scene, render);
+        if ((elem->hierLevel != 0 && elem->index >= nbOfScene) || !instance)
             return;
-        showParts(scene, render, elem, modelOf(instance), {}, elem->dispState);
+        showParts(scene, render, elem, vn_modelOf(instance), {}, elem->dispState);
         VN_propagateSelectFlag(render, elem);
     });
 }
@@ -430,14 +421,14 @@ void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_
 {
     VN_sceneUpdateItems(time, 1, camera, 1);
 
-    copyDisplay(scene, render, VN_cid.id[VN_CHAP_MODELS]);
-    forModels(render, [=](__VN_Elem *elem, int index) {
+    copyDisplay(scene, render, chapters::models);
+    forModels(render, [=](__VN_Elem *elem) {
         const __VN_Elem *instance =
-            index >= nbModels(scene) ? VN_instanceElem(index, scene, render) : nullptr;
+            elem->index >= nbModels(scene) ? VN_instanceElem(elem->index, scene, render) : nullptr;
         if (instance)
             VN_elemCopyPlacement(instance, elem);
     });
-    copyDisplay(scene, render, VN_cid.id[VN_CHAP_LIGHTS]);
+    copyDisplay(scene, render, chapters::lights);
 
     VN_updateInstTransforms(scene, render);
     vn_renderUpdateInstanceHiddenAndSelect(scene, render);
@@ -453,8 +444,8 @@ static bool isExpansion(const __VN_Model *model)
 void vn_disposeExpansions(VN_ElemDict *render)
 {
     std::vector<__VN_Model *> tops;
-    forModels(render, [&tops](__VN_Elem *elem, int) {
-        __VN_Model *model = modelOf(elem);
+    forModels(render, [&tops](__VN_Elem *elem) {
+        __VN_Model *model = vn_modelOf(elem);
         if (!isExpansion(model))
             return;
         elem->data = nullptr;

@@ -27,7 +27,7 @@ vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node)) {
+        if (__VN_Model *model = vn_modelOf(node)) {
             model->shown = shows(node) && !vn_isIcon(model);
             nbShown += model->shown;
         }
@@ -35,9 +35,9 @@ vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
     light **end = &lights;
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_MODEL && node->data) {
-            addHierarchy(static_cast<__VN_Model *>(node->data));
+            addHierarchy(vn_modelOf(node));
         } else if (node->data && vn_graftypeIsLight(node->type)) {
-            auto *source = static_cast<light *>(node->data);
+            light *source = vn_lightOf(node);
             source->visible = node->display == VN_SHOW_VISIBLE;
             source->next = nullptr;
             *end = source;

@@ -28,7 +28,7 @@ class vn_RenderScene
     const int64_t refusals = vn_memoryRefusals(); // at the beginning; if it has grown, some data are missing
 
   private:
-    const vn_DopeZoneAside wholeSceneMoves;
+    const vn_IgnoreDopeZone wholeSceneMoves;
 
     __VN_Model *addWrapper();
     void addInstance(__VN_Model *instance);

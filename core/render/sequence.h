@@ -4,8 +4,8 @@
 // user was told
 
 int VN_sequenceRender(); // with the built-in renderer
-int VN_sequenceRenderMental(
-    int batch); // with the external tracer, or into its scene file; batch 1: without view and window
+// With the external tracer, or into its scene file; batch 1: without view and window
+int VN_sequenceRenderMental(int batch);
 
 // Renders one frame with the external tracer. mode 1: all visible models, 0 and 2: the selected ones. Editors fill in
 // VN_prevStruct before

@@ -98,19 +98,19 @@ static uint64_t stateOfView()
 
 namespace
 {
-struct Look {
+struct MaterialState {
     uint64_t state = 0; // 0: unknown
     bool showsOthers = false;
 };
 
 // The looks of materials; each is computed once. If a picture's file has no known state, all its texels are hashed.
 // While the view changes this isn't needed, since everything is sampled
-class Looks
+class MaterialStates
 {
   public:
-    explicit Looks(bool withTexels) : withTexels(withTexels) {}
+    explicit MaterialStates(bool withTexels) : withTexels(withTexels) {}
 
-    const Look &of(const __VN_Material *material)
+    const MaterialState &of(const __VN_Material *material)
     {
         const auto [entry, isNew] = known.try_emplace(material);
         if (isNew)
@@ -148,7 +148,7 @@ class Looks
     }
 
   private:
-    Look make(const __VN_Material &material)
+    MaterialState make(const __VN_Material &material)
     {
         if (material.staticBlur || isBlurred(material.reflectBlur) || isBlurred(material.transpBlur))
             return {};
@@ -179,7 +179,7 @@ class Looks
     }
 
     const bool withTexels;
-    std::unordered_map<const __VN_Material *, Look> known;
+    std::unordered_map<const __VN_Material *, MaterialState> known;
     std::unordered_map<const glb_map *, uint64_t> texels;
 };
 } // namespace
@@ -193,7 +193,7 @@ uint64_t vn_stateOfColours()
     VN_ElemDict *dict = vn_currentDict();
     if (!dict)
         return digest.value();
-    Looks looks(false);
+    MaterialStates looks(false);
     vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [&](__VN_Elem *, __VN_Material *material) {
         looks.addMaterial(&digest, *material);
     });
@@ -229,7 +229,7 @@ static const float (&placeOf(const __VN_Model *model))[4][4]
     return (model->latdep ? model->latdep : model)->gmat;
 }
 
-static Look lookOf(const __VN_Model *model, Looks *looks)
+static MaterialState lookOf(const __VN_Model *model, MaterialStates *looks)
 {
     // The triangles of metaballs can change while the source stays the same: a change only drops them.
     if (!model->renSource || model->type == VN_MODELTYPE_META_SYSTEM)
@@ -242,7 +242,7 @@ static Look lookOf(const __VN_Model *model, Looks *looks)
     bool showsOthers = vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags & VN_RENDER_NEEDS_RAYS;
     for (int i = 0; i < std::max(model->nbMtrl, 1); ++i) {
         const __VN_Material *material = i < model->nbMtrl ? model->mtrl[i] : nullptr;
-        const Look &look = looks->of(material ? material : &VN_defaultMaterial);
+        const MaterialState &look = looks->of(material ? material : &VN_defaultMaterial);
         if (!look.state)
             return {};
         digest.add(look.state);
@@ -391,8 +391,8 @@ static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)
 
 namespace
 {
-struct Shown {
-    Look look;
+struct ShownModel {
+    MaterialState look;
     uint64_t source = 0;  // vn_renderSource of the model when the box was measured
     VN_Bound box = {};    // in the model's own space
     VN_Vector corners[8]; // of the box, in the scene
@@ -436,7 +436,7 @@ struct vn_StillPicture {
     void addShadows(const VN_Vector (&caster)[8], Area *area);
 
     uint64_t view = 0;
-    std::vector<Shown> shown;
+    std::vector<ShownModel> shown;
     int64_t visible = 0;
     // By line and column. Each frame fills them completely, unless it reuses the last one
     std::vector<uint8_t, VN_LargeAllocator<uint8_t>> colours; // for each line red, green, blue, alpha
@@ -448,7 +448,7 @@ struct vn_StillPicture {
     bool isCompared = false;
     std::vector<__VN_Model *> models;
     std::vector<size_t> changed;
-    std::vector<Shown> former; // the changed models as they were before
+    std::vector<ShownModel> former; // the changed models as they were before
     Area sampled = everywhere;
 };
 
@@ -472,11 +472,11 @@ void vn_StillPicture::compare(std::span<__VN_Model *const> compared)
     changed.clear();
     former.clear();
 
-    Looks looks(isSameView);
+    MaterialStates looks(isSameView);
     shown.resize(models.size());
     for (size_t i = 0; i < models.size(); ++i) {
-        Shown &own = shown[i];
-        const Look look = lookOf(models[i], &looks);
+        ShownModel &own = shown[i];
+        const MaterialState look = lookOf(models[i], &looks);
         const bool isStill = isSameView && look.state && look.state == own.look.state;
         if (isStill && own.hasPlace)
             continue;
@@ -498,7 +498,7 @@ void vn_StillPicture::addShadows(const VN_Vector (&caster)[8], Area *area)
             ++next; // its pixels are sampled in any case
             continue;
         }
-        Shown &receiver = shown[i];
+        ShownModel &receiver = shown[i];
         const Area own = areaOf(receiver.corners);
         if (receiver.look.showsOthers)
             area->add(own);
@@ -522,13 +522,13 @@ Area vn_StillPicture::changedArea()
     for (const size_t i : changed)
         former.push_back(shown[i]);
     Area area;
-    for (const Shown &one : former)
+    for (const ShownModel &one : former)
         area.add(areaOf(one.corners));
 
     // If there are too many pairs, one box around all changed models replaces them.
     if (constexpr size_t most = 1 << 14; former.size() * shown.size() > most) {
         VN_Bound all = vn_emptyBound;
-        for (const Shown &one : former)
+        for (const ShownModel &one : former)
             for (const VN_Vector &corner : one.corners)
                 vn_include(&all, corner);
         VN_Vector corners[8];
@@ -536,7 +536,7 @@ Area vn_StillPicture::changedArea()
             corners[i] = vn_cornerOf(all, i);
         addShadows(corners, &area);
     } else {
-        for (const Shown &one : former)
+        for (const ShownModel &one : former)
             addShadows(one.corners, &area);
     }
     return area;

@@ -57,12 +57,12 @@ class RenderDictionary
 };
 
 // Switches a global setting off while a run copies the settings
-class Cleared
+class SettingOff
 {
   public:
-    explicit Cleared(int16_t *setting) : flag(setting), former(std::exchange(*setting, int16_t(0))) {}
-    ~Cleared() { *flag = former; }
-    Cleared(const Cleared &) = delete;
+    explicit SettingOff(int16_t *setting) : flag(setting), former(std::exchange(*setting, int16_t(0))) {}
+    ~SettingOff() { *flag = former; }
+    SettingOff(const SettingOff &) = delete;
 
   private:
     int16_t *flag;
@@ -146,7 +146,7 @@ static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
     if (!batch && !VN_checkHighlightedWindow())
         return 0;
     VN_initializePreviewStruct(&VN_prevStruct);
-    const vn_DopeZoneAside wholeSceneMoves;
+    const vn_IgnoreDopeZone wholeSceneMoves;
     RenderDictionary dictionary;
     if (!batch &&
         !VN_checkAllModels(&dictionary.render, 1)) { // a host needs its frame even if nothing is visible
@@ -154,7 +154,7 @@ static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
         return 0;
     }
 
-    const Cleared cleared(&VN_defaultControl.prvsbfrm);
+    const SettingOff cleared(&VN_defaultControl.prvsbfrm);
     const VN_RenControl &wanted = VN_defaultControl;
     if (!batch && wanted.rndsbfrm && wanted.rnddwsub && !VN_doSubregion(wanted.xres, wanted.yres))
         return 0;
@@ -222,7 +222,7 @@ void VN_mentalPreview(int mode)
         return VN_pause(2);
     vn_dopeCatchUp();
     RenderDictionary dictionary;
-    const Cleared cleared(&VN_defaultControl.rndsbfrm);
+    const SettingOff cleared(&VN_defaultControl.rndsbfrm);
     const VN_RenSwitches &own = VN_defaultControl.prv;
     if (VN_defaultControl.prvsbfrm && VN_defaultControl.prvdwsub && !VN_doSubregion(own.xres, own.yres))
         return;

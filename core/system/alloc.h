@@ -10,8 +10,8 @@
 // Blocks that other code releases with `free` come from these three functions. They report nothing: callers that can't
 // go on without memory report VN_ERR_MEMORY with their own name.
 void *VN_malloc(size_t size); // null for size 0 or without memory; not cleared
-void *VN_calloc(size_t count,
-                size_t size); // zeroed; null for count 0, without memory or when the product overflows
+// Returns a zeroed block; null for count 0, without memory or when the product overflows
+void *VN_calloc(size_t count, size_t size);
 
 // Size 0 returns the block unchanged, and a null block allocates. Null: no memory, and the old block stays valid.
 void *VN_realloc(void *block, size_t size);

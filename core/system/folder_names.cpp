@@ -86,13 +86,13 @@ class LargeFolders
                                             IN_ONLYDIR | IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO);
         if (watch < 0)
             return nullptr;
-        takeNews();
+        takeEvents();
         if (const auto known = kept.find(watch); known != kept.end()) {
             known->second.folder = folder;
             return &known->second;
         }
 
-        Kept read_{{}, folder};
+        CachedNames read_{{}, folder};
         if (vn_isOnLocalDisk(folder))
             read(folder, [&](std::string_view name, bool isFile) { read_.add(name, isFile); });
         if (read_.files.size() < worthKeeping) {
@@ -103,7 +103,7 @@ class LargeFolders
     }
 
   private:
-    struct Kept : Names {
+    struct CachedNames : Names {
         std::string folder;
     };
 
@@ -126,7 +126,7 @@ class LargeFolders
 
     // The names may have been read after a change that is still in the queue. The last event for a name is right in any
     // case.
-    void takeNews()
+    void takeEvents()
     {
         alignas(inotify_event) char buffer[1 << 16];
         for (ssize_t size; (size = ::read(news, buffer, sizeof buffer)) > 0;)
@@ -151,7 +151,7 @@ class LargeFolders
         if (event.len == 0)
             return;
 
-        Kept &names = found->second;
+        CachedNames &names = found->second;
         names.drop(event.name);
         struct stat status;
         if (event.mask & (IN_CREATE | IN_MOVED_TO))
@@ -161,7 +161,7 @@ class LargeFolders
 
     int news = -1;
     pid_t owner = 0;
-    std::map<int, Kept> kept; // by the numbers that inotify gives
+    std::map<int, CachedNames> kept; // by the numbers that inotify gives
 };
 
 } // namespace

@@ -52,8 +52,8 @@ using VN_GenPrint = void (*)(void *data, FILE *file);
 
 GenList *VN_genListCreate();                                   // null without memory
 void VN_genListDestroy(GenList **list, VN_GenRelease release); // nulls *list
-GenList *VN_genListCopy(GenList *list, VN_GenCopy copy,
-                        VN_GenCompare compare); // sorted, by VN_genListInsertS
+// The copy is sorted, by VN_genListInsertS
+GenList *VN_genListCopy(GenList *list, VN_GenCopy copy, VN_GenCompare compare);
 
 // These return the new element, or null for a null list or without memory
 GenListElem *VN_genListInsertB(GenList *list, void *data); // at the beginning
@@ -92,7 +92,7 @@ void VN_genListDump(GenList *list, VN_GenPrint print, FILE *file);
 GenListElem *VN_genListElemCreate();                                   // zeroed, in no list
 void VN_genListElemDestroy(GenListElem **elem, VN_GenRelease release); // doesn't unlink it
 void *VN_genListElemGetData(GenListElem *elem);                        // null for null
-GenListElem *VN_genListElemSetData(GenListElem *elem, void *data);     // null data: changes nothing, returns null
+GenListElem *VN_genListElemSetData(GenListElem *elem, void *data); // null data: changes nothing, returns null
 void VN_genListElemDump(GenListElem *elem, VN_GenPrint print, FILE *file);
 
 // Releases the old data first; `release` must not be null. Null data: changes nothing, returns null.

@@ -2,15 +2,15 @@
 
 #include "core/system/status.h"
 
-thread_local vn_ToldByHelpers *vn_HelpingThread::current;
+thread_local vn_HelperMessages *vn_HelpingThread::current;
 
-void vn_ToldByHelpers::tell()
+void vn_HelperMessages::tell()
 {
     for (const auto &[text, kind] : messages)
         VN_statusDisplayMessage(text.c_str(), kind);
 }
 
-vn_HelpingThread::vn_HelpingThread(vn_ToldByHelpers &told)
+vn_HelpingThread::vn_HelpingThread(vn_HelperMessages &told)
 {
     current = &told;
 }

@@ -7,7 +7,7 @@
 
 // Collects the messages of threads that work for another one, until all of them are done. Only the thread that has
 // started the work may use the screen and the log. Hosts without a screen get these messages at once, from any thread.
-class vn_ToldByHelpers
+class vn_HelperMessages
 {
   public:
     void tell(); // shows the messages; called by the thread that has started the work, once the others are done
@@ -23,7 +23,7 @@ class vn_ToldByHelpers
 class vn_HelpingThread
 {
   public:
-    explicit vn_HelpingThread(vn_ToldByHelpers &told);
+    explicit vn_HelpingThread(vn_HelperMessages &told);
     ~vn_HelpingThread();
     vn_HelpingThread(const vn_HelpingThread &) = delete;
 
@@ -31,5 +31,5 @@ class vn_HelpingThread
     static bool keeps(const char *text, int kind); // false: this thread works for no other, and shows its messages itself
 
   private:
-    static thread_local vn_ToldByHelpers *current;
+    static thread_local vn_HelperMessages *current;
 };

@@ -70,21 +70,21 @@ template <class Vector>
 using VN_MaskOf = decltype(VN_NumberOf<Vector>{} < VN_NumberOf<Vector>{}); // a condition for each vector
 
 // Puts the same value into each lane
-VN_LANES_INLINE void vn_spread(float value, float &all)
+VN_LANES_INLINE void vn_broadcast(float value, float &all)
 {
     all = value;
 }
 
-VN_LANES_INLINE void vn_spread(const VN_Vector &v, VN_Vector &all)
+VN_LANES_INLINE void vn_broadcast(const VN_Vector &v, VN_Vector &all)
 {
     all = v;
 }
 
-VN_LANES_INLINE void vn_spread(const VN_Vector &v, VN_Vectors &all)
+VN_LANES_INLINE void vn_broadcast(const VN_Vector &v, VN_Vectors &all)
 {
-    vn_spread(v.x, all.x);
-    vn_spread(v.y, all.y);
-    vn_spread(v.z, all.z);
+    vn_broadcast(v.x, all.x);
+    vn_broadcast(v.y, all.y);
+    vn_broadcast(v.z, all.z);
 }
 
 template <class Vector>

@@ -36,7 +36,7 @@ void vn_makeRoom(std::vector<Item> &items, size_t more)
         items.reserve(std::max(items.size() + more, 2 * items.capacity()));
 }
 
-VN_LANES_INLINE void vn_spread(float value, VN_Floats &lanes)
+VN_LANES_INLINE void vn_broadcast(float value, VN_Floats &lanes)
 {
     // In halves: the compiler would write a list of eight values to memory one by one, and reading them back as a
     // vector has to wait for that.

@@ -6,7 +6,7 @@
 #include "core/editor_calls.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "platform/gl/devices.h"
 #include "platform/irix/clock.h"
 
@@ -61,7 +61,7 @@ bool vn_isGivenUp()
     return isGivenUp;
 }
 
-bool vn_wasGivenUp()
+bool vn_wasStopped()
 {
     return std::exchange(wasGivenUp, false);
 }
@@ -69,5 +69,5 @@ bool vn_wasGivenUp()
 void vn_leaveIfGivenUp()
 {
     if (finishing == 0 && vn_isGivenUp())
-        throw vn_GivenUp();
+        throw vn_WorkStopped();
 }

@@ -30,13 +30,13 @@ class vn_FinishedWork
     vn_FinishedWork(const vn_FinishedWork &) = delete;
 };
 
-struct vn_GivenUp : std::exception {
+struct vn_WorkStopped : std::exception {
 };
 
 // Does nothing outside of a vn_LongWork, as in renders and the scene API, and on other threads. This is cheap: most
 // calls only look at the clock
 void vn_leaveIfGivenUp();
 bool vn_isGivenUp();  // for loops that can't be left by an exception
-bool vn_wasGivenUp(); // whether work was stopped since the last call; for the code that ends the command
+bool vn_wasStopped(); // whether work was stopped since the last call; for the code that ends the command
 
 extern int32_t VN_busyCursor; // = 1; user's setting: the cursor turns while the program works

@@ -31,10 +31,10 @@ void VN_matrix3FastInverse(const float src[3][3], float dst[3][3]);
 // Remove rounding errors from a rotation
 void VN_matrix3Clean(float m[3][3], float eps);               // smaller entries become 0
 void VN_matrix3RotClean(float m[3][3], float eps, float lim); // entries beyond lim also become 1 or -1
-void VN_matrix3Orthonormal(const float src[3][3],
-                           float dst[3][3]); // only scales the columns to unit length; columns of length 0 aren't written
-void VN_matrix3RotPack(const float m[3][3], VN_Vector *u,
-                       VN_Vector *v); // columns 0 and 1, which determine a rotation
+// Only scales the columns to unit length; columns of length 0 aren't written
+void VN_matrix3Orthonormal(const float src[3][3], float dst[3][3]);
+// Gives columns 0 and 1, which determine a rotation
+void VN_matrix3RotPack(const float m[3][3], VN_Vector *u, VN_Vector *v);
 void VN_matrix3RotUnpack(VN_Vector u, VN_Vector v, float out[3][3]);
 
 // Prints on standard output

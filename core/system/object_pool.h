@@ -12,13 +12,13 @@ class VN_ObjectPool
 {
   public:
     // Holds an object for one piece of work, and gives it back at the end
-    class Lent
+    class PooledObject
     {
       public:
-        explicit Lent(VN_ObjectPool &spares) : spares(spares), thing(spares.take()) {}
-        ~Lent() { spares.giveBack(std::move(thing)); }
-        Lent(const Lent &) = delete;
-        Lent &operator=(const Lent &) = delete;
+        explicit PooledObject(VN_ObjectPool &spares) : spares(spares), thing(spares.take()) {}
+        ~PooledObject() { spares.giveBack(std::move(thing)); }
+        PooledObject(const PooledObject &) = delete;
+        PooledObject &operator=(const PooledObject &) = delete;
 
         Thing &operator*() const { return *thing; }
         Thing *operator->() const { return thing.get(); }

@@ -53,7 +53,7 @@ void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64
     std::mutex throwing;
     const VN_ProcData *scene = VN_procData;
     const std::thread::id caller = std::this_thread::get_id();
-    vn_ToldByHelpers told;
+    vn_HelperMessages told;
 
     const Work run = [&] {
         std::optional<vn_HelpingThread> helping;

@@ -2,8 +2,9 @@
 
 // Sort in ascending order, in place, from `first` to `last` included. With `record` each exchange of two positions is
 // recorded: repeating the exchanges in order sorts another array alike. Only one thread at a time may record.
-void VN_quicksort(int *keys, void **data, int first, int last,
-                  int record);                                    // `data` moves with the keys, and may be null
+
+// `data` moves with the keys, and may be null
+void VN_quicksort(int *keys, void **data, int first, int last, int record);
 void VN_fquicksort(float *keys, int first, int last, int record); // NaNs come last
 void VN_squicksort(char **keys, int first, int last, int record); // compares byte by byte
 

@@ -23,8 +23,8 @@
 #include "core/system/question.h"
 #include "core/system/status_log.h"
 #include "core/system/text.h"
-#include "core/system/told.h"
-#include "core/system/told_troubles.h"
+#include "core/system/message_field.h"
+#include "core/system/collected_errors.h"
 
 char *VN_currentMsg = nullptr;
 int32_t VN_currentType = 0;
@@ -260,11 +260,11 @@ vn_WorkPart::~vn_WorkPart()
     vn_statusRedraw();
 }
 
-static vn_ToldTroubles *listener = nullptr;
+static vn_CollectedErrors *listener = nullptr;
 
-vn_ToldTroubles::vn_ToldTroubles() : outer(std::exchange(listener, this)) {}
+vn_CollectedErrors::vn_CollectedErrors() : outer(std::exchange(listener, this)) {}
 
-vn_ToldTroubles::~vn_ToldTroubles()
+vn_CollectedErrors::~vn_CollectedErrors()
 {
     listener = outer;
 }
@@ -314,7 +314,7 @@ void VN_statusDisplayMessage(const char *text, int kind)
         VN_statusDisplayMessageToFileOnly(text, kind);
     }
     if (kind == VN_SEVERITY_ERROR)
-        for (vn_ToldTroubles *each = listener; each; each = each->outer)
+        for (vn_CollectedErrors *each = listener; each; each = each->outer)
             if (std::find(each->texts.begin(), each->texts.end(), text) == each->texts.end())
                 each->texts.push_back(text);
 

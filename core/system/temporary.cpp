@@ -68,7 +68,7 @@ static void removeUnheld(const std::string &path)
         fs::remove_all(path, ignored);
 }
 
-static void tidy(const std::string &directory)
+static void removeLeftovers(const std::string &directory)
 {
     {
         const std::lock_guard lock(guard);
@@ -86,7 +86,7 @@ static void tidy(const std::string &directory)
 
 // Locks the file. False: another process took it for a leftover and deleted it before. On disks without locks nothing
 // is ever cleaned up. The caller holds `guard` from before the file is created, so that removeAll() finds all files.
-bool Temporary::hold(const std::string &path, int opened)
+bool Temporary::lockFile(const std::string &path, int opened)
 {
     flock(opened, LOCK_EX);
     struct stat status;
@@ -106,7 +106,7 @@ bool Temporary::makeFile(const std::string &directory)
     static std::atomic<int> number{0};
 
     remove();
-    tidy(directory);
+    removeLeftovers(directory);
     const std::lock_guard lock(guard);
     for (;;) {
         // On a network disk the name may be taken, by a process with the same number on another machine.
@@ -115,7 +115,7 @@ bool Temporary::makeFile(const std::string &directory)
         const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
         if (file < 0 && errno != EEXIST)
             return false;
-        if (file >= 0 && hold(path, file))
+        if (file >= 0 && lockFile(path, file))
             return true;
     }
 }
@@ -123,7 +123,7 @@ bool Temporary::makeFile(const std::string &directory)
 bool Temporary::makeFolder(const std::string &directory)
 {
     remove();
-    tidy(directory);
+    removeLeftovers(directory);
     const std::lock_guard lock(guard);
     for (;;) {
         std::string path = fs::path(directory) / (folderPrefix + "XXXXXX");
@@ -136,7 +136,7 @@ bool Temporary::makeFolder(const std::string &directory)
             errno = reason;
             return false;
         }
-        if (file >= 0 && hold(path, file))
+        if (file >= 0 && lockFile(path, file))
             return true;
     }
 }

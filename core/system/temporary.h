@@ -28,7 +28,7 @@ class Temporary
     static void removeAll();
 
   private:
-    bool hold(const std::string &path, int opened);
+    bool lockFile(const std::string &path, int opened);
     void forget();
 
     std::string name;

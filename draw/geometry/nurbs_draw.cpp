@@ -30,11 +30,11 @@ static std::vector<VN_Vector> makeSamples(const __VN_NurbsCrv &curve)
 // same samples. The reference is valid until the next call
 static const std::vector<VN_Vector> &samplesOf(const __VN_NurbsCrv &curve)
 {
-    struct Kept {
+    struct CachedSamples {
         uint64_t madeFrom = 0;
         std::vector<VN_Vector> samples;
     };
-    static std::vector<Kept> all(1 << 12);
+    static std::vector<CachedSamples> all(1 << 12);
     static const std::vector<VN_Vector> none;
     if (!curve.points || !vn_nurbsDirValid(&curve.dir))
         return none;
@@ -43,7 +43,7 @@ static const std::vector<VN_Vector> &samplesOf(const __VN_NurbsCrv &curve)
     digest.addNurbs(curve);
     digest.add(curve.dir.start);
     digest.add(curve.dir.end);
-    Kept &kept = all[digest.value() / 2 % all.size()]; // the last bit of a digest is always set
+    CachedSamples &kept = all[digest.value() / 2 % all.size()]; // the last bit of a digest is always set
     if (std::exchange(kept.madeFrom, digest.value()) != digest.value())
         kept.samples = makeSamples(curve);
     return kept.samples;

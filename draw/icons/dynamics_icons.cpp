@@ -15,12 +15,12 @@
 
 namespace
 {
-class Pushed
+class KeepMatrix
 {
   public:
-    Pushed() { gl::pushmatrix(); }
-    ~Pushed() { gl::popmatrix(); }
-    Pushed(const Pushed &) = delete;
+    KeepMatrix() { gl::pushmatrix(); }
+    ~KeepMatrix() { gl::popmatrix(); }
+    KeepMatrix(const KeepMatrix &) = delete;
 };
 } // namespace
 
@@ -47,7 +47,7 @@ static VN_Vector markSize(__VN_Model *model)
 
 static void drawCentre(__VN_Model *model, const VN_Vector &centre)
 {
-    const Pushed pushed;
+    const KeepMatrix pushed;
     gl::translate(model->gtrs.x, model->gtrs.y, model->gtrs.z);
     gl::multmatrix(model->grot);
     gl::translate(centre.x, centre.y, centre.z);
@@ -72,7 +72,7 @@ void VN_dynaCdmDraw(__VN_Model *model)
 
 static void drawLetter(char letter)
 {
-    const Pushed pushed;
+    const KeepMatrix pushed;
     gl::rot(45, 'y');
     gl::translate(0.2f, -0.35f, 0);
     if (letter == 'G') {
@@ -126,7 +126,7 @@ static void drawSpeedArrow(float speed, bool turns)
     gl::translate(0, back, 0);
     gl::circ(0, 0, 0.2f);
     for (const char axis : {'x', 'y'}) {
-        const Pushed pushed;
+        const KeepMatrix pushed;
         gl::rot(90, axis);
         gl::circ(0, 0, 0.2f);
     }
@@ -135,7 +135,7 @@ static void drawSpeedArrow(float speed, bool turns)
 // A circle across the X axis, at the blades
 static void drawRing(float at, float radius)
 {
-    const Pushed pushed;
+    const KeepMatrix pushed;
     gl::translate(0, 0, at);
     gl::circ(0, 0, radius);
 }
@@ -145,7 +145,7 @@ static void drawFan(const __VN_Model *icon, bool isFan)
     const float reach = isFan ? fabsf(icon->scal.x) : 10, blade = 0.25f * fabsf(icon->scal.y),
                 width = fabsf(icon->scal.z);
     {
-        const Pushed pushed;
+        const KeepMatrix pushed;
         if (VN_glbAnim.simulating)
             vn_dynaFanAngle = fmodf(vn_dynaFanAngle + 3.777f, 360);
         gl::rot(vn_dynaFanAngle, 'x');
@@ -174,11 +174,11 @@ static void drawFan(const __VN_Model *icon, bool isFan)
 static void drawNail(float along, float stiffness)
 {
     {
-        const Pushed pushed;
+        const KeepMatrix pushed;
         gl::scale(along, stiffness, along);
         VN_drawNullObj(0);
     }
-    const Pushed pushed;
+    const KeepMatrix pushed;
     gl::scale(stiffness, stiffness, stiffness);
     drawStrip({{-0.7f, 0.7f, -0.7f}, {0.7f, -0.7f, 0.7f}});
     drawStrip({{0.7f, 0.7f, -0.7f}, {-0.7f, -0.7f, 0.7f}});
@@ -187,7 +187,7 @@ static void drawNail(float along, float stiffness)
 
 void VN_dynaConstraintDraw(__VN_Model *icon)
 {
-    const Pushed pushed;
+    const KeepMatrix pushed;
     gl::translate(icon->gtrs.x, icon->gtrs.y, icon->gtrs.z);
 
     // Letters stay upright even if the icon is turned.

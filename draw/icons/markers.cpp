@@ -63,7 +63,7 @@ void VN_drawNullObj(int withCentre)
     if (!withCentre)
         return;
 
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     VN_drawCenter();
 }
 

@@ -104,12 +104,12 @@ class Marks
 
 float vn_pixelsApart(const __VN_Model *model)
 {
-    struct Place {
+    struct ShownPoint {
         int x = 0, y = 0;
         bool isSeen = false;
     };
     const auto placeOf = [](const VN_Vector &point) {
-        Place place;
+        ShownPoint place;
         gl::cmov(point.x, point.y, point.z);
         place.isSeen = gl::textplace(&place.x, &place.y);
         return place;
@@ -121,8 +121,8 @@ float vn_pixelsApart(const __VN_Model *model)
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
         for (int place = 1, step = run.count / MOST + 1; place < run.count && distances.size() < MOST;
              place += step) {
-            const Place a = placeOf(vn_readPosition(run, place - 1)),
-                        b = placeOf(vn_readPosition(run, place));
+            const ShownPoint a = placeOf(vn_readPosition(run, place - 1)),
+                             b = placeOf(vn_readPosition(run, place));
             if (a.isSeen && b.isSeen)
                 distances.push_back(hypotf(float(a.x - b.x), float(a.y - b.y)));
         }

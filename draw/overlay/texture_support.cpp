@@ -27,7 +27,7 @@
 namespace
 {
 // The point in space for a point of the picture, counted from its upper left corner; nothing beyond the support's end
-using Place = std::function<std::optional<VN_Vector>(float u, float v)>;
+using PointOfPicture = std::function<std::optional<VN_Vector>(float u, float v)>;
 
 struct Support {
     const __VN_LclMap &texture;
@@ -117,7 +117,7 @@ static void drawSupport(const Support &support)
 // ---- The tiles ----
 
 // Draws the lines between tiles, and calls what(place) where they cross
-static void drawTiles(const __VN_LclMap &texture, int steps, const Place &place,
+static void drawTiles(const __VN_LclMap &texture, int steps, const PointOfPicture &place,
                       const std::function<void(const VN_Vector &place)> &what)
 {
     const int nbU = std::max<int>(texture.uRepeat, 1), nbV = std::max<int>(texture.vRepeat, 1);
@@ -182,7 +182,7 @@ static void drawOnPatch(VN_Patch *patch, const __VN_LclMap &texture)
     int nbU, nbV, step;
     VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, patch->uClosed, &nbU, &step);
     VN_splineNbSegmentStep(patch->vType, patch->vNbPoints, patch->vClosed, &nbV, &step);
-    const Place place = [&](float u, float v) -> std::optional<VN_Vector> {
+    const PointOfPicture place = [&](float u, float v) -> std::optional<VN_Vector> {
         const std::optional<float> s = inside(1 - u, patch->uClosed), t = inside(1 - v, patch->vClosed);
         VN_Vector point, tangents[2];
         if (!s || !t ||
@@ -199,7 +199,7 @@ static void drawOnNurbs(const VN_NurbsSrf &srf, const __VN_LclMap &texture)
     const auto at = [](const VN_NurbsDir &dir, float part) {
         return dir.start + double(part) * (dir.end - dir.start);
     };
-    const Place place = [&](float u, float v) -> std::optional<VN_Vector> {
+    const PointOfPicture place = [&](float u, float v) -> std::optional<VN_Vector> {
         const std::optional<float> s = inside(u, srf.uDir.closed), t = inside(1 - v, srf.vDir.closed);
         if (!s || !t)
             return {};
@@ -241,11 +241,11 @@ static void drawTexture(__VN_Model *model, __VN_LclMap *texture)
 
 void vn_textureFunc(__VN_Grafport *, __VN_GrafNode *node)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     __VN_LclMap *texture = VN_modelGetCurrentTexture(model);
     if (!texture)
         return;
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     vn_drawIntoPlanes(VN_select7WM);
     vn_drawInPlace(model, [=](__VN_Model *shown) { drawTexture(shown, texture); });
 }

@@ -37,7 +37,7 @@ static int refuse(const char *reason)
 
 static int animations()
 {
-    return VN_cid.id[VN_CHAP_ANIMATION];
+    return chapters::animation;
 }
 
 // Returns the relation from the hierarchy that owns the file, or null.
@@ -56,8 +56,7 @@ static const VN_ARelation *fileRelation(VN_ElemDict *dict, __VN_Elem *elem, int 
 
 static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    return chapter == VN_cid.id[VN_CHAP_MODELS] ? vn_elemdictTree(dict, elem)
-                                                : std::vector<VN_TreeElem>{{elem, -1}};
+    return chapter == chapters::models ? vn_elemdictTree(dict, elem) : std::vector<VN_TreeElem>{{elem, -1}};
 }
 
 // Returns the name of an element that moves on a path, or "". Animation files store how far along a path an element is,
@@ -86,7 +85,7 @@ static bool anyNameFits(VN_ElemDict *dict, VN_HierAnim *anim, __VN_Elem *elem)
 int vn_animAssociate(int chapter, __VN_Elem *elem, __VN_Elem *file, int onlyFirst)
 {
     VN_ElemDict *dict = vn_currentDict();
-    auto *anim = file ? static_cast<VN_HierAnim *>(file->data) : nullptr;
+    VN_HierAnim *anim = vn_animationOf(file);
     const int relid = VN_relGetAnimFRelFromChapter(chapter);
     if (!dict || !elem || !anim || relid < 0)
         return 0;
@@ -139,7 +138,7 @@ static VN_HierAnim *collect(VN_ElemDict *dict, int chapter, const std::vector<VN
 
 static void takeRecord(__VN_Elem *file, VN_HierAnim *anim)
 {
-    auto *former = static_cast<VN_HierAnim *>(file->data);
+    VN_HierAnim *former = vn_animationOf(file);
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *node = list && former ? VN_findGlData(list, former, VN_GRAF_ANIMATION) : nullptr;
     file->data = anim;
@@ -199,7 +198,7 @@ static int associateNode(__VN_GrafNode *node, __VN_Elem *file, int associate, in
     if (!elem || !associate)
         return vn_animDissociate(chapter, elem, file);
 
-    const auto *anim = static_cast<const VN_HierAnim *>(file->data);
+    const VN_HierAnim *anim = vn_animationOf(file);
     for (const VN_ChapKind part : {VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES})
         if (anim && anim->chapid == VN_cid.id[part])
             return refuse("Lattice, shape and cluster keys can't be associated.");
@@ -239,7 +238,7 @@ void vn_animDialAssociate(VN_Event *event, int associate)
     for (__VN_GrafNode *node : vn_nodes(list))
         if (isRootItem(node))
             nodes.push_back(node);
-    const auto *anim = static_cast<const VN_HierAnim *>(file->data);
+    const VN_HierAnim *anim = vn_animationOf(file);
     const int single = anim && anim->nbElems == 1 && VN_graflistCountSelected(list, nullptr) == 1;
     std::erase_if(nodes, [=](__VN_GrafNode *node) { return !associateNode(node, file, associate, single); });
     if (!nodes.empty()) {
@@ -283,5 +282,5 @@ __VN_Model *vn_modelActive()
         VN_displayStatusError("A model must be selected.");
         return nullptr;
     }
-    return static_cast<__VN_Model *>(active->data);
+    return vn_modelOf(active);
 }

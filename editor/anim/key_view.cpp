@@ -37,7 +37,7 @@ static void keyPlace(void *record, VN_GrafType type, __VN_Elem *elem, int attrib
 
 void VN_savekeySingleCam(VN_Camera *camera, int fcvType, float value, int link)
 {
-    __VN_Elem *elem = camera ? VN_edGetElemFromCamera(camera, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(camera);
     if (!elem)
         return;
 
@@ -57,7 +57,7 @@ void VN_savekeySingleCam(VN_Camera *camera, int fcvType, float value, int link)
 
 void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
 {
-    __VN_Elem *elem = camera ? VN_edGetElemFromCamera(camera, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(camera);
     if (!elem)
         return;
 
@@ -96,7 +96,7 @@ static bool mayKey(light *lit, int relation)
 void VN_savekeyLit(light *lit, int fcvType, float value, int link)
 {
     const int relation = relationOf(fcvType);
-    __VN_Elem *elem = lit ? VN_edGetElemFromLight(lit, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(lit);
     if (!elem || !mayKey(lit, relation))
         return;
 
@@ -109,7 +109,7 @@ void VN_savekeyLit(light *lit, int fcvType, float value, int link)
 void vn_savekeyTripleLit(light *lit, int firstType, VN_Vector value)
 {
     const int relation = relationOf(firstType);
-    __VN_Elem *elem = lit ? VN_edGetElemFromLight(lit, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(lit);
     if (!elem || (lit->type == VN_LIGHT_SUN && relation != VN_ATTR_LIGHT_COLOUR) || !mayKey(lit, relation))
         return;
 
@@ -119,7 +119,7 @@ void vn_savekeyTripleLit(light *lit, int firstType, VN_Vector value)
 
 void VN_savekeyLightMatter(light *lit)
 {
-    __VN_Elem *elem = lit ? VN_edGetElemFromLight(lit, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(lit);
     if (!elem)
         return;
 
@@ -132,7 +132,7 @@ void VN_savekeyLightMatter(light *lit)
 
 void vn_savekeyLight(light *lit, __VN_GrafNode *node)
 {
-    __VN_Elem *elem = lit ? VN_edGetElemFromLight(lit, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(lit);
     if (!elem)
         return;
 

@@ -210,8 +210,8 @@ static void searchNodes(KeySearch &search, const VN_GrafList *list)
         search.examined = true;
         int chapter, index;
         if (node->type == VN_GRAF_FCURVE)
-            search.found |= vn_fcvNextBestKey(static_cast<fcurve *>(node->data), search.next, search.wrap,
-                                              search.low, search.high, &search.best) != 0;
+            search.found |= vn_fcvNextBestKey(vn_curveOf(node), search.next, search.wrap, search.low,
+                                              search.high, &search.best) != 0;
         else if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             search.found |= VN_edNextKeyElemAnim(vn_currentDict(), elem, chapter, index, search.next,
                                                  search.wrap, 0, &search.best) != 0;
@@ -222,11 +222,11 @@ static void searchNodes(KeySearch &search, const VN_GrafList *list)
 static void searchScene(KeySearch &search, VN_ElemDict *scene)
 {
     search.examined = true;
-    const VN_ElemList &curves = vn_chapterOfKind(scene, VN_CHAP_ANIMATION);
+    const VN_ElemList &curves = scene->chapters[chapters::animation];
     for (__VN_Elem *elem : vn_liveElements(curves))
         if (elem->hierLevel > 0)
-            search.found |= vn_fcvNextBestKey(static_cast<fcurve *>(elem->data), search.next, search.wrap,
-                                              search.low, search.high, &search.best) != 0;
+            search.found |= vn_fcvNextBestKey(vn_curveOf(elem), search.next, search.wrap, search.low,
+                                              search.high, &search.best) != 0;
 }
 
 static bool hasSelection(const VN_GrafList *list)

@@ -53,7 +53,7 @@ struct Track {
 // Returns what formulas add to the vector. This part isn't plotted, as the formulas will add it to the keys again.
 static VN_Vector added(__VN_Model *model, int firstType)
 {
-    return vn_exprAdded(VN_edGetElemFromModel(model, nullptr), firstType);
+    return vn_exprAdded(vn_elementOf(model), firstType);
 }
 
 static VN_Vector inWorld(__VN_Model *model)

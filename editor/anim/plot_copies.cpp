@@ -26,7 +26,7 @@ static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
 {
     std::vector<__VN_GrafNode *> found;
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (const __VN_Model *model = vn_grafnodeModel(node);
+        if (const __VN_Model *model = vn_modelOf(node);
             model && node->selected != VN_SELECTED_NOT && model->role != VN_ALGO_CUS_ICON)
             found.push_back(node);
     return found;
@@ -34,12 +34,12 @@ static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
 
 static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, int instance)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     __VN_GrafNode *copy =
         VN_duplicAndConnectGrafnode(node, group.null, model, {}, {}, {}, node->selected, group.link,
                                     group.always, group.roots, 0, 0, 0, instance);
     if (copy && instance)
-        vn_instanceLike(vn_grafnodeModel(copy), model);
+        vn_instanceLike(vn_modelOf(copy), model);
     return copy;
 }
 
@@ -76,7 +76,7 @@ void VN_duplicateFromAnim(float step, int instance)
             for (__VN_GrafNode *node : nodes) {
                 if (node->selected == VN_SELECTED_MEMBER) // the copy of its branch includes it
                     continue;
-                if (instance && static_cast<__VN_Model *>(node->data)->father)
+                if (instance && vn_modelOf(node)->father)
                     hadFather = true;
                 else if (__VN_GrafNode *copy = copyModel(node, group, instance))
                     last = copy;

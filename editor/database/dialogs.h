@@ -41,7 +41,7 @@ void vn_showNamesAsSaved(__VN_Dialog *dialog, int prefixItem, int nameItem);
 
 // ---- Texts
 
-void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label,
-                          const char *title); // title may be null
-int VN_dialogShowStatus(const char *path);    // shows a text file; 1: it can't be opened
-void vn_dialogShowMessages();                 // shows the messages of this run, scrolled to the last ones
+// `title` may be null
+void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label, const char *title);
+int VN_dialogShowStatus(const char *path); // shows a text file; 1: it can't be opened
+void vn_dialogShowMessages();              // shows the messages of this run, scrolled to the last ones

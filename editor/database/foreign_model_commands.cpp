@@ -122,7 +122,7 @@ static std::vector<__VN_GrafNode *> selectedModels()
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (node->selected == VN_SELECTED_NOT)
             continue;
-        if (const __VN_Model *model = vn_grafnodeModel(node)) {
+        if (const __VN_Model *model = vn_modelOf(node)) {
             if (vn_hasSurfaceOrCurve(model))
                 models.push_back(node);
             continue;
@@ -205,7 +205,7 @@ void vn_dialogModelWriteWavefront()
         writer.reset();
     };
     for (__VN_GrafNode *node : selectedModels()) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!writer || root != VN_modelRoot(model)) {
             close();
             highlight(node);
@@ -241,7 +241,7 @@ void vn_dialogModelWriteVertigo()
     bool whole = true;
     int written = 0, skipped = 0;
     for (__VN_GrafNode *node : nodes) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         const vn_MeshPtr mesh(vn_modelShownMesh(model));
         if (!mesh) {
             vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);

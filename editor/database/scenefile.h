@@ -27,8 +27,8 @@ void VN_dialogSaveOptions();
 // choose another database, which is in VN_pDbiout afterwards.
 int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
 int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also if none is selected
-int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem,
-                                 int several); // 1: one of several; returns 2 to cancel them all
+// several 1: the element is one of several; the dialog returns 2 to cancel them all
+int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int several);
 
 // ---- Information on the scene
 

@@ -118,7 +118,7 @@ void VN_dialogModelSetCluster()
     int32_t withCentre = VN_glbManip.autoClusterCtr;
     int tagged = 0, made = 0;
     for (__VN_GrafNode *node : nodes) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (model->nbdef == 0)
             continue;
         if (VN_isLatticeDeformed(model)) {
@@ -319,7 +319,7 @@ bool ClusterInfo::run()
 
 void VN_dialogClusterInfo(__VN_GrafNode *node)
 {
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model || !model->klusters) {
         VN_displayStatusMessage("No cluster found for this item");
         return;

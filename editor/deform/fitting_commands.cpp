@@ -13,7 +13,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/ui/event.h"
 #include "editor/ui/module.h"
 #include "editor/ui/status.h"
@@ -99,13 +99,13 @@ static __VN_Model *pickCarrier(VN_Event **event)
     VN_statusDisplayMessage(Kind::mode, VN_SEVERITY_MODE);
     VN_displayMouse(Kind::pick, Kind::pick, "Cancel");
     const auto canCarry = [](const __VN_GrafNode *node) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         return model && Kind::carries(model);
     };
     while (const __VN_GrafNode *node = VN_pickGrafNode(event, rightButton)) {
         const __VN_GrafNode *carrier =
             vn_pickForSelected(static_cast<__VN_Grafport *>((*event)->data), canCarry);
-        __VN_Model *model = vn_grafnodeModel(carrier ? carrier : node);
+        __VN_Model *model = vn_modelOf(carrier ? carrier : node);
         if (model && (Kind::isCurve || Kind::carries(model)))
             return model;
         vn_statusNothingPicked("patch or NURBS surface");
@@ -180,7 +180,7 @@ template <class Kind>
 static void reset(int branch)
 {
     __VN_GrafNode *node = vn_nodeToDeform(Kind::reset);
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     auto *fitting = activeOn<Kind>(model, branch);
     if (!fitting)
         return;

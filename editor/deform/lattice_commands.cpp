@@ -161,7 +161,7 @@ static void tellMissing(int branch)
 void vn_resetLattice(int branch)
 {
     __VN_GrafNode *node = vn_nodeToDeform("To reset a lattice,");
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);

@@ -28,9 +28,9 @@ static bool isControl(const __VN_Model *model)
 
 static std::vector<__VN_Elem *> related(__VN_Model *model, int forward)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     return elem ? vn_relatedElems(vn_currentDict(), elem, forward, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL,
-                                  VN_cid.id[VN_CHAP_MODELS])
+                                  chapters::models)
                 : std::vector<__VN_Elem *>();
 }
 
@@ -38,7 +38,7 @@ __VN_Model *vn_stretchedBy(__VN_Model *control)
 {
     const std::vector<__VN_Elem *> models =
         isControl(control) ? related(control, 1) : std::vector<__VN_Elem *>();
-    return models.empty() ? nullptr : static_cast<__VN_Model *>(models[0]->data);
+    return models.empty() ? nullptr : vn_modelOf(models[0]);
 }
 
 std::vector<__VN_Model *> vn_selectedToStretch()
@@ -48,7 +48,7 @@ std::vector<__VN_Model *> vn_selectedToStretch()
     if (nodes.empty())
         displayStatusWarning("An item must be selected.");
     for (const __VN_GrafNode *node : nodes) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model || model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL) {
             VN_dialogRequest("This feature can only be applied to models.",
                              "All models except metaballs are supported.", " ", "Ok");
@@ -67,7 +67,7 @@ std::vector<__VN_Model *> vn_selectedToStretch()
 static bool addControl(__VN_Model *model, VN_AlgoType role, const char *name)
 {
     for (const __VN_Elem *elem : related(model, 0))
-        if (const auto *control = static_cast<const __VN_Model *>(elem->data); control && control->role == role)
+        if (const __VN_Model *control = vn_modelOf(elem); control && control->role == role)
             return false;
 
     __VN_Model *control = VN_modelAllocate(VN_edModelGetNewName(name));

@@ -33,9 +33,10 @@ namespace
 {
 using enum dialogs::quick_stretch::Item;
 constexpr int PAGE_MENU = 3, OPTION_MENU = 4;
-constexpr int limits[3] = {LIMIT_FLEXING, LIMIT_STRETCHING, LIMIT_YIELDING},
-              sensitivities[3] = {SENSITIVITY_FLEXING, SENSITIVITY_STRETCHING,
-                                  SENSITIVITY_YIELDING}; // each is followed by its arrows and slider
+
+// Each of these items is followed by its arrows and slider
+constexpr int limits[3] = {LIMIT_FLEXING, LIMIT_STRETCHING, LIMIT_YIELDING};
+constexpr int sensitivities[3] = {SENSITIVITY_FLEXING, SENSITIVITY_STRETCHING, SENSITIVITY_YIELDING};
 
 class StretchDialog
 {
@@ -224,7 +225,7 @@ void StretchDialog::saveKeys(int firstPage, int lastPage)
 static int pageOf(int remembered)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    const __VN_Model *last = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    const __VN_Model *last = list && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr;
     const int role = last ? last->role : int(VN_ALGO_NONE);
     if (role == VN_ALGO_LIN_CONTROL && remembered >= VN_QS_ANGULAR_VELOCITY)
         return VN_QS_LINEAR_VELOCITY;

@@ -110,8 +110,8 @@ bool WaveDialog::rename()
 {
     const std::string prefix = vn_typedText(dialog, PREFIX);
     char *name = strdup(vn_typedText(dialog, NAME).c_str());
-    const int isFree = VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_WAVES],
-                                              prefix.empty() ? nullptr : prefix.c_str(), &name);
+    const int isFree =
+        VN_edElementChangeName(elem, chapters::waves, prefix.empty() ? nullptr : prefix.c_str(), &name);
     if (!isFree)
         VN_setTexed(dialog, NAME, name);
     free(name);
@@ -154,7 +154,7 @@ bool WaveDialog::run()
 
 static bool askSettings(wave_list_struct *wave, bool isNew)
 {
-    __VN_Elem *elem = VN_edGetElemFromWave(wave, nullptr);
+    __VN_Elem *elem = vn_elementOf(wave);
     __VN_Dialog *dialog = elem && elem->listNode ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return false;
@@ -169,7 +169,7 @@ static bool askSettings(wave_list_struct *wave, bool isNew)
 static __VN_Model *selectedProfile()
 {
     const auto nodes = vn_selectedModels(VN_WALK_ALL);
-    __VN_Model *model = nodes.empty() ? nullptr : vn_grafnodeModel(nodes.front());
+    __VN_Model *model = nodes.empty() ? nullptr : vn_modelOf(nodes.front());
     if (model && model->type == VN_MODELTYPE_SPLINE)
         return model;
     VN_displayStatusError(model && model->type == VN_MODELTYPE_NURBS_CURVE
@@ -191,7 +191,7 @@ static void saveHistory(wave_list_struct *wave)
     vn_waveSaveHistory(VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE));
     for (const int type : {VN_FCV_WAVE_DECAY, VN_FCV_WAVE_SPREAD})
         if (fcurve *curve = VN_getWaveFcurvePointer(wave, type))
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
+            VN_fcurveSaveHistory(vn_elementOf(curve));
 }
 
 static void showChange(const wave_list_struct *wave)

@@ -29,14 +29,9 @@ class MousePrompt
     const char *const former[3] = {VN_currentLeftmouse, VN_currentMiddlemouse, VN_currentRightmouse};
 };
 
-static wave_list_struct *waveOf(const __VN_GrafNode *node)
-{
-    return node && node->type == VN_GRAF_WAVE ? static_cast<wave_list_struct *>(node->data) : nullptr;
-}
-
 wave_list_struct *vn_waveFindFromSelection()
 {
-    return waveOf(vn_selectedLast(VN_CHAP_WAVES));
+    return vn_waveOf(vn_selectedLast(VN_CHAP_WAVES));
 }
 
 // Waits until the user picks a node that willDo() accepts. Returns null if the user does something else.
@@ -61,8 +56,8 @@ static __VN_GrafNode *pickNode(bool rightCancels, const WillDo &willDo)
 
 __VN_Model *vn_waveGetMdl()
 {
-    __VN_GrafNode *node = pickNode(true, vn_grafnodeModel);
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_GrafNode *node = pickNode(true, vn_modelOf);
+    __VN_Model *model = vn_modelOf(node);
     if (model && model->type != VN_MODELTYPE_META_SYSTEM && model->type != VN_MODELTYPE_METABALL)
         VN_flashObject(node, 5);
     return model;
@@ -70,18 +65,18 @@ __VN_Model *vn_waveGetMdl()
 
 wave_list_struct *vn_waveGetWave()
 {
-    __VN_GrafNode *node = pickNode(true, waveOf);
+    __VN_GrafNode *node = pickNode(true, vn_waveOf);
     if (node)
         VN_flashObject(node, 5);
-    return waveOf(node);
+    return vn_waveOf(node);
 }
 
 __VN_Model *waveGetSpl()
 {
     const auto isSpline = [](const __VN_GrafNode *node) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         return model && model->type == VN_MODELTYPE_SPLINE;
     };
     __VN_GrafNode *node = pickNode(false, isSpline);
-    return node ? vn_grafnodeModel(node) : nullptr;
+    return vn_modelOf(node);
 }

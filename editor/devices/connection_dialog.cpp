@@ -58,7 +58,7 @@ std::vector<std::string> vn_chnParameters(__VN_GrafNode *node)
     // Fading and fog are settings of the scene. As the scene has no node, they are listed with the camera.
     const __VN_Elem *scene = isCamera(node) ? VN_edGetElemFromScene(&index) : nullptr;
     const std::string object = vn_expElementReference(chapter, elem),
-                      settings = scene ? vn_expElementReference(VN_cid.id[VN_CHAP_SCENES], scene) : "";
+                      settings = scene ? vn_expElementReference(chapters::scenes, scene) : "";
     for (const std::string &parameter : vn_expParametersOf(elem, chapter))
         if (!addParameter(object, parameter, &names) && scene)
             addParameter(settings, parameter, &names);
@@ -213,7 +213,7 @@ class ConnectionDialog
         showFields();
     }
 
-    std::vector<int> chosen() const // indexes in the setup
+    std::vector<int> chosenRows() const // indexes in the setup
     {
         std::vector<int> places;
         for (const int row : selected(CONNECTIONS))
@@ -234,7 +234,7 @@ class ConnectionDialog
 
     void showFields()
     {
-        const std::vector<int> places = chosen();
+        const std::vector<int> places = chosenRows();
         scaled = places;
         std::set<float> factors, shifts;
         float factor = 1, shift = 0;
@@ -290,7 +290,7 @@ class ConnectionDialog
             return switchSelected();
         case AS_FORMULAS:
             showsFormulas = !showsFormulas;
-            return showConnections(chosen());
+            return showConnections(chosenRows());
         case EDIT:
             return edit();
         case REMOVE:
@@ -350,7 +350,7 @@ class ConnectionDialog
     void followSelection()
     {
         bool has[3] = {};
-        for (const int place : chosen()) {
+        for (const int place : chosenRows()) {
             const channel_item_strct &connection = setup.items[size_t(place)];
             const bool reads = vn_chnReads(connection, {-1, -1});
             if (vn_chnIsChannel(vn_chnTarget(connection)))
@@ -372,7 +372,7 @@ class ConnectionDialog
     {
         followSelection();
         const auto isEnd = [this](const std::string &name, bool asTarget) {
-            return std::ranges::any_of(chosen(), [&](int place) {
+            return std::ranges::any_of(chosenRows(), [&](int place) {
                 const vn_ChnFormula &formula = setup.items[size_t(place)].formula;
                 if (asTarget)
                     return formula.text(formula.target()) == name;
@@ -394,12 +394,12 @@ class ConnectionDialog
     {
         for (const int place : places)
             work(setup.items[size_t(place)]);
-        showConnections(chosen());
+        showConnections(chosenRows());
     }
 
     void switchSelected()
     {
-        const std::vector<int> places = chosen();
+        const std::vector<int> places = chosenRows();
         const bool on = !places.empty() && !setup.items[size_t(places.back())].active;
         change(places, [=](channel_item_strct &connection) { connection.active = on; });
     }
@@ -422,7 +422,7 @@ class ConnectionDialog
 
     void edit()
     {
-        const std::vector<int> places = chosen();
+        const std::vector<int> places = chosenRows();
         if (places.size() != 1)
             return;
         vn_ChnFormula &formula = setup.items[size_t(places[0])].formula;
@@ -434,7 +434,7 @@ class ConnectionDialog
 
     void remove()
     {
-        std::vector<int> places = chosen();
+        std::vector<int> places = chosenRows();
         for (; !places.empty(); places.pop_back())
             setup.items.erase(setup.items.begin() + places.back());
         showConnections({});
@@ -443,7 +443,7 @@ class ConnectionDialog
     // Moves the connection to the clicked target. With Shift, copies it there.
     void move()
     {
-        const std::vector<int> places = chosen(), to = selected(TARGETS);
+        const std::vector<int> places = chosenRows(), to = selected(TARGETS);
         if (places.size() != 1)
             return;
         int place = places[0];

@@ -52,7 +52,7 @@ bool LiveConnections::canRun(const channel_item_strct &connection) const
 
 static VN_ElemList &driverElements()
 {
-    return vn_chapterOfKind(vn_currentDict(), VN_CHAP_CHANNEL_DRIVERS);
+    return vn_currentDict()->chapters[chapters::channelDrivers];
 }
 
 void LiveConnections::addDrivers()
@@ -61,7 +61,7 @@ void LiveConnections::addDrivers()
     for (int i = 0; i < int(setup.drivers.size()); ++i)
         refs.push_back({&setup, i});
     for (_vn_ChnDrvRef &ref : refs)
-        VN_elemdictAddElem(vn_currentDict(), VN_cid.id[VN_CHAP_CHANNEL_DRIVERS],
+        VN_elemdictAddElem(vn_currentDict(), chapters::channelDrivers,
                            vn_dbListNodeNamed(nullptr, vn_chnDriverName(setup, ref.driver).c_str()), &ref,
                            nullptr, 0, -1);
 }
@@ -72,7 +72,7 @@ static void toParameter(VN_ExpNopNode *leaf)
 {
     const vn_ExpTree fresh = vn_expNewLeaf(VN_EXPNOP_ARG);
     VN_ExpArgNode &arg = *fresh->leaf->data.arg;
-    arg.chapter = VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
+    arg.chapter = chapters::channelDrivers;
     arg.elemIndex = leaf->data.pair[0];
     arg.fcvType = VN_FCV_MODEL_TRANSLATION_X;
     arg.access = {leaf->data.pair[1], 0, 0};
@@ -237,7 +237,7 @@ std::vector<int> LiveConnections::drivers() const
 
 void LiveConnections::uninstall(Live &live) const
 {
-    const int chapter = live.parameter ? live.parameter->chapter : VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
+    const int chapter = live.parameter ? live.parameter->chapter : chapters::channelDrivers;
     vn_expUninstall(vn_currentDict(), live.target, chapter, live.target->index, live.serial);
     live.serial = -1;
 }

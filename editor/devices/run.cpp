@@ -41,7 +41,7 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/blind_recording.h"
 #include "editor/anim/playback.h"
 #include "editor/devices/channel.h"
@@ -105,7 +105,7 @@ class ChannelRun
         while (!hasEnded) {
             const double begun = irix::now();
             step();
-            obey();
+            handleEvent();
             gl::gflush();
             if (const double left = begun + stepTime - irix::now(); left > 0 && !hasEnded)
                 irix::pause(left);
@@ -533,7 +533,7 @@ class ChannelRun
     }
 
     // A click with a held key belongs to the tool of that key.
-    void obey(VN_Event event)
+    void handleEvent(VN_Event event)
     {
         switch (event.type) {
         case VN_EVENT_VIEW:
@@ -575,7 +575,7 @@ class ChannelRun
         return true;
     }
 
-    void obey()
+    void handleEvent()
     {
         if (hasEnded || VN_standaloneRenderer || (isRecording && obeyPress()))
             return;
@@ -594,7 +594,7 @@ class ChannelRun
             const VN_TSupraMode held = VN_supraMode;
             VN_Event *event = vn_getNextEvent(0);
             if (!vn_eventFilter(event))
-                obey(*event);
+                handleEvent(*event);
             if (held != VN_KEYMODE_NIL && VN_supraMode == VN_KEYMODE_NIL)
                 showState(); // while the key was held, the status line showed its mouse buttons
         } else if (!gl::inputPossible())

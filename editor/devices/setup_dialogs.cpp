@@ -24,7 +24,7 @@
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/load_a_take.h"
 #include "dialogs/record_takes.h"
 #include "editor/database/chosen_file.h"
@@ -48,7 +48,7 @@ void VN_dialogChnReset(int ask)
 void VN_dialogChnSetupSave()
 {
     VN_chnInitialisation();
-    const auto chosen = vn_placeElementFile(VN_cid.id[VN_CHAP_SETUP_CHANNELS], "chn", "default");
+    const auto chosen = vn_placeElementFile(chapters::channelSetups, "chn", "default");
     if (!chosen)
         return;
     if (vn_chnWriteSetup(chosen->file.c_str(), *vn_vantChn))
@@ -104,7 +104,7 @@ static void selectDriven()
 int VN_dialogChnSetupGet(int keepDrivers)
 {
     VN_chnInitialisation();
-    const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_SETUP_CHANNELS], "chn");
+    const auto chosen = vn_chooseElementFile(chapters::channelSetups, "chn");
     const bool loaded = chosen && load(chosen->file.c_str(), keepDrivers);
     if (loaded)
         selectDriven();

@@ -211,8 +211,7 @@ static __VN_Model *mirroredAt(const vn_DopeArea &area, const VN_Event &press)
     for (const vn_DopeMark &mark : vn_dopeHalfCycles(*row))
         if (std::abs(area.pixelOfFrame(mark.frame) - press.x) <= REACH &&
             height <= float(row->top) + mark.height)
-            return static_cast<__VN_Model *>(
-                vn_dopeElem(vn_itemOf(*row).chapter, vn_itemOf(*row).elem)->data);
+            return vn_modelOf(vn_dopeElem(vn_itemOf(*row).chapter, vn_itemOf(*row).elem));
     return nullptr;
 }
 
@@ -224,7 +223,7 @@ static int clickKeys(__VN_Grafport *view, const VN_Event &press)
         return 1;
     }
     if (const int key = vn_dopeStructureKeyAt(area, press.x, press.y); key >= 0) {
-        const std::string name = vn_dopeName(VN_cid.id[VN_CHAP_STRUCT_KEYS], key);
+        const std::string name = vn_dopeName(chapters::structKeys, key);
         vn_printMessage(VN_SEVERITY_MESSAGE, "Key #%d : %s", key, name.empty() ? "unknown" : name.c_str());
         return 0;
     }

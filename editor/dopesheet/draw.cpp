@@ -296,8 +296,8 @@ std::vector<vn_DopeMark> vn_dopeHalfCycles(const vn_DopeRow &row)
     const vn_DopeItem &item = vn_itemOf(row);
     const __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
     VN_RelSymmData *data = nullptr;
-    if (!elem || item.chapter != VN_cid.id[VN_CHAP_MODELS] ||
-        !VN_symmetryGetElem(static_cast<__VN_Model *>(elem->data), nullptr, &data, 1, 0) || !data)
+    if (!elem || item.chapter != chapters::models ||
+        !VN_symmetryGetElem(vn_modelOf(elem), nullptr, &data, 1, 0) || !data)
         return {};
 
     std::vector<vn_DopeMark> marks;
@@ -361,7 +361,7 @@ static vn_DopeBox zoneBox()
 
 void vn_dopeOverlayDraw(__VN_Grafport *view)
 {
-    const vn_PlanesKept former;
+    const vn_KeepPlanes former;
     const vn_DopeArea area(view);
     drawCurrentFrame(area);
     if (VN_dopeSh.zoneShown)
@@ -374,7 +374,7 @@ void vn_dopeDragDraw(__VN_Grafport *view, const vn_DopeBox &box, bool movesKeys)
     VN_windowSet(VN_DRAWING_BOTH, view);
     VN_setGrafport(view);
     {
-        const vn_PlanesKept former;
+        const vn_KeepPlanes former;
         const vn_DopeArea area(view);
         VN_clearSelect();
         drawCurrentFrame(area);
@@ -388,7 +388,7 @@ void vn_dopeSheetItemKeysDraw(__VN_Grafport *view)
 {
     const vn_DopeArea area(view);
     {
-        const vn_PlanesKept former;
+        const vn_KeepPlanes former;
         vn_drawIntoPlanes(VN_unselectWM);
         int item = -1;
         for (const vn_DopeRow &row : vn_dopeRows) {

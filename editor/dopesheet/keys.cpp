@@ -45,10 +45,9 @@ static void eachFcurve(Work work)
 template <class Work>
 static void eachLinkedFcurve(Work work)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     const vn_DopeItem &shown = vn_itemOf(vn_dopeZoneRow);
     const __VN_Elem *elem = vn_dopeElem(shown.chapter, shown.elem);
-    if (shown.chapter != models || !elem)
+    if (shown.chapter != chapters::models || !elem)
         return;
 
     std::set<const fcurve *> done;
@@ -61,7 +60,7 @@ static void eachLinkedFcurve(Work work)
                          }
                      });
 
-    for (const __VN_Elem *other : vn_liveElements(vn_currentDict()->chapters[models])) {
+    for (const __VN_Elem *other : vn_liveElements(vn_currentDict()->chapters[chapters::models])) {
         if (other->hierRoot != elem->hierRoot)
             continue;
         for (const VN_ARelation &rel : vn_relations(other->forward)) {
@@ -80,7 +79,7 @@ static void eachLinkedFcurve(Work work)
 namespace
 {
 // How the times of keys change, in seconds
-struct Way {
+struct TimeChange {
     float start, end;   // limits of the zone, half a frame earlier
     float pivot, scale; // times are scaled by `scale`, with the pivot fixed
     float offset;       // added to the times of keys that aren't scaled
@@ -95,13 +94,13 @@ struct Way {
         return !scales || (type != VN_KEY_LOCKED && type != VN_KEY_PATH);
     }
 };
-struct Moved {
+struct MovedKey {
     VN_Fcvkey key;
     bool moved;
 };
 } // namespace
 
-static void move(VN_Fcvkey *key, const Way &way)
+static void move(VN_Fcvkey *key, const TimeChange &way)
 {
     if (way.isInside(key->time) && way.scales) {
         key->time = way.pivot + (key->time - way.pivot) * way.scale;
@@ -118,7 +117,7 @@ static void move(VN_Fcvkey *key, const Way &way)
 
 // Changes the times of a curve's keys. If two keys come to the same frame, the moved one replaces the other. Returns
 // true if keys were lost.
-static bool retime(fcurve *fcv, const Way &way, bool onlyLinked)
+static bool retime(fcurve *fcv, const TimeChange &way, bool onlyLinked)
 {
     if (fcv->nbKeys <= 0)
         return false;
@@ -126,7 +125,7 @@ static bool retime(fcurve *fcv, const Way &way, bool onlyLinked)
     const auto moves = [&](const VN_Fcvkey &key) {
         return (!onlyLinked || key.keyType & VN_KEY_STRUCTURE) && way.moves(key);
     };
-    std::vector<Moved> keys;
+    std::vector<MovedKey> keys;
     for (int i = 0; i < fcv->nbKeys; ++i) {
         keys.push_back({fcv->keys[i], moves(fcv->keys[i])});
         if (keys.back().moved)
@@ -137,11 +136,11 @@ static bool retime(fcurve *fcv, const Way &way, bool onlyLinked)
             move(&fcv->displaced[i], way);
 
     std::stable_sort(keys.begin(), keys.end(),
-                     [](const Moved &a, const Moved &b) { return a.key.time < b.key.time; });
+                     [](const MovedKey &a, const MovedKey &b) { return a.key.time < b.key.time; });
     const float together = VN_glbAnim.dopeSnapKeys ? 0.5f / VN_frameRate : 1e-4f;
     std::vector<VN_Fcvkey> left;
     bool lastMoved = false;
-    for (const Moved &each : keys) {
+    for (const MovedKey &each : keys) {
         if (left.empty() || each.key.time - left.back().time > together || !(lastMoved || each.moved))
             left.push_back(each.key);
         else if (each.moved)
@@ -160,15 +159,15 @@ static bool retime(fcurve *fcv, const Way &way, bool onlyLinked)
 
 void vn_dopeMoveLaterKeys(fcurve *fcv, float from, float offset)
 {
-    const Way way = {from, from, 0, 0, offset, false, false, true};
+    const TimeChange way = {from, from, 0, 0, offset, false, false, true};
     retime(fcv, way, false);
 }
 
-static Way wayOf(vn_DopePart dragged, int newStart, int newEnd, bool push)
+static TimeChange wayOf(vn_DopePart dragged, int newStart, int newEnd, bool push)
 {
     const int start = VN_dopeSh.startFrame, end = VN_dopeSh.endFrame;
     const float half = 0.5f / VN_frameRate;
-    Way way = {};
+    TimeChange way = {};
     way.start = VN_frameToSec(start) - half;
     way.end = VN_frameToSec(end) - half;
     way.scales = dragged != vn_DopePart::INSIDE;
@@ -189,7 +188,7 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
         (newStart == VN_dopeSh.startFrame && newEnd == VN_dopeSh.endFrame))
         return;
 
-    const Way way = wayOf(dragged, newStart, newEnd, push);
+    const TimeChange way = wayOf(dragged, newStart, newEnd, push);
     const int opened = VN_historyOpenCluster();
     vn_historySaveDopeZone();
     bool lost = false;
@@ -217,7 +216,7 @@ static void clear(fcurve *fcv, float start, float end, bool onlyLinked)
 // elements that they read.
 static bool hasSwitch(const VN_ARelation *rel)
 {
-    return rel->id != VN_REL_EXPRESSION_LINK || rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+    return rel->id != VN_REL_EXPRESSION_LINK || rel->chapter == chapters::expressions;
 }
 
 // Switches the relations on or off within a range, by keys in the curve that each relation has for this.
@@ -319,9 +318,7 @@ vn_DopeState vn_dopeState(const vn_DopeRow &row)
 static void dropShape(const vn_DopeRelation &relation)
 {
     const __VN_Elem *elem = vn_dopeElem(relation.chapter, relation.elem);
-    auto *model = elem && relation.chapter == VN_cid.id[VN_CHAP_MODELS]
-                      ? static_cast<__VN_Model *>(elem->data)
-                      : nullptr;
+    __VN_Model *model = vn_modelOf(elem, relation.chapter);
     constexpr int shaping[] = {VN_REL_QUICK_STRETCH, VN_REL_MODEL_ENVELOPE, VN_REL_CLUSTER_CENTRE,
                                VN_REL_CLUSTER_CENTRE_MATRIX};
     if (model && std::ranges::count(shaping, relation.id)) {

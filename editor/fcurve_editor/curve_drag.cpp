@@ -147,7 +147,8 @@ static Grip grab(const vn_PickedKey &picked, bool taggedOnly)
 
 static void drag(const VN_Event *event, bool taggedOnly)
 {
-    const vn_PickedKey picked = vn_isCurveView(event) ? vn_pickKey(event, vn_Reach::NEAR) : vn_PickedKey();
+    const vn_PickedKey picked =
+        vn_isCurveView(event) ? vn_pickKey(event, vn_PickRange::NEAR) : vn_PickedKey();
     if (!picked || picked.part != vn_KeyPart::KEY || (taggedOnly && !picked.curve->keys[picked.key].tag))
         return;
 

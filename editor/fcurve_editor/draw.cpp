@@ -102,7 +102,7 @@ static void line(const VN_PickPoint &from, const VN_PickPoint &to)
 // neighbouring keys.
 static void drawHandles(const VN_Fcvkey &key, const KeyPoints &at)
 {
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     const int style = gl::getlstyle();
     const bool isBroken = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
     if (!isBroken && !(key.slopeFlags & VN_SLOPE_SET_BY_USER))
@@ -150,7 +150,7 @@ static int planesOfKey(const VN_Fcvkey &key)
 static void drawMarks(const __VN_Grafport &view, const VN_Fcvkey &key, const KeyPoints &at)
 {
     constexpr int LARGE = 4, SMALL = 2;
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     const bool stands = key.tag || key.keyType & (VN_KEY_STRUCTURE | VN_KEY_HIGHLIGHT);
     vn_drawIntoPlanes(planesOfKey(key));
     drawSquare(view, at.key, stands ? LARGE : SMALL, true);
@@ -182,7 +182,7 @@ static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node
 
 static void drawSnapshot(__VN_Grafport *view, fcurve *snapshot)
 {
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     const int style = gl::getlstyle();
     gl::setlinestyle(DASHED);
     VN_winColour(VN_grafnodeDefColor());

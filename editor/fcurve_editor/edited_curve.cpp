@@ -23,7 +23,7 @@
 
 static fcurve *selectedCurve(const __VN_GrafNode *node)
 {
-    return node->type == VN_GRAF_FCURVE && node->selected ? static_cast<fcurve *>(node->data) : nullptr;
+    return node->type == VN_GRAF_FCURVE && node->selected ? vn_curveOf(node) : nullptr;
 }
 
 // Returns each curve once, as the curve of an effect can have several nodes.
@@ -31,7 +31,7 @@ static std::vector<fcurve *> curvesOfEditor(bool onlySelected)
 {
     std::vector<fcurve *> curves;
     for (const __VN_GrafNode *node : vn_nodes(VN_scngl)) {
-        auto *fcv = static_cast<fcurve *>(node->data);
+        fcurve *fcv = vn_curveOf(node);
         if (node->type == VN_GRAF_FCURVE && fcv && (node->selected || !onlySelected) &&
             std::find(curves.begin(), curves.end(), fcv) == curves.end())
             curves.push_back(fcv);
@@ -64,7 +64,7 @@ static bool moveTheScene = false; // curves were saved for a change since the sc
 void vn_saveCurve(fcurve *fcv)
 {
     moveTheScene = true;
-    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+    VN_fcurveSaveHistory(vn_elementOf(fcv));
 }
 
 static void inOneStep(const std::vector<fcurve *> &curves, const std::function<void(fcurve *)> &change)
@@ -121,7 +121,7 @@ bool vn_isCurveView(const VN_Event *event)
     return view && view->camera && view->camera->viewType == VN_VIEW_FCURVES;
 }
 
-vn_PickedKey vn_pickKey(const VN_Event *event, vn_Reach reach)
+vn_PickedKey vn_pickKey(const VN_Event *event, vn_PickRange reach)
 {
     constexpr int PARTS = 3;
     auto *view = static_cast<__VN_Grafport *>(event->data);

@@ -18,16 +18,15 @@ struct VN_Event;
 
 std::vector<fcurve *> vn_editedCurves();   // all curves in the editor, in its order
 std::vector<fcurve *> vn_selectedCurves(); // the selected ones
-std::vector<fcurve *>
-vn_curvesToChange(); // the selected ones, for a command; if there are none, the user is told
+// The selected ones, for a command; if there are none, the user is told
+std::vector<fcurve *> vn_curvesToChange();
 
 void vn_saveCurve(fcurve *fcv);                                         // before a change, for undo
 void vn_saveCurves(const std::vector<fcurve *> &curves);                // as one undo step
 void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change); // as one undo step
 void vn_keysChanged(fcurve *fcv); // sorts the keys and computes their slopes
-bool vn_replaceKeys(
-    fcurve *fcv,
-    const std::vector<VN_Fcvkey> &keys); // the new keys; false: out of memory, nothing has changed
+// False: out of memory, and nothing has changed
+bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);
 void vn_showCurves(); // redraws all views that show keys; after a change, also evaluates the scene
 
 // ---- The pointer
@@ -44,8 +43,8 @@ struct vn_PickedKey {
 bool vn_isCurveView(const VN_Event *event); // the event is a press in a view with curves
 
 // Squared distance in pixels within which a key is hit. Deleting a key needs a closer click than moving it
-enum class vn_Reach { NEAR = 50, AROUND = 900 };
-vn_PickedKey vn_pickKey(const VN_Event *event, vn_Reach reach); // the nearest key of the selected curves
+enum class vn_PickRange { NEAR = 50, AROUND = 900 };
+vn_PickedKey vn_pickKey(const VN_Event *event, vn_PickRange reach); // the nearest key of the selected curves
 
 // Gets the frame, as x, and the value, as y, at a pixel. onGrid: on the grid of the view, if it is on. Returns false if
 // there is no such place

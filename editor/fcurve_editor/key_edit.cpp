@@ -11,7 +11,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "core/system/vector.h"
 #include "editor/anim/dialogs.h"
 #include "editor/fcurve_editor.h"
@@ -139,7 +139,7 @@ static void dragHandle(const VN_Event *event, const vn_PickedKey &picked)
 
 void VN_cdragVector(VN_Event *event, int, int freely)
 {
-    const vn_PickedKey picked = vn_pickKey(event, vn_Reach::AROUND);
+    const vn_PickedKey picked = vn_pickKey(event, vn_PickRange::AROUND);
     if (!picked)
         return;
     if (picked.part == vn_KeyPart::KEY)
@@ -190,7 +190,7 @@ static void deleteKey(const VN_Event *event)
 {
     if (!vn_getSelectedFcurvePointer())
         return;
-    const vn_PickedKey picked = vn_pickKey(event, vn_Reach::NEAR);
+    const vn_PickedKey picked = vn_pickKey(event, vn_PickRange::NEAR);
     if (!picked || picked.part != vn_KeyPart::KEY)
         return vn_statusNothingPicked("key");
     if (picked.curve->nbKeys < 2)
@@ -224,7 +224,8 @@ void VN_fcurveMoveKey(VN_Event *event)
 template <class Change>
 static void changePicked(const VN_Event *event, Change change)
 {
-    const vn_PickedKey picked = vn_isCurveView(event) ? vn_pickKey(event, vn_Reach::AROUND) : vn_PickedKey();
+    const vn_PickedKey picked =
+        vn_isCurveView(event) ? vn_pickKey(event, vn_PickRange::AROUND) : vn_PickedKey();
     if (!picked || picked.part != vn_KeyPart::KEY)
         return vn_statusNothingPicked("key");
     vn_saveCurve(picked.curve);
@@ -259,7 +260,7 @@ void VN_editFcurvePoint(VN_Event *event)
             key.leftSlope = key.rightSlope = 0;
         });
     } else if (vn_isCurveView(event)) {
-        const vn_PickedKey picked = vn_pickKey(event, vn_Reach::AROUND);
+        const vn_PickedKey picked = vn_pickKey(event, vn_PickRange::AROUND);
         if (picked && picked.part == vn_KeyPart::KEY)
             vn_fcurveSetKeyDialog(picked.curve, picked.key + 1);
         else

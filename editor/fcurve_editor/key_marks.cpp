@@ -31,13 +31,13 @@ static void flipLock(VN_Fcvkey &key)
 
 static fcurve *selectedCurve(const __VN_GrafNode *node)
 {
-    auto *fcv = node->type == VN_GRAF_FCURVE && node->selected ? static_cast<fcurve *>(node->data) : nullptr;
+    fcurve *fcv = node->type == VN_GRAF_FCURVE && node->selected ? vn_curveOf(node) : nullptr;
     return fcv && fcv->nbKeys > 0 ? fcv : nullptr;
 }
 
 static void saveHistory(fcurve *fcv)
 {
-    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+    VN_fcurveSaveHistory(vn_elementOf(fcv));
 }
 
 namespace

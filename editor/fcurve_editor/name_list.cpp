@@ -33,10 +33,10 @@ int32_t VN_showFcvGrps = 1;
 
 static bool holdsCurves(const __VN_GrafNode *node)
 {
-    const __VN_Elem *elem = VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr);
+    const __VN_Elem *elem = vn_elementOf(vn_selectionOf(node));
     if (elem)
         for (VN_ARelation &relation : vn_relations(elem->forward))
-            if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+            if (relation.chapter == chapters::animation)
                 return true;
     return false;
 }
@@ -63,12 +63,12 @@ static std::vector<__VN_Textnode> &currentRows()
     static std::vector<__VN_Textnode> rows;
     rows.clear();
     for (__VN_GrafNode *node : vn_nodes(VN_scngl))
-        if (auto *fcv = static_cast<fcurve *>(node->data); fcv && node->type == VN_GRAF_FCURVE)
+        if (fcurve *fcv = vn_curveOf(node); fcv && node->type == VN_GRAF_FCURVE)
             rows.push_back(rowOf(node, fcv->name, !fcv->shown));
     const VN_GrafList *objects = VN_showFcvGrps ? vn_currentGrafList() : nullptr;
     for (__VN_GrafNode *node : vn_nodes(objects))
         if (node->type == VN_GRAF_SELECTION && node->data && holdsCurves(node))
-            rows.push_back(rowOf(node, static_cast<VN_NamedSelection *>(node->data)->name, false));
+            rows.push_back(rowOf(node, vn_selectionOf(node)->name, false));
     std::reverse(rows.begin(), rows.end());
     return rows;
 }

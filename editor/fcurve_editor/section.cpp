@@ -17,7 +17,7 @@
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/file_browser.h"
@@ -37,7 +37,7 @@ fcurve *VN_getRawFcurvePointer()
 namespace
 {
 // A curve in three parts. Keys exactly at the ends belong to the section.
-struct Parts {
+struct SplitCurve {
     Keys before, section, after;
     float start, end;
 };
@@ -48,14 +48,14 @@ static void holdSlope(VN_Fcvkey &key)
     key.slopeFlags |= VN_SLOPE_SET_BY_USER;
 }
 
-static Parts divide(fcurve *fcv, float from, float to)
+static SplitCurve divide(fcurve *fcv, float from, float to)
 {
     const auto endKey = [fcv](float time) {
         const VN_Fcvkey *there = VN_fcvGetKeyFrame(fcv, time);
         return there ? *there : vn_keyOnCurve(fcv, time);
     };
     const VN_Fcvkey first = endKey(from), last = endKey(to);
-    Parts parts = {{}, {first}, {}, first.time, last.time};
+    SplitCurve parts = {{}, {first}, {}, first.time, last.time};
     for (int i = 0; i < fcv->nbKeys; ++i) {
         const VN_Fcvkey &key = fcv->keys[i];
         if (key.time != first.time && key.time != last.time)
@@ -82,7 +82,7 @@ static void shift(Keys &keys, float seconds)
         key.time += seconds;
 }
 
-static bool replace(fcurve *fcv, const Parts &parts)
+static bool replace(fcurve *fcv, const SplitCurve &parts)
 {
     Keys keys = parts.before;
     for (const Keys *more : {&parts.section, &parts.after})
@@ -92,7 +92,7 @@ static bool replace(fcurve *fcv, const Parts &parts)
 
 // ---- Copy and cut
 
-static bool copy(const fcurve *fcv, const Parts &parts)
+static bool copy(const fcurve *fcv, const SplitCurve &parts)
 {
     Keys keys = parts.section;
     shift(keys, -parts.start);
@@ -112,7 +112,7 @@ static bool copy(const fcurve *fcv, const Parts &parts)
 
 // Cuts the section out and closes the gap. Depending on the settings, new keys beside the gap keep the curve's values
 // there.
-static void cut(fcurve *fcv, Parts parts)
+static void cut(fcurve *fcv, SplitCurve parts)
 {
     if (!copy(fcv, parts))
         return;
@@ -155,7 +155,7 @@ static void addToValues(Keys &keys, float value)
 
 // Pastes the buffer at one time, where later keys make room, or in place of a section. New keys on both sides keep the
 // curve's values there, unless the settings drop them.
-static void paste(fcurve *fcv, Parts parts)
+static void paste(fcurve *fcv, SplitCurve parts)
 {
     const VN_AnimSettings &settings = VN_glbAnim;
     const float padding = settings.insertPadding;

@@ -157,9 +157,9 @@ void vn_dictFcurvesScale(VN_ElemDict *dict, float factor)
         scaleAllTimes(fcv, factor);
         scaleAllTimes(fcv->aux, factor);
     };
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_ANIMATION)))
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
         if (elem->hierLevel > 0 && elem->data)
-            scale(static_cast<fcurve *>(elem->data));
+            scale(vn_curveOf(elem));
     vn_eachValueCurve(dict, scale);
 }
 
@@ -257,7 +257,7 @@ int vn_freezeSelectedFcurveCycle(__VN_GrafNode *node, float from, float to)
 {
     std::vector<fcurve *> curves;
     for (; node; node = node->next)
-        if (auto *fcv = static_cast<fcurve *>(node->data);
+        if (fcurve *fcv = vn_curveOf(node);
             node->type == VN_GRAF_FCURVE && node->selected && fcv && cyclesWithin(fcv, from, to))
             curves.push_back(fcv);
     if (curves.empty())

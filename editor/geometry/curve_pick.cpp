@@ -24,7 +24,7 @@ __VN_Model *VN_splineGet()
             continue;
 
         vn_flashNodes({node});
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         if (model->type != VN_MODELTYPE_FACE && (vn_modelSpline(model) || vn_modelNurbsCrv(model)))
             return model;
         displayStatusWarning("This is no curve.");
@@ -62,7 +62,7 @@ int vn_meshExtrudeSelectedPolOnCurve(__VN_Model *curve, __VN_ExtrusionData *data
         return 0;
 
     for (__VN_GrafNode *node : vn_selectedNodes()) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model || model->type != VN_MODELTYPE_MESH || !model->data)
             continue;
 

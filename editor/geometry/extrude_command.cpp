@@ -208,7 +208,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
     std::vector<__VN_GrafNode *> solids;
     for (const __VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
-        __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
+        __VN_Model *contour = vn_modelOf(node), *solid = nullptr;
         if (!vn_contourIsDrawn(contour))
             continue;
         const VN_Spline *spline = vn_modelSpline(contour);
@@ -242,7 +242,7 @@ int vn_extrusion()
     const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL;
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     std::erase_if(nodes, [=](const __VN_GrafNode *node) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         return ofPolygons ? !hasSelectedPolygons(model) : !vn_modelSpline(model) && !vn_modelNurbsCrv(model);
     });
     if (nodes.empty()) {
@@ -252,7 +252,7 @@ int vn_extrusion()
         return 0;
     }
     const bool isNurbs = std::any_of(nodes.begin(), nodes.end(), [](const __VN_GrafNode *node) {
-        return vn_modelNurbsCrv(vn_grafnodeModel(node)) != nullptr;
+        return vn_modelNurbsCrv(vn_modelOf(node)) != nullptr;
     });
     const DataPtr data = askHow(isNurbs);
     if (!data)

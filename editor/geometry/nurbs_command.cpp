@@ -30,7 +30,7 @@ static __VN_Model *addPiece(const char *name, VN_ModelType type, void *geometry,
     __VN_Model *piece = nullptr;
     if (!geometry || !vn_modelTakeSurface(&piece, name, type, geometry))
         return nullptr;
-    vn_modelBringHome(source, type, piece->definition);
+    vn_modelToOwnSpace(source, type, piece->definition);
     VN_modelCopyTransformation(source, piece);
     VN_graflistAddData(vn_currentGrafList(), piece, VN_GRAF_MODEL, 0);
     vn_copyLooks(vn_looksOf(source), piece, VN_LOOKS_MOVING);
@@ -82,7 +82,7 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
     int next = 0;
     const int inserted = insert(VN_modelNextDefGet(model, &next));
     {
-        const vn_IndexTablesAside aside;
+        const vn_IgnoreIndexTables aside;
         while (void *definition = VN_modelNextDefGet(model, &next))
             insert(definition);
     }

@@ -44,7 +44,7 @@ namespace
 {
 using enum dialogs::proportional_modelling::Item;
 
-struct Place {
+struct GraphPoint {
     int x, y;
 };
 
@@ -56,7 +56,7 @@ struct Graph {
     int marginY() const { return (area.y2 - area.y1) / 10; }
     int width() const { return area.x2 - area.x1 - 2 * marginX(); }
     int height() const { return area.y2 - area.y1 - 2 * marginY(); }
-    Place at(float distance, float weight) const
+    GraphPoint at(float distance, float weight) const
     {
         return {area.x1 + marginX() + int(distance / limit * float(width())),
                 area.y1 + marginY() + int(weight * float(height()))};
@@ -82,7 +82,7 @@ static Graph graphOf(__VN_Dialog *dialog)
     return {dialog->items[GRAPH - 1], edited.limit};
 }
 
-static void drawLine(Place from, Place to)
+static void drawLine(GraphPoint from, GraphPoint to)
 {
     gl::move2i(from.x, from.y);
     gl::draw2i(to.x, to.y);
@@ -94,7 +94,7 @@ static int drawGraph(__VN_Dialog *dialog)
     const vn_DialogDrawing drawing(&graph.area);
     vn_dialogBox(VN_dialogBack, graph.area.x1 + 1, graph.area.y1 + 1, graph.area.x2 - 1, graph.area.y2 - 1);
     vn_dialogColour(VN_dialogDark);
-    const Place origin = graph.at(0, 0), top = graph.at(0, 1), end = graph.at(edited.limit, 0);
+    const GraphPoint origin = graph.at(0, 0), top = graph.at(0, 1), end = graph.at(edited.limit, 0);
     drawLine(origin, end);
     drawLine(origin, top);
     const auto write = [](int x, int y, const char *text) {
@@ -106,16 +106,16 @@ static int drawGraph(__VN_Dialog *dialog)
     write(top.x - 30, origin.y - 15, "0.0");
     write(end.x - 20, end.y - 15, "limit");
 
-    Place last = top;
+    GraphPoint last = top;
     for (int i = 1; i < 100; ++i) {
         const float t = float(i) / 99;
-        const Place next = graph.at(profileAt(0, t), profileAt(1, t));
+        const GraphPoint next = graph.at(profileAt(0, t), profileAt(1, t));
         drawLine(last, next);
         last = next;
     }
     const float *p = edited.profile;
-    const Place handles[] = {top, graph.at(p[0], p[1]), graph.at(p[2], p[3]), graph.at(p[4], p[5])};
-    for (const Place &handle : handles)
+    const GraphPoint handles[] = {top, graph.at(p[0], p[1]), graph.at(p[2], p[3]), graph.at(p[4], p[5])};
+    for (const GraphPoint &handle : handles)
         vn_dialogBox(VN_dialogDark, handle.x - 2, handle.y - 2, handle.x + 2, handle.y + 2);
     vn_dialogColour(VN_dialogDark);
     drawLine(handles[0], handles[1]);
@@ -130,14 +130,14 @@ static void dragHandle(__VN_Dialog *dialog)
     int x, y, nearest = 50, taken = -1;
     VN_getMouse(&x, &y);
     for (int i = 0; i < 3; ++i) {
-        const Place place = graph.at(edited.profile[2 * i], edited.profile[2 * i + 1]);
+        const GraphPoint place = graph.at(edited.profile[2 * i], edited.profile[2 * i + 1]);
         const int distance = (place.x - x) * (place.x - x) + (place.y - y) * (place.y - y);
         if (distance < nearest) {
             nearest = distance;
             taken = i;
         }
     }
-    for (Place last = {x, y}; taken >= 0 && vn_heldButtons().any();) {
+    for (GraphPoint last = {x, y}; taken >= 0 && vn_heldButtons().any();) {
         VN_getMouse(&x, &y);
         if (x == last.x && y == last.y) {
             gl::gsync();

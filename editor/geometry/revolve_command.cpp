@@ -156,13 +156,13 @@ void vn_revolution()
 {
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
     std::erase_if(nodes, [](const __VN_GrafNode *node) {
-        return !vn_modelSpline(vn_grafnodeModel(node)) && !vn_modelNurbsCrv(vn_grafnodeModel(node));
+        return !vn_modelSpline(vn_modelOf(node)) && !vn_modelNurbsCrv(vn_modelOf(node));
     });
     if (nodes.empty()) {
         VN_statusDisplayMessage("A curve or a face must be selected.", VN_SEVERITY_WARNING);
         return;
     }
-    __VN_Model *first = vn_grafnodeModel(nodes[0]);
+    __VN_Model *first = vn_modelOf(nodes[0]);
     const DataPtr data = vn_contourIsDrawn(first) ? askHow(vn_modelNurbsCrv(first) != nullptr) : nullptr;
     if (!data)
         return VN_mdlStatusMessages();
@@ -175,7 +175,7 @@ void vn_revolution()
     std::vector<__VN_GrafNode *> solids;
     for (const __VN_GrafNode *node : nodes) {
         vn_leaveIfGivenUp();
-        __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
+        __VN_Model *contour = vn_modelOf(node), *solid = nullptr;
         if (!vn_contourIsDrawn(contour))
             continue;
         if (data->AXIS == VN_REVOL_NEW_CURVE)

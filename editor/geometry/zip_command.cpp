@@ -36,7 +36,7 @@ using enum dialogs::zip_extents::Item;
 
 static void showRow(__VN_GrafNode *node, int point, int across)
 {
-    const auto *model = static_cast<__VN_Model *>(node->data);
+    const __VN_Model *model = vn_modelOf(node);
     if (model->type == VN_MODELTYPE_PATCH) {
         const int count = static_cast<VN_Patch *>(model->definition)->vNbPoints;
         VN_patchDelPoint = 1;
@@ -53,7 +53,7 @@ static void showRow(__VN_GrafNode *node, int point, int across)
 
 static void hideRow(const __VN_GrafNode *node)
 {
-    const auto *model = static_cast<__VN_Model *>(node->data);
+    const __VN_Model *model = vn_modelOf(node);
     if (model->type == VN_MODELTYPE_PATCH)
         VN_patchDelPoint = 0;
     else
@@ -139,19 +139,19 @@ class FormerSurface
 
 // A field with two controls behind it, for the extent on one side. On closed surfaces, it must not meet the opposite
 // extent.
-struct Extent {
+struct ExtentField {
     int item;
     int32_t VN_RelZipData::*value, VN_RelZipData::*opposite;
 };
-constexpr Extent extents[] = {{ROWS_BEFORE, &VN_RelZipData::rwDown, &VN_RelZipData::rwUp},
-                              {ROWS_AFTER, &VN_RelZipData::rwUp, &VN_RelZipData::rwDown},
-                              {POINTS_BEFORE, &VN_RelZipData::ptDown, &VN_RelZipData::ptUp},
-                              {POINTS_AFTER, &VN_RelZipData::ptUp, &VN_RelZipData::ptDown}};
+constexpr ExtentField extents[] = {{ROWS_BEFORE, &VN_RelZipData::rwDown, &VN_RelZipData::rwUp},
+                                   {ROWS_AFTER, &VN_RelZipData::rwUp, &VN_RelZipData::rwDown},
+                                   {POINTS_BEFORE, &VN_RelZipData::ptDown, &VN_RelZipData::ptUp},
+                                   {POINTS_AFTER, &VN_RelZipData::ptUp, &VN_RelZipData::ptDown}};
 } // namespace
 
 static void showExtents(__VN_Dialog *dialog, const VN_RelZipData &band)
 {
-    for (const Extent &extent : extents) {
+    for (const ExtentField &extent : extents) {
         char text[16];
         snprintf(text, sizeof text, "%d", band.*extent.value);
         VN_setTexed(dialog, extent.item, text);
@@ -172,7 +172,7 @@ static int roundOf(const __VN_Model *model, const VN_RelZipData &band, bool rows
 }
 
 // Reads a field and keeps it within the limits. In a closed direction, the opposite extent is reduced if necessary.
-static VN_RelZipData readExtent(__VN_Dialog *dialog, const Extent &extent, VN_RelZipData band,
+static VN_RelZipData readExtent(__VN_Dialog *dialog, const ExtentField &extent, VN_RelZipData band,
                                 const VN_RelZipData &limits, const __VN_Model *zipped)
 {
     band.*extent.value = std::clamp(VN_getTexedLong(dialog, extent.item), 0, int(limits.*extent.value));
@@ -190,7 +190,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
         return false;
 
     const FormerSurface former(zipped);
-    for (const Extent &extent : extents)
+    for (const ExtentField &extent : extents)
         VN_setSliderMinMaxi(dialog, extent.item, 0, limits.*extent.value);
     showExtents(dialog, *band);
     VN_dialogDraw(dialog);
@@ -225,7 +225,7 @@ struct PickedPoint {
     int index = -1;
     int32_t flag = 0;
 
-    __VN_Model *model() const { return static_cast<__VN_Model *>(node->data); }
+    __VN_Model *model() const { return vn_modelOf(node); }
 };
 } // namespace
 
@@ -238,7 +238,7 @@ static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
         float matrix[4][4];
         picked.index = VN_getNearestPointProjection(static_cast<__VN_Grafport *>(event->data), &picked.node,
                                                     VN_POINTS_OF_SHOWN, 0, 0, matrix, event->x, event->y);
-        const __VN_Model *model = picked.index >= 0 && picked.node ? vn_grafnodeModel(picked.node) : nullptr;
+        const __VN_Model *model = picked.index >= 0 && picked.node ? vn_modelOf(picked.node) : nullptr;
         if (!model || (model->type != VN_MODELTYPE_PATCH && model->type != VN_MODELTYPE_NURBS_SURFACE))
             displayStatusWarning("Pick a control point of a patch or NURBS surface.");
         else if (other && other->node == picked.node)

@@ -32,7 +32,7 @@ class KeyEditor
 {
   public:
     KeyEditor(__VN_Dialog *dialog, __VN_GrafNode *node, int point)
-        : dialog(dialog), model(vn_grafnodeModel(node)), contour(-1), key(point / 3)
+        : dialog(dialog), model(vn_modelOf(node)), contour(-1), key(point / 3)
     {
         if (model->type == VN_MODELTYPE_FACE) {
             int local = 0;
@@ -227,9 +227,9 @@ static void *copyOfShape(const __VN_Model &model)
 }
 
 // Restores the shape from before the dialog. If accepted, then applies the edited shape as a single step for undo.
-static void settle(__VN_GrafNode *node, void *before, bool accepted)
+static void finishEdit(__VN_GrafNode *node, void *before, bool accepted)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     void *after = accepted ? copyOfShape(*model) : nullptr;
     VN_modelSubstituteIDefinition(model, model->curdef, before);
     if (after) {
@@ -242,7 +242,7 @@ static void settle(__VN_GrafNode *node, void *before, bool accepted)
 void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
 {
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::bezier_keys::Item>();
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model || !model->data || (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_FACE))
         return;
     vn_InfoPage page(items, node, -1);
@@ -261,6 +261,6 @@ void VN_dialogBezierInfo(__VN_GrafNode *node, int point)
             editor.takeSteps();
         page.accepted &= editor.changed;
     }
-    settle(node, before, page.accepted);
+    finishEdit(node, before, page.accepted);
     vn_checkScene();
 }

@@ -16,7 +16,7 @@ static constexpr int spaces[] = {LOCAL, GLOBAL};
 
 void vn_dialogCurveKeys(__VN_GrafNode *node)
 {
-    auto *fcv = static_cast<fcurve *>(node->data);
+    fcurve *fcv = vn_curveOf(node);
     vn_PointList list;
     list.first = 1;
     for (int i = 0; i < fcv->nbKeys; ++i)
@@ -36,7 +36,7 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
     const auto accept = [&](__VN_Dialog *) {
         if (!list.isChanged())
             return;
-        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+        VN_fcurveSaveHistory(vn_elementOf(fcv));
         for (int i = 0; i < fcv->nbKeys; ++i) {
             VN_Fcvkey &key = fcv->keys[i];
             const vn_PointRow &row = list.rows[size_t(i)];

@@ -30,7 +30,7 @@
 
 static std::optional<VN_Vector> placeOf(const __VN_GrafNode &node)
 {
-    if (const __VN_Model *model = vn_grafnodeModel(&node))
+    if (const __VN_Model *model = vn_modelOf(&node))
         return VN_Vector{model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
     const VN_Vector *place = vn_placeOfNode(node.data, node.type);
     return place ? std::optional(*place) : std::nullopt;
@@ -95,7 +95,7 @@ static void drawLine(const VN_Vector *points, int count)
         VN_windowSet(VN_DRAWING_BOTH, view);
         VN_setGrafport(view);
         {
-            const vn_PlanesKept former;
+            const vn_KeepPlanes former;
             vn_drawIntoPlanes(VN_select7WM);
             VN_winColour(VN_select4WM);
             for (int i = 0; i < count; ++i)

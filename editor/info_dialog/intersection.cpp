@@ -16,7 +16,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/intersection_points.h"
 #include "dialogs/plane_intersection.h"
@@ -33,7 +33,7 @@ static __VN_Model *selectedSpline()
         VN_systemNotice("To make intersection,", "you must be in single selection mode.", "");
         return nullptr;
     }
-    __VN_Model *model = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    __VN_Model *model = vn_modelOf(list->lastSelected);
     if (model && model->type == VN_MODELTYPE_SPLINE && model->definition)
         return model;
     displayStatusWarning(model && model->type == VN_MODELTYPE_NURBS_CURVE

@@ -79,7 +79,7 @@ static void tellScaling(const __VN_Model *model)
 void vn_dialogMeshInfo(__VN_GrafNode *node)
 {
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::polygon_mesh_information::Item>();
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     vn_InfoPage page(items, node, VN_meshNbTriangles(mesh));
     __VN_Dialog *dialog = page.dialog;
@@ -134,7 +134,7 @@ void vn_dialogMeshInfo(__VN_GrafNode *node)
     if (isRedone || page.matteChanged) {
         VN_modelTouchDefinition(model);
         if (page.elem)
-            VN_itemUpdate(VN_cid.id[VN_CHAP_MODELS], page.elem->index, vn_evaluatedTime());
+            VN_itemUpdate(chapters::models, page.elem->index, vn_evaluatedTime());
     }
     vn_checkScene();
 }

@@ -78,7 +78,7 @@ void vn_dialogNodeInfo(__VN_GrafNode *node)
 
 static void modelInfo(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT)
         return vn_dialogNodeInfo(node);
 
@@ -114,7 +114,7 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node)
     if (node->type == VN_GRAF_SCENE)
         return VN_dialogDescrInfo(node);
     if (node->type == VN_GRAF_FCURVE)
-        return VN_dialogFcvInfo(static_cast<fcurve *>(node->data));
+        return VN_dialogFcvInfo(vn_curveOf(node));
 
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
@@ -123,7 +123,7 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node)
         return VN_setCamera(VN_procData->camera);
     case VN_CHAP_LIGHTS:
         if (node->type == VN_GRAF_SUN)
-            return VN_displaySunPositionDialog(static_cast<light *>(node->data), 1);
+            return VN_displaySunPositionDialog(vn_lightOf(node), 1);
         return VN_editLightDialog(node);
     case VN_CHAP_WAVES:
         return VN_waveEditItem();

@@ -38,7 +38,7 @@ void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
 {
     using enum dialogs::nurbs_curve_information::Item;
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::nurbs_curve_information::Item>();
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
     vn_InfoPage page(items, node, -1);
     __VN_Dialog *dialog = page.dialog;
@@ -116,7 +116,7 @@ class DrawnCurves
 {
   public:
     DrawnCurves(__VN_Dialog *dialog, __VN_GrafNode *node)
-        : dialog(dialog), node(node), model(vn_grafnodeModel(node))
+        : dialog(dialog), node(node), model(vn_modelOf(node))
     {
         VN_NurbsSrf *srf = surface();
         std::vector<__VN_NurbsCrv *> curves;
@@ -202,7 +202,7 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
         items.dialog = dialogs::trimmed_nurbs_surface_information::DIALOG;
         return items;
     }();
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
     const bool hasCurves = srf->noTrims > 0 || srf->noProjs > 0;
     vn_InfoPage page(hasCurves ? withCurves : plain, node, VN_nurbsSrfNoTriangles(srf));

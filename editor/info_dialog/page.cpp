@@ -36,8 +36,8 @@ static std::string changeLetters(uint32_t changed)
 }
 
 vn_InfoPage::vn_InfoPage(const vn_InfoItems &items, __VN_GrafNode *node, int triangles)
-    : dialog(VN_dialogOpen(items.dialog)), node(node), model(vn_grafnodeModel(node)),
-      elem(VN_edGetElemFromModel(model, nullptr)), items(items)
+    : dialog(VN_dialogOpen(items.dialog)), node(node), model(vn_modelOf(node)), elem(vn_elementOf(model)),
+      items(items)
 {
     if (dialog)
         fill(triangles);
@@ -126,7 +126,7 @@ bool vn_InfoPage::rename()
     if (!name)
         name = static_cast<char *>(calloc(1, 1));
     const std::string before = elem->listNode->fullName ? elem->listNode->fullName : "";
-    const bool isAccepted = VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_MODELS], prefix, &name);
+    const bool isAccepted = VN_edElementChangeName(elem, chapters::models, prefix, &name);
     isRenamed = !vn_textsEqual(elem->listNode->fullName, before.c_str());
     if (!isAccepted) {
         VN_setTexed(dialog, items.name, name ? name : "");

@@ -88,7 +88,7 @@ static void apply(VN_Patch *patch, const Settings &settings, const vn_CappingIte
 void vn_dialogPatchInfo(__VN_GrafNode *node)
 {
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::patch_information::Item>();
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const auto *patch = static_cast<const VN_Patch *>(model->definition);
     vn_InfoPage page(items, node, VN_patchNbTriangles(static_cast<VN_Patch *>(model->definition)));
     __VN_Dialog *dialog = page.dialog;

@@ -271,7 +271,7 @@ void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour)
     if (node->type == VN_GRAF_FCURVE)
         return vn_dialogCurveKeys(node);
 
-    __VN_Model *shown = vn_grafnodeModel(node);
+    __VN_Model *shown = vn_modelOf(node);
     if (!shown || !shown->definition || !kindOf(*shown))
         return VN_displayStatusMessage("This object has no points");
     if (shown->type == VN_MODELTYPE_FACE && !model)

@@ -363,7 +363,7 @@ void VN_dialPropDoModal()
     VN_setStateItem(dialog, all::VALUES, 0);
     VN_setStateItem(dialog, all::CHOICE, 1);
     const bool anySurface = std::any_of(models.begin(), models.end(), [](const __VN_GrafNode *node) {
-        return hasApproximation(*vn_grafnodeModel(node));
+        return hasApproximation(*vn_modelOf(node));
     });
     for (int item = all::PRIMARY; item <= all::LAST; ++item)
         VN_setStateControl(dialog, item,
@@ -378,7 +378,7 @@ void VN_dialPropDoModal()
             VN_setStateItem(dialog, all::CHOICE, item == all::CHOICE);
         } else if (item == all::APPLY) {
             for (const __VN_GrafNode *node : models)
-                applyTo(dialog, vn_grafnodeModel(node));
+                applyTo(dialog, vn_modelOf(node));
             vn_checkScene();
         } else if (item > all::CHOICE) {
             clickAll(dialog, item);

@@ -53,7 +53,7 @@ static void removeAllBut(__VN_Model *model, const std::vector<int> &kept)
 
 int VN_dialogShapeInfo(__VN_GrafNode *node)
 {
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return -1;
     if (model->nbdef < 2) {

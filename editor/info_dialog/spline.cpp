@@ -28,7 +28,7 @@ void vn_dialogSplineInfo(__VN_GrafNode *node)
 {
     using enum dialogs::spline_information::Item;
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::spline_information::Item>();
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const auto *spline = static_cast<const VN_Spline *>(model->definition);
     vn_InfoPage page(items, node, -1);
     __VN_Dialog *dialog = page.dialog;
@@ -114,7 +114,7 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
     using enum dialogs::face_information::Item;
     static constexpr ContourItems shownContour = {CONTOUR_TITLE, CONTOUR_TYPE, CONTOUR_POINTS};
     static constexpr vn_InfoItems items = vn_infoItems<dialogs::face_information::Item>();
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     auto *face = static_cast<VN_Face *>(model->definition);
     vn_InfoPage page(items, node, VN_faceNbTriangles(face));
     __VN_Dialog *dialog = page.dialog;
@@ -187,7 +187,7 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
 {
     using enum dialogs::face_contours::Item;
     static constexpr ContourItems shownContour = {CONTOUR_TITLE, CONTOUR_TYPE, CONTOUR_POINTS};
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     auto *face = static_cast<VN_Face *>(model->definition);
     ContourList list(*face);
     int shown = 0;

@@ -201,7 +201,7 @@ void DIALOGMeshUVTxtCoord(int global)
     __VN_GrafNode *node = graphs ? graphs->lastSelected : nullptr;
     if (!node)
         return displayStatusWarning("A model must be selected.");
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const int former = VN_globalTextures;
     VN_globalTextures = global != 0;
     __VN_LclMap *texture = model ? VN_modelGetCurrentTexture(model) : nullptr;

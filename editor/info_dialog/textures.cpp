@@ -64,7 +64,7 @@ static void add(std::vector<Texture> &textures, __VN_LclMap *first, Texture::Use
         add(textures, {each->name ? each->name : "",
                        each->mapEntry,
                        false,
-                       isAnimated(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(each, nullptr)),
+                       isAnimated(VN_CHAP_TEXTURES2D, vn_elementOf(each)),
                        {user}});
     }
 }
@@ -75,7 +75,7 @@ static void add(std::vector<Texture> &textures, __VN_Texture3D *texture, Texture
         add(textures, {texture->name ? texture->name : "",
                        nullptr,
                        true,
-                       isAnimated(VN_CHAP_TEXTURES3D, VN_edGetElemFromTexture3D(texture, nullptr)),
+                       isAnimated(VN_CHAP_TEXTURES3D, vn_elementOf(texture)),
                        {user}});
 }
 
@@ -84,7 +84,7 @@ static std::vector<Texture> texturesOfScene()
     std::vector<Texture> textures;
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model)
             continue;
         for (int i = 0; i < model->nbMtrl; ++i)

@@ -3,12 +3,12 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 
 __VN_GrafNode *vn_actorPicked(const VN_Event *event, const vn_NodeTest &canUse, const char *otherwise)
 {
     __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), canUse);
-    if (node && vn_grafnodeModel(node))
+    if (vn_modelOf(node))
         return node;
     if (node)
         displayStatusWarning(otherwise);

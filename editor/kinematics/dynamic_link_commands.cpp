@@ -19,7 +19,7 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -77,7 +77,7 @@ static std::vector<Item> selectedItems()
     std::vector<Item> items;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node), *chain = model;
+        __VN_Model *model = vn_modelOf(node), *chain = model;
         if (!model || (node->selected != VN_SELECTED_NODE && node->selected != VN_SELECTED_HEAD))
             continue;
         while (chain->father && chain->type == VN_MODELTYPE_JOINT)
@@ -195,7 +195,7 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
     if (!node)
         return vn_statusNothingPicked("object");
 
-    __VN_Model *picked = vn_grafnodeModel(node);
+    __VN_Model *picked = vn_modelOf(node);
     const bool branch = event->code == gl::MIDDLEMOUSE;
     std::vector<Item> items = selectedItems();
     if (items.empty()) {
@@ -255,7 +255,7 @@ int vn_doDynamicControlShow(int obstacles)
         return 0;
     }
     const __VN_GrafNode *node = list ? list->lastSelected : nullptr;
-    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    const __VN_Model *model = vn_modelOf(node);
     if (!model) {
         displayStatusWarning("A model must be selected.");
         return 0;
@@ -310,7 +310,7 @@ static bool hasDefaultGravity(const __VN_Model *model)
 void vn_doDynamicControlRelax(int obstacles)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    if (__VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr) {
+    if (__VN_Model *model = list && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr) {
         const bool fell = hasDefaultGravity(model);
         relax(model, obstacles ? OBSTACLES : CONTROLS);
         if (fell && !hasDefaultGravity(model))

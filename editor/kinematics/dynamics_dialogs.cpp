@@ -209,7 +209,7 @@ static std::vector<__VN_GrafNode *> selectedNodes()
     std::vector<__VN_GrafNode *> nodes;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model || node->selected == VN_SELECTED_NOT)
             continue;
         const __VN_Model *top = model;
@@ -238,11 +238,11 @@ static std::vector<Item> itemsFor(const Page &page)
     std::vector<Item> items;
     std::unordered_set<const __VN_GrafNode *> known;
     const auto add = [&](__VN_GrafNode *node, __VN_GrafNode *selected) {
-        if (node && page.fits(vn_grafnodeModel(node)) && known.insert(node).second)
+        if (node && page.fits(vn_modelOf(node)) && known.insert(node).second)
             items.push_back({node, selected});
     };
     for (__VN_GrafNode *node : selectedNodes()) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         if (page.number == dialogs::matter::DIALOG && vn_modelIsChainRoot(model))
             vn_eachBody(model, [&](__VN_Model *joint) {
                 add(VN_findGlData(vn_currentGrafList(), joint, VN_GRAF_MODEL), node);
@@ -291,7 +291,7 @@ static bool prepare(const std::vector<__VN_GrafNode *> &nodes)
     const bool hadGravity = vn_defaultGravity() != nullptr;
     bool areSound = true;
     for (__VN_GrafNode *node : nodes) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         const bool isNew = !model->chnVars && !model->phyProps;
         areSound = areSound && vn_dynaConfigurationCheck(model);
         if (isNew && (model->chnVars || model->phyProps))
@@ -322,7 +322,7 @@ static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
 static const char *whyNothingFits(const Page &page)
 {
     for (const __VN_GrafNode *node : selectedNodes()) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         if (model->chnVars || model->phyProps)
             continue;
         if (model->type == VN_MODELTYPE_JOINT)
@@ -350,7 +350,7 @@ static int checkValidity(int number)
     std::vector<float> first;
     bool isAny = false;
     for (const Item &item : itemsFor(page)) {
-        const std::vector<float> values = valuesOf(page, vn_grafnodeModel(item.node));
+        const std::vector<float> values = valuesOf(page, vn_modelOf(item.node));
         oneByOne |= isAny && values != first;
         if (!isAny)
             first = values;
@@ -473,7 +473,7 @@ void vn_doDialogDynamics(int number)
     const __VN_GrafNode *answered = nullptr;
     std::vector<Change> changes;
     for (const auto &[node, selected] : itemsFor(page)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         // If all joints of a chain are alike, ask only once for the chain.
         if (answer != TAKE_FOR_ALL && (oneByOne || selected != answered)) {
             answered = selected;

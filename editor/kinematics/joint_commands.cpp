@@ -25,7 +25,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/joints.h"
@@ -126,8 +126,8 @@ static void placeUpVector(const __VN_Model *effector)
 {
     __VN_Model *root = VN_skeChainRoot(const_cast<__VN_Model *>(effector));
     const VN_ARelation *tie = root->son ? vn_constraintOf(root->son, VN_REL_UP_VECTOR_CONSTRAINT) : nullptr;
-    const __VN_Elem *elem = tie ? VN_elemdictGetElem(vn_currentDict(), tie->chapter, tie->elem) : nullptr;
-    auto *holder = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const __VN_Elem *elem = tie ? vn_elementAt(vn_currentDict(), *tie) : nullptr;
+    __VN_Model *holder = vn_modelOf(elem);
     if (!holder || holder->father != root || holder->trans.x != 0 || holder->trans.z != 0)
         return;
 
@@ -142,8 +142,7 @@ static void insertJoint(const VN_Event *event, int is3D)
 {
     const VN_GrafList *list = vn_currentGrafList();
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    __VN_Model *model =
-        list && list->first && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    __VN_Model *model = list && list->first && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr;
     VN_Vector place;
     if (!model || !showsScene(view) || !placeUnder(view, event->x, event->y, &place))
         return;
@@ -245,7 +244,7 @@ void vn_jointBranchMove(VN_Event *event, int branch)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     const __VN_GrafNode *node = showsScene(view) ? vn_pickSelected(view) : nullptr;
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model || !vn_modelIsSkeletonPart(model))
         return vn_statusNothingPicked("joint");
     if (!node->selected)
@@ -299,7 +298,7 @@ __VN_Model *vn_dialogJointSelected()
     std::vector<std::string> names;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (const __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
+        if (const __VN_Model *model = node->selected ? vn_modelOf(node) : nullptr;
             model && vn_modelIsSkeletonPart(model)) {
             nodes.push_back(node);
             names.emplace_back(model->name);
@@ -331,7 +330,7 @@ __VN_Model *vn_dialogJointSelected()
     if (!isChosen)
         return nullptr;
 
-    __VN_Model *model = vn_grafnodeModel(nodes[chosen]);
+    __VN_Model *model = vn_modelOf(nodes[chosen]);
     if (!vn_jointIsFirst(model))
         return model;
     displayStatusWarning("Don't move the first joint");

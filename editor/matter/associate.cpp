@@ -46,7 +46,7 @@ void vn_materialDialAssociate(VN_Event *event, int operation)
 
     vn_flashNodes({picked});
     for (__VN_Model *model : models)
-        applyToModel(model, static_cast<__VN_Material *>(picked->data), operation);
+        applyToModel(model, vn_materialOf(picked), operation);
     vn_checkScene();
     VN_cleanUpTriangle(1);
 }
@@ -60,7 +60,7 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation)
     if (!picked)
         return 1;
 
-    auto *texture = static_cast<__VN_LclMap *>(picked->data);
+    __VN_LclMap *texture = vn_texture2DOf(picked);
     std::vector<__VN_GrafNode *> changed;
     vn_forSelected([&](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
         int done = 0;
@@ -87,7 +87,7 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
     if (!picked)
         return 0;
 
-    auto *texture = static_cast<__VN_Texture3D *>(picked->data);
+    __VN_Texture3D *texture = vn_texture3DOf(picked);
     vn_flashNodes({picked});
     vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *material) {
         if (operation == VN_PICK_ADD && model)

@@ -27,7 +27,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/matter/copy_picked.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/event.h"
@@ -64,18 +64,13 @@ static bool hasTextures(const __VN_Model *model)
 
 // ---- Materials ----
 
-static __VN_Elem *elemOf(__VN_Material *material)
-{
-    return VN_edGetElemFromMaterial(material, nullptr);
-}
-
 // Copies the f-curves and expressions of a material.
 static void copyAnimation(__VN_Model *source, __VN_Model *target)
 {
     VN_modelLoadFcurveMaterial(target, source);
-    __VN_Elem *own = elemOf(vn_modelCurrentMaterial(target));
-    VN_copyElemExpression(elemOf(vn_modelCurrentMaterial(source)), own, own->index,
-                          VN_cid.id[VN_CHAP_MATERIALS]);
+    __VN_Elem *own = vn_elementOf(vn_modelCurrentMaterial(target));
+    VN_copyElemExpression(vn_elementOf(vn_modelCurrentMaterial(source)), own, own->index,
+                          chapters::materials);
 }
 
 // Returns false if the source has no material.
@@ -94,10 +89,10 @@ static bool addMaterial(__VN_Model *source, __VN_Model *target)
 static void replaceCurrent(std::span<__VN_Model *const> models, __VN_Material *material)
 {
     for (__VN_Model *model : models) {
-        std::vector<__VN_Material *> worn(model->mtrl, model->mtrl + model->nbMtrl);
-        worn[size_t(model->curMtrl)] = material;
+        std::vector<__VN_Material *> materials(model->mtrl, model->mtrl + model->nbMtrl);
+        materials[size_t(model->curMtrl)] = material;
         vn_modelSaveHistoryMaterials(model);
-        vn_modelWear(model, worn);
+        vn_modelSetMaterials(model, materials);
     }
 }
 
@@ -106,11 +101,11 @@ static void replaceCurrent(std::span<__VN_Model *const> models, __VN_Material *m
 static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
 {
     __VN_Material *material = vn_modelCurrentMaterial(models[0]);
-    const auto isOther = [=](const __VN_Model *wearer) {
-        return std::ranges::find(models, wearer) == models.end();
+    const auto isOther = [=](const __VN_Model *owner) {
+        return std::ranges::find(models, owner) == models.end();
     };
-    if (std::ranges::none_of(vn_wearers<__VN_Model>(elemOf(material), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS),
-                             isOther))
+    if (std::ranges::none_of(
+            vn_usersOf<__VN_Model>(vn_elementOf(material), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS), isOther))
         return material;
 
     __VN_Material *copy = vn_materialCopyWithTextures(material, models[0], models[0], true);
@@ -127,11 +122,10 @@ static bool replaceMaterial(__VN_Model *source, std::span<__VN_Model *const> tar
         return false;
     }
     __VN_Material *own = materialOfTheirOwn(targets);
-    __VN_Elem *elem = elemOf(own);
-    const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
+    __VN_Elem *elem = vn_elementOf(own);
     VN_modelResetMaterial(targets[0], own);
-    VN_edRemoveElemExpressions(vn_currentDict(), elem, chapter, elem->index);
-    vn_elementSaveHistoryName(elem, chapter);
+    VN_edRemoveElemExpressions(vn_currentDict(), elem, chapters::materials, elem->index);
+    vn_elementSaveHistoryName(elem, chapters::materials);
     VN_deleteMaterialShaders(own);
     VN_materialTransfer(material, own, 1);
     VN_connectMaterialShaders(own);
@@ -150,7 +144,7 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
     if (!picked)
         return;
     std::vector<__VN_Model *> targets = vn_selectedForLooks();
-    __VN_Model *source = vn_grafnodeModel(picked);
+    __VN_Model *source = vn_modelOf(picked);
     if (!source || !vn_modelCurrentMaterial(source)) {
         warn(source ? " This model has no material." : "A model must be selected.");
         return;
@@ -194,7 +188,7 @@ static void fromPicked(const Give &give)
     __VN_GrafNode *picked = event && event->type == VN_EVENT_VIEW
                                 ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data))
                                 : nullptr;
-    if (__VN_Model *source = picked ? vn_grafnodeModel(picked) : nullptr) {
+    if (__VN_Model *source = vn_modelOf(picked)) {
         if (!hasTextures(source)) {
             warn(" No textures to copy.");
             return;

@@ -64,7 +64,7 @@ void VN_currentCurrentMap(int transform, int verbose)
     if (!list || !list->lastSelected || !vn_graftypeIsModel(list->lastSelected->type))
         return;
 
-    auto *model = static_cast<__VN_Model *>(list->lastSelected->data);
+    __VN_Model *model = vn_modelOf(list->lastSelected);
     const __VN_Material *material = vn_modelCurrentMaterial(model);
     const char *missing = !VN_globalTextures && !material              ? " Selected model has no material."
                           : VN_globalTextures && !model->txt           ? " No model texture."

@@ -51,7 +51,7 @@ int vn_countSelectedModels(__VN_GrafNode **last)
     *last = nullptr;
     int count = 0;
     for (__VN_GrafNode *node : vn_selectedNodes())
-        if (vn_grafnodeModel(node)) {
+        if (vn_modelOf(node)) {
             *last = node;
             ++count;
         }
@@ -63,7 +63,7 @@ std::vector<__VN_Model *> vn_selectedForLooks()
     std::vector<__VN_Model *> models;
     bool isRefused = false;
     for (__VN_GrafNode *node : vn_selectedNodes()) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model)
             continue;
         if (model->type != VN_MODELTYPE_METABALL) {

@@ -37,9 +37,9 @@ template <class Apply>
 void vn_forSelected(Apply apply)
 {
     for (__VN_GrafNode *node : vn_selectedNodes()) {
-        if (__VN_Model *model = vn_grafnodeModel(node))
+        if (__VN_Model *model = vn_modelOf(node))
             apply(node, model, nullptr);
         else if (node->type == VN_GRAF_MATERIAL)
-            apply(node, nullptr, static_cast<__VN_Material *>(node->data));
+            apply(node, nullptr, vn_materialOf(node));
     }
 }

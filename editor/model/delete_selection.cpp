@@ -38,7 +38,7 @@
 #include "platform/gl/gl.h"
 
 // Deleting one node can delete others, so each node is looked up again just before it is deleted.
-struct Selected {
+struct SelectedNode {
     void *data;
     VN_GrafType type;
     bool isUnsaved = false; // only for models
@@ -50,9 +50,9 @@ struct Selected {
     }
 };
 
-static std::vector<Selected> selectedNodes()
+static std::vector<SelectedNode> selectedNodes()
 {
-    std::vector<Selected> selected;
+    std::vector<SelectedNode> selected;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (VN_grafNodeIsSelected(node))
@@ -67,7 +67,7 @@ static bool isCamera(const __VN_GrafNode *node)
 
 static const char *whyNotDeleted(const __VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return nullptr;
     if (!VN_skeValidateCopyDelete(model, node->selected))
@@ -84,34 +84,32 @@ static const char *whyNotDeleted(const __VN_GrafNode *node)
 static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *now)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = VN_cid.id[VN_CHAP_MODELS];
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const bool branch = node->selected == VN_SELECTED_HEAD;
     for (__VN_Model *each = model; each; each = branch ? VN_modelNextSon(model, each) : nullptr) {
         vn_forgetAnimatedChanges(each);
         if (!each->changed)
             continue;
-        const __VN_Elem *elem = VN_edGetElemFromModel(each, nullptr);
+        const __VN_Elem *elem = vn_elementOf(each);
         const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
         if (!elem || !saved || elem->isNew == VN_ELEM_MADE)
             return true;
         if (!*now)
             *now = vn_sceneDigest(dict);
-        if ((*now)->of(chapter, elem->index) != saved->of(chapter, elem->index))
+        if ((*now)->of(chapters::models, elem->index) != saved->of(chapters::models, elem->index))
             return true;
     }
     return false;
 }
 
 // Highlights the nodes that will be deleted.
-static void show(std::span<const Selected> selected)
+static void show(std::span<const SelectedNode> selected)
 {
     constexpr int highlight = 3;
     std::vector<__VN_GrafNode *> nodes;
-    for (const Selected &each : selected) {
+    for (const SelectedNode &each : selected) {
         __VN_GrafNode *node = each.node();
-        const int below =
-            node && vn_grafnodeModel(node) && node->selected == VN_SELECTED_HEAD ? node->nbSub : 0;
+        const int below = vn_modelOf(node) && node->selected == VN_SELECTED_HEAD ? node->nbSub : 0;
         for (int i = 0; i <= below && node; ++i, node = node->next)
             nodes.push_back(node);
     }
@@ -122,14 +120,14 @@ static void show(std::span<const Selected> selected)
 
 static void deleteNode(__VN_GrafNode *node)
 {
-    if (vn_grafnodeModel(node))
+    if (vn_modelOf(node))
         vn_envelopeReleaseDeleted(node, node->selected == VN_SELECTED_HEAD);
     VN_graflistDeleteSelection(vn_currentGrafList(), node);
 }
 
-static void deleteAll(std::span<const Selected> selected)
+static void deleteAll(std::span<const SelectedNode> selected)
 {
-    for (const Selected &each : selected)
+    for (const SelectedNode &each : selected)
         if (__VN_GrafNode *node = each.node(); node && !isCamera(node) && !whyNotDeleted(node))
             deleteNode(node);
 }
@@ -141,11 +139,11 @@ namespace
 enum class Answer : int { YES, ALL, NO, CANCEL };
 }
 
-static Answer ask(const Selected &selected)
+static Answer ask(const SelectedNode &selected)
 {
     __VN_GrafNode *node = selected.node();
     const char *question = nullptr;
-    if (vn_grafnodeModel(node))
+    if (vn_modelOf(node))
         question = selected.isUnsaved ? "Do you want to delete this model?" : nullptr;
     else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS)
         question = "Do you want to delete this light?";
@@ -169,9 +167,9 @@ static bool canBeDeleted(VN_GrafType type)
 }
 
 // Asks for each node before any is deleted. Returns nothing if the user cancels.
-static std::optional<std::vector<Selected>> chooseOneByOne(std::span<const Selected> selected)
+static std::optional<std::vector<SelectedNode>> chooseOneByOne(std::span<const SelectedNode> selected)
 {
-    std::vector<Selected> chosen;
+    std::vector<SelectedNode> chosen;
     const void *last = nullptr; // a spot and its interest are one light
     for (size_t i = 0; i < selected.size(); ++i) {
         __VN_GrafNode *node = selected[i].node();
@@ -195,12 +193,12 @@ static std::optional<std::vector<Selected>> chooseOneByOne(std::span<const Selec
     return chosen;
 }
 
-static void deleteOneByOne(std::span<const Selected> selected)
+static void deleteOneByOne(std::span<const SelectedNode> selected)
 {
-    const std::optional<std::vector<Selected>> chosen = chooseOneByOne(selected);
+    const std::optional<std::vector<SelectedNode>> chosen = chooseOneByOne(selected);
     if (!chosen)
         return;
-    for (const Selected &each : selected)
+    for (const SelectedNode &each : selected)
         if (const __VN_GrafNode *node = each.node(); node && isCamera(node)) { // cameras are only hidden
             vn_grafnodeSaveHistoryDisplay(vn_cameraNode(VN_procData->camera, VN_GRAF_CAMERA));
             vn_grafnodeSaveHistoryDisplay(vn_cameraNode(VN_procData->camera, VN_GRAF_CAMERA_INTEREST));
@@ -234,11 +232,11 @@ static std::optional<Manner> confirm(bool several)
                                                                                       : Manner::ONE_BY_ONE);
 }
 
-static std::optional<Manner> howToDelete(std::vector<Selected> &selected)
+static std::optional<Manner> howToDelete(std::vector<SelectedNode> &selected)
 {
     bool anyUnsaved = false;
     std::optional<vn_SceneDigest> now;
-    for (Selected &each : selected) {
+    for (SelectedNode &each : selected) {
         const __VN_GrafNode *node = each.node();
         if (const char *refusal = whyNotDeleted(node)) {
             VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
@@ -261,7 +259,7 @@ void vn_nameDeletion(const std::string &what)
 
 void VN_deleteSelection(int noQuestions)
 {
-    std::vector<Selected> selected = selectedNodes();
+    std::vector<SelectedNode> selected = selectedNodes();
     if (selected.empty())
         return;
 
@@ -275,12 +273,13 @@ void VN_deleteSelection(int noQuestions)
     const int32_t slides = std::exchange(VN_schemSlideItem, selected.size() == 1);
     *manner == Manner::ALL ? deleteAll(selected) : deleteOneByOne(selected);
     VN_schemSlideItem = slides;
-    if (const auto gone = std::ranges::count_if(selected, [](const Selected &each) { return !each.node(); }))
+    if (const auto gone =
+            std::ranges::count_if(selected, [](const SelectedNode &each) { return !each.node(); }))
         vn_nameDeletion(selected.size() == 1 ? single : std::to_string(gone) + " objects");
     if (opened)
         VN_historyCloseCluster();
 
-    VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
+    VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), chapters::animation);
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     vn_checkScene();
     vn_cusRefreshAll();

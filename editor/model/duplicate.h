@@ -14,8 +14,8 @@ void vn_duplicate();                          // copies objects, polygons or tag
 void vn_duplicateRepeatedly(int instance);    // copies objects or polygons; asks for the number of copies
 void vn_duplicateFromAnimation(int instance); // copies the selected objects as they are at other frames
 void vn_duplicateSelection(int polygons, int instance);
-void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state); // warns about what copies lack
-void vn_dialogDuplicationOptions();                                    // edits VN_glbDuplic
+void vn_warnOfIncompleteCopies(__VN_GrafNode *node, VN_SelectState state); // tells the user what copies lack
+void vn_dialogDuplicationOptions();                                        // edits VN_glbDuplic
 
 // Dialogs. The first returns 1 for OK and always allocates *data, which the caller frees. The second returns 0 if the
 // user cancels; nothing has changed then.

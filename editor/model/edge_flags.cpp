@@ -48,7 +48,7 @@ static void renewNormals(VN_Mesh *mesh, const std::vector<int> &edges)
 
 static void markEdges(__VN_GrafNode *node, const std::vector<int> &edges, int flag, int button)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (flag != VN_EDGE_SELECTED)
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
 
@@ -80,7 +80,7 @@ static __VN_Model *meshOf(const __VN_GrafNode *node)
 {
     if (!node || !node->selected)
         return refuse("An object must be selected.");
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     return model && model->type == VN_MODELTYPE_MESH && model->definition
                ? model
                : refuse("The model must be a polygon mesh.");

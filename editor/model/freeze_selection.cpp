@@ -73,7 +73,7 @@ static bool skewsTextures(const __VN_Model *model)
 static bool userAgrees(const std::vector<__VN_GrafNode *> &models)
 {
     for (const __VN_GrafNode *node : models)
-        if (skewsTextures(vn_grafnodeModel(node)))
+        if (skewsTextures(vn_modelOf(node)))
             return VN_systemWarning("This may lead to a bad texture support. To avoid that,",
                                     "the non-uniform scaling should be frozen first.",
                                     "Continue the Freeze Rotation? ");
@@ -85,11 +85,10 @@ static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode 
 {
     std::vector<__VN_GrafNode *> instances;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         const __VN_Model *master = model ? VN_modelMasterFromInstance(model) : nullptr;
-        if (master && std::any_of(models.begin(), models.end(), [=](const __VN_GrafNode *frozen) {
-                return vn_grafnodeModel(frozen) == master;
-            }))
+        if (master && std::any_of(models.begin(), models.end(),
+                                  [=](const __VN_GrafNode *frozen) { return vn_modelOf(frozen) == master; }))
             instances.push_back(node);
     }
     return instances;
@@ -99,23 +98,23 @@ static std::vector<__VN_GrafNode *> instancesOf(const std::vector<__VN_GrafNode 
 // numbered in the order in which they act on points: scaling, rotation, translation.
 static bool isDriven(const __VN_Model *model, int first, int last)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     const auto isMeant = [=](const __VN_Elem *, const VN_ARelation &rel, int group) {
         return group == VN_RELGR_TRANSFO && rel.id >= first && rel.id <= last;
     };
-    return elem && (vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION], isMeant) ||
+    return elem && (vn_anyRelated(vn_currentDict(), elem, chapters::animation, isMeant) ||
                     vn_isDrivenByFormula(elem, first, last));
 }
 
 static bool isPlacedByCurves(const __VN_GrafNode *node)
 {
-    return isDriven(vn_grafnodeModel(node), VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
+    return isDriven(vn_modelOf(node), VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_TRANSLATION);
 }
 
 namespace
 {
 // The range of attributes that a freeze resets: the first and the last one
-struct Frozen {
+struct AttributeRange {
     int first = VN_ATTR_MODEL_TRANSLATION, last = 0;
 
     bool any() const { return first <= last; }
@@ -132,11 +131,11 @@ static bool isOther(const VN_Vector &value, float none)
     return value.x != none || value.y != none || value.z != none;
 }
 
-static Frozen frozenOf(const __VN_Model *model, int kind)
+static AttributeRange frozenOf(const __VN_Model *model, int kind)
 {
     const bool isBone = vn_modelIsSkeletonPart(model);
     const auto takes = [=](int one) { return kind == VN_FREEZE_ALL ? !isBone : kind == one; };
-    Frozen frozen;
+    AttributeRange frozen;
     if ((kind == VN_FREEZE_ALL || kind == VN_FREEZE_SCALING) && isOther(model->scal, 1))
         frozen.add(VN_ATTR_MODEL_SCALING);
     if (takes(VN_FREEZE_ROTATION) && isOther(model->vrot, 0))
@@ -150,7 +149,7 @@ static Frozen frozenOf(const __VN_Model *model, int kind)
 // their own transformations, but their keys stay as they are. `father` is the model or an instance of it.
 static const __VN_Model *sonMovedOtherwise(const __VN_Model *father, const __VN_Model *model, int kind)
 {
-    const Frozen frozen = frozenOf(model, kind);
+    const AttributeRange frozen = frozenOf(model, kind);
     if (!frozen.any())
         return nullptr;
     // A uniform scaling doesn't affect the sons' rotations.
@@ -169,7 +168,7 @@ static bool isSquashed(const __VN_Model *model)
 {
     if (!isDriven(model, VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_SCALING))
         return false;
-    const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     const auto changes = [](const fcurve *curve) {
         return std::any_of(curve->keys, curve->keys + curve->nbKeys,
                            [=](const VN_Fcvkey &key) { return key.value != curve->keys[0].value; });
@@ -187,7 +186,7 @@ static bool isSquashed(const __VN_Model *model)
 
 // Returns whether an ancestor's animated scaling would deform the model differently after the freeze: the scaling acts
 // along the ancestor's axes, and a frozen rotation changes how the points lie in the model's own axes.
-static bool isSquashedOtherwise(const __VN_Model *model, const Frozen &frozen)
+static bool isSquashedOtherwise(const __VN_Model *model, const AttributeRange &frozen)
 {
     if (frozen.last <= VN_ATTR_MODEL_SCALING || !isOther(model->vrot, 0) ||
         VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
@@ -201,7 +200,7 @@ static bool isSquashedOtherwise(const __VN_Model *model, const Frozen &frozen)
 // Returns the model, or the son, whose animation would look different after the freeze. Null: none
 static const __VN_Model *movedOtherwise(const __VN_Model *model, int kind)
 {
-    const Frozen frozen = frozenOf(model, kind);
+    const AttributeRange frozen = frozenOf(model, kind);
     return frozen.any() &&
                    (isDriven(model, VN_ATTR_MODEL_SCALING, frozen.last) || isSquashedOtherwise(model, frozen))
                ? model
@@ -213,9 +212,9 @@ static bool userAgreesToJumps(int kind, const std::vector<__VN_GrafNode *> &mode
 {
     const __VN_Model *moved = nullptr;
     for (size_t i = 0; !moved && i < models.size(); ++i)
-        moved = movedOtherwise(vn_grafnodeModel(models[i]), kind);
+        moved = movedOtherwise(vn_modelOf(models[i]), kind);
     for (size_t i = 0; !moved && i < instances.size(); ++i) {
-        __VN_Model *instance = vn_grafnodeModel(instances[i]);
+        __VN_Model *instance = vn_modelOf(instances[i]);
         moved = sonMovedOtherwise(instance, VN_modelMasterFromInstance(instance), kind);
     }
     if (moved)
@@ -255,7 +254,7 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __
 {
     if (std::equal(&former.gmat[0][0], &former.gmat[0][0] + 16, &master->gmat[0][0]))
         return;
-    __VN_Model *instance = vn_grafnodeModel(node);
+    __VN_Model *instance = vn_modelOf(node);
     VN_Vector signs = signsOf(master->gscl);
     if (VN_matrixEqual(former.grot, master->grot))
         signs = signsOf(vn_scaleTimes(vn_scaleTimes(signs, former.gscl), instance->gscl));
@@ -315,10 +314,9 @@ static Stretched mostStretched(__VN_Model *group)
 {
     Stretched found = {};
     std::array<float, 3> most = {};
-    for (const __VN_Elem *elem :
-         vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(group, nullptr), 0, VN_RELGR_CUSTOM,
-                         VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
-        const auto *instance = static_cast<const __VN_Model *>(elem->data);
+    for (const __VN_Elem *elem : vn_relatedElems(vn_currentDict(), vn_elementOf(group), 0, VN_RELGR_CUSTOM,
+                                                 VN_REL_INSTANCE_MASTER, chapters::models)) {
+        const __VN_Model *instance = vn_modelOf(elem);
         const VN_Vector size = vn_scaleOver(instance->gscl, group->gscl, 1e-4f);
         const float differences[] = {fabsf(size.x - size.y), fabsf(size.x - size.z), fabsf(size.y - size.z)};
         const float largest = std::max({1.0f, fabsf(size.x), fabsf(size.y), fabsf(size.z)});
@@ -360,7 +358,7 @@ static bool shearsInInstances(const __VN_Model &former, const __VN_Model *model,
 // Gives the transformation of an object of the scene. Cameras, lights and their interests only have a position.
 static void placeOf(const __VN_GrafNode *node, float place[4][4])
 {
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     const VN_Vector *position = model ? nullptr : vn_placeOfNode(node->data, node->type);
     VN_matrixCopy(model ? model->gmat : VN_identite, place);
     for (int axis = 0; position && axis < 3; ++axis)
@@ -371,20 +369,20 @@ static void placeOf(const __VN_GrafNode *node, float place[4][4])
 // and objects that follow the model move with its axes.
 static void refreshAndTellWhatJumps()
 {
-    struct Place {
+    struct NodeMatrix {
         __VN_GrafNode *node;
         float matrix[4][4];
     };
-    std::vector<Place> places;
+    std::vector<NodeMatrix> places;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         places.push_back({node, {}});
         placeOf(node, places.back().matrix);
     }
     VN_sceneRefresh();
-    for (const Place &before : places) {
+    for (const NodeMatrix &before : places) {
         float now[4][4];
         placeOf(before.node, now);
-        __VN_Model *model = vn_grafnodeModel(before.node);
+        __VN_Model *model = vn_modelOf(before.node);
         const bool isMadeAnew = model && VN_modelHasRegenModellingRel(model); // its points stay in place
         if (isElsewhere(before.matrix, now) && !isMadeAnew)
             return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" jumps: keys or constraints place it.",
@@ -394,7 +392,7 @@ static void refreshAndTellWhatJumps()
 
 // Returns whether a constraint scales or turns the model before what is frozen acts on its points. The model then moves
 // otherwise as soon as the reference does.
-static bool followsOtherwise(__VN_Model *model, const Frozen &frozen)
+static bool followsOtherwise(__VN_Model *model, const AttributeRange &frozen)
 {
     return (frozen.last > VN_ATTR_MODEL_SCALING && vn_constraintOf(model, VN_REL_SCALING_CONSTRAINT)) ||
            (frozen.last > VN_ATTR_MODEL_ROTATION && vn_constraintOf(model, VN_REL_ORIENTATION_CONSTRAINT));
@@ -408,7 +406,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
                                           VN_modelFreezeRotation, VN_modelFreezeTranslation};
     const auto freeze = ways[kind];
     for (const __VN_GrafNode *node : models)
-        if (!mayFreeze(vn_grafnodeModel(node), kind, freeze))
+        if (!mayFreeze(vn_modelOf(node), kind, freeze))
             return false;
     const std::vector<__VN_GrafNode *> instances = instancesOf(models);
     if (!userAgreesToJumps(kind, models, instances))
@@ -421,7 +419,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     for (__VN_GrafNode *node : models) {
         if (vn_isGivenUp())
             break;
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!mayFreeze(model, kind, freeze)) // may have changed since its father was frozen
             continue;
         VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
@@ -430,7 +428,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
             follower = model;
         freeze(model);
         for (__VN_GrafNode *instance : instances)
-            if (VN_modelMasterFromInstance(vn_grafnodeModel(instance)) == model)
+            if (VN_modelMasterFromInstance(vn_modelOf(instance)) == model)
                 holdInstance(instance, model, former);
         isShearedInGroup = isShearedInGroup || shearsInInstances(former, model, &stretched);
     }
@@ -483,7 +481,7 @@ static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
     // Deleting the first generator can delete other selected ones.
     std::vector<__VN_Model *> made;
     for (const __VN_GrafNode *node : models)
-        made.push_back(vn_grafnodeModel(node));
+        made.push_back(vn_modelOf(node));
 
     bool shapesChanged = false;
     for (__VN_Model *model : made) {
@@ -508,8 +506,8 @@ void vn_freezeSelection(int kind)
     if (kind == VN_FREEZE_CONSTRUCTION) {
         bool made = false;
         for (const __VN_GrafNode *node : models)
-            made |= VN_modelHasModellingRel(vn_grafnodeModel(node)) ||
-                    VN_modelHasSelfModellingRel(vn_grafnodeModel(node));
+            made |=
+                VN_modelHasModellingRel(vn_modelOf(node)) || VN_modelHasSelfModellingRel(vn_modelOf(node));
         if (!made)
             return VN_statusDisplayMessage("An object with a modelling relation must be selected.",
                                            VN_SEVERITY_ERROR);

@@ -65,36 +65,36 @@ namespace
 {
 // Gives the master the instance's own materials and textures for as long as this object lives, so that a copy takes
 // them over. Polygons refer to materials by number.
-class Dressed
+class ShowInstanceLook
 {
   public:
-    Dressed(__VN_Model *which, const __VN_Model *instance)
+    ShowInstanceLook(__VN_Model *which, const __VN_Model *instance)
         : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
           pictures(which->txt), picture(which->gTxt), nbPictures(which->nbTxt), solid(which->txt3D)
     {
         if (instance->nbMtrl > 0 && master->type != VN_MODELTYPE_METABALL)
-            wear(instance->mtrl, instance->nbMtrl, instance->curMtrl);
+            exchangeMaterials(instance->mtrl, instance->nbMtrl, instance->curMtrl);
         if (instance->txt)
-            wear(instance->txt, instance->gTxt, instance->nbTxt);
+            exchangeMaterials(instance->txt, instance->gTxt, instance->nbTxt);
         if (instance->txt3D)
             master->txt3D = instance->txt3D;
     }
-    ~Dressed()
+    ~ShowInstanceLook()
     {
-        wear(materials, nbMaterials, current);
-        wear(pictures, picture, nbPictures);
+        exchangeMaterials(materials, nbMaterials, current);
+        exchangeMaterials(pictures, picture, nbPictures);
         master->txt3D = solid;
     }
-    Dressed(const Dressed &) = delete;
+    ShowInstanceLook(const ShowInstanceLook &) = delete;
 
   private:
-    void wear(__VN_Material **list, int count, int which)
+    void exchangeMaterials(__VN_Material **list, int count, int which)
     {
         master->mtrl = list;
         master->nbMtrl = count;
         vn_modelMakeMaterialCurrent(master, which);
     }
-    void wear(__VN_LclMap *first, __VN_LclMap *which, int count)
+    void exchangeMaterials(__VN_LclMap *first, __VN_LclMap *which, int count)
     {
         master->txt = first;
         master->gTxt = which;
@@ -149,7 +149,7 @@ static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
         __VN_GrafNode *node = nodeOf(child);
         if (!node) {
             VN_modelCutFather(child);
-            VN_modelCreateParentship(static_cast<__VN_Model *>(to->data), child);
+            VN_modelCreateParentship(vn_modelOf(to), child);
             continue;
         }
         if (!VN_modelCut(node, reason)) {
@@ -209,11 +209,11 @@ static __VN_GrafNode *connectExpandFromInstance(__VN_Model *master, __VN_Model *
     __VN_GrafNode *node = nodeOf(instance), *copyNode = VN_graflistAddData(list, copy, VN_GRAF_MODEL, 1);
     VN_copyInstanceRelation(master, copy, 0);
     {
-        const Dressed dressed(master, instance);
+        const ShowInstanceLook look(master, instance);
         VN_modelCopyFromSetup(master, copy);
     }
     if (copy->nbMtrl < master->nbMtrl) // polygons with a missing material use the first one
-        vn_modelWear(copy, std::vector(copy->mtrl, copy->mtrl + copy->nbMtrl));
+        vn_modelSetMaterials(copy, std::vector(copy->mtrl, copy->mtrl + copy->nbMtrl));
 
     takeLattices(instance, copy);
     motion.give(instance, master, copy);
@@ -300,13 +300,13 @@ static void tellWhatStands(const std::vector<__VN_Model *> &masters)
 // deleted.
 static std::string followerOf(__VN_Model *instance, const std::vector<__VN_Model *> &expanded)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(instance, nullptr);
+    const __VN_Elem *elem = vn_elementOf(instance);
     if (elem && elem->backward.nbGroups > VN_RELGR_TRANSFO)
         for (const VN_ARelation &relation : vn_relations(elem->backward.groups[VN_RELGR_TRANSFO])) {
-            const __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), relation.chapter, relation.elem);
+            const __VN_Elem *other = vn_elementAt(vn_currentDict(), relation);
             // Other instances that are expanded keep their motion.
             if (relation.id != VN_REL_PARENT_LINK && other &&
-                !std::ranges::count(expanded, static_cast<__VN_Model *>(other->data)))
+                !std::ranges::count(expanded, vn_modelOf(other, relation.chapter)))
                 return other->listNode->name;
         }
     return "";
@@ -322,8 +322,8 @@ void VN_expandInstance(int all)
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         const bool model = vn_graftypeIsModel(node->type);
-        if (model && node->selected && static_cast<__VN_Model *>(node->data)->role == VN_ALGO_INSTANCE)
-            instances.push_back(static_cast<__VN_Model *>(node->data));
+        if (model && node->selected && vn_modelOf(node)->role == VN_ALGO_INSTANCE)
+            instances.push_back(vn_modelOf(node));
     }
     std::vector<__VN_GrafNode *> made;
     std::vector<__VN_Model *> masters;
@@ -340,7 +340,7 @@ void VN_expandInstance(int all)
             made.push_back(node);
             masters.push_back(master);
             leftBehind = leftBehind.empty() ? follower : leftBehind;
-            const vn_Look now = vn_looksOf(vn_grafnodeModel(node))[0];
+            const vn_Look now = vn_looksOf(vn_modelOf(node))[0];
             const __VN_Model *owner = now.painted ? now.painted : now.filled;
             // Parts of a hierarchy never showed the textures of an instance.
             const bool showedThem = !master->son && (former.painted || former.filled);
@@ -367,10 +367,9 @@ void VN_expandInstance(int all)
 void edSwapMaster(__VN_Model *former, __VN_Model *master)
 {
     VN_ElemDict *dict = vn_currentDict();
-    for (const __VN_Elem *elem :
-         vn_relatedElems(dict, VN_edGetElemFromModel(former, nullptr), 0, VN_RELGR_CUSTOM,
-                         VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
-        auto *instance = static_cast<__VN_Model *>(elem->data);
+    for (const __VN_Elem *elem : vn_relatedElems(dict, vn_elementOf(former), 0, VN_RELGR_CUSTOM,
+                                                 VN_REL_INSTANCE_MASTER, chapters::models)) {
+        __VN_Model *instance = vn_modelOf(elem);
         VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_REL_INSTANCE_MASTER);
         VN_instSetRelation(instance, master);
     }
@@ -392,7 +391,7 @@ static __VN_Model *pickMaster(__VN_Model *former)
         if (!node || !vn_graftypeIsModel(node->type))
             continue;
 
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         if (vn_instanceCheckCycle(former, model, nullptr)) {
             VN_dialogRequest("This operation would lead to a cycle", "in an instantiation structure.",
                              "A master cannot be parent of one of its instances.", "Ok");
@@ -422,7 +421,7 @@ void VN_swapMaster()
     }
 
     const __VN_GrafNode *node = list->lastSelected;
-    auto *former = node && vn_graftypeIsModel(node->type) ? static_cast<__VN_Model *>(node->data) : nullptr;
+    __VN_Model *former = vn_modelOf(node);
     if (!former || !VN_modelIsMaster(former)) {
         refuse("A master must be selected.");
         return;

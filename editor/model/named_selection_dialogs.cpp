@@ -37,8 +37,7 @@ static void offerName(__VN_Dialog *dialog, VN_NselType type)
 {
     const bool tag = type == VN_NSEL_USERTAG;
     VN_setTexed(dialog, NAME,
-                VN_elemdictGetNewNameId(vn_currentDict(), VN_cid.id[VN_CHAP_NSELECTIONS],
-                                        tag ? "user_tag" : "select",
+                VN_elemdictGetNewNameId(vn_currentDict(), chapters::selections, tag ? "user_tag" : "select",
                                         tag ? &vn_userTagCounter : &vn_nselCounter, 0));
 }
 
@@ -66,8 +65,7 @@ static int state(__VN_Dialog *dialog, int item)
 static void takeFreeName(VN_NamedSelection *selection)
 {
     const std::string wanted = vn_textIsEmpty(selection->name) ? "select" : selection->name;
-    vn_edNameElement(VN_edGetElemFromNSelection(selection, nullptr), VN_cid.id[VN_CHAP_NSELECTIONS],
-                     wanted.c_str());
+    vn_edNameElement(vn_elementOf(selection), chapters::selections, wanted.c_str());
 }
 
 void VN_dialogSetNamedSelection()
@@ -111,7 +109,7 @@ void VN_dialogSetNamedSelection()
             char *name = nullptr;
             VN_getTexed(dialog, NAME, &name);
             if (__VN_GrafNode *node = vn_nselectionCreate(name, type)) {
-                takeFreeName(static_cast<VN_NamedSelection *>(node->data));
+                takeFreeName(vn_selectionOf(node));
                 vn_nselectionSetContent(node, kinds, 1);
             }
             VN_fcvScrollBuild();
@@ -130,13 +128,13 @@ static std::vector<std::string> rowsOf(const __VN_Elem *elem)
 {
     std::vector<std::string> rows;
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
-        const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem);
+        const __VN_Elem *member = vn_elementAt(vn_currentDict(), rel);
         const char *name = member && member->listNode ? member->listNode->fullName : nullptr;
         char row[40];
         snprintf(row, sizeof row, "%-17.17s %s", name ? name : "",
-                 rel.chapter == VN_cid.id[VN_CHAP_ANIMATION]  ? "FCV"
-                 : rel.chapter == VN_cid.id[VN_CHAP_CLUSTERS] ? "CLS"
-                                                              : "");
+                 rel.chapter == chapters::animation  ? "FCV"
+                 : rel.chapter == chapters::clusters ? "CLS"
+                                                     : "");
         rows.push_back(row);
     }
     return rows;
@@ -147,8 +145,7 @@ static bool rename(__VN_Dialog *dialog, VN_NamedSelection *selection, __VN_Elem 
     using enum dialogs::named_selection::Item;
     char *name = nullptr;
     VN_getTexed(dialog, NAME, &name);
-    const bool accepted =
-        VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_NSELECTIONS], elem->listNode->prefix, &name);
+    const bool accepted = VN_edElementChangeName(elem, chapters::selections, elem->listNode->prefix, &name);
     if (accepted)
         VN_strSet(&selection->name, name);
     else
@@ -160,9 +157,8 @@ static bool rename(__VN_Dialog *dialog, VN_NamedSelection *selection, __VN_Elem 
 void VN_dialogNamedSelections(__VN_GrafNode *node)
 {
     using enum dialogs::named_selection::Item;
-    auto *selection =
-        node && node->type == VN_GRAF_SELECTION ? static_cast<VN_NamedSelection *>(node->data) : nullptr;
-    __VN_Elem *elem = selection ? VN_edGetElemFromNSelection(selection, nullptr) : nullptr;
+    VN_NamedSelection *selection = vn_selectionOf(node);
+    __VN_Elem *elem = vn_elementOf(selection);
     __VN_Dialog *dialog = elem ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return;

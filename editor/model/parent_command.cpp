@@ -42,13 +42,10 @@
 
 int vn_nullMakesSurface(const __VN_Model *model)
 {
-    const __VN_Elem *elem = model && model->type == VN_MODELTYPE_NULL
-                                ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr)
-                                : nullptr;
+    const __VN_Elem *elem = model && model->type == VN_MODELTYPE_NULL ? vn_elementOf(model) : nullptr;
     for (const int relation : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE})
         if (elem &&
-            !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_MODELS])
-                 .empty())
+            !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_GEOM, relation, chapters::models).empty())
             return 1;
     return 0;
 }
@@ -64,7 +61,7 @@ static bool refuse(const char *reason, int kind = VN_SEVERITY_WARNING)
 // Asks before a hierarchy is changed that other scenes use, too.
 static bool mayChangeShared(__VN_Model *model, const char *what)
 {
-    const __VN_Elem *root = VN_edGetElemFromModel(VN_modelRoot(model), nullptr);
+    const __VN_Elem *root = vn_elementOf(VN_modelRoot(model));
     return !root || !root->shared ||
            VN_dialogRequest2("The parent root model is designated as SHARED.", what,
                              "problems to other scenes that use it.", "Cancel", "Continue") == 1;
@@ -150,8 +147,8 @@ static bool isPlacement(int curve)
 static bool isPlacedByFormula(const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
-    return elem && vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+    const __VN_Elem *elem = vn_elementOf(model);
+    return elem && vn_anyRelated(dict, elem, chapters::expressions,
                                  [](const __VN_Elem *, const VN_ARelation &rel, int) {
                                      const auto *driven = rel.id == VN_REL_EXPRESSION_LINK
                                                               ? static_cast<const VN_ExprRelData *>(rel.data)
@@ -163,7 +160,7 @@ static bool isPlacedByFormula(const __VN_Model *model)
 bool vn_hasPlacementKeys(const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(model);
     return elem && vn_anyCurve(dict, elem, [](const fcurve *curve) { return isPlacement(curve->type); });
 }
 
@@ -191,11 +188,11 @@ static void runFormulas(const std::vector<__VN_Model *> &moved)
 // Whether formulas of other objects may read the values of its placement, which are relative to the parent
 static bool isReadByFormula(const __VN_Model *model)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     if (elem && elem->backward.nbGroups > VN_RELGR_TRANSFO)
         for (const VN_ARelation &relation : vn_relations(elem->backward.groups[VN_RELGR_TRANSFO]))
             if (relation.id == VN_REL_EXPRESSION_LINK &&
-                (relation.chapter != VN_cid.id[VN_CHAP_MODELS] || relation.elem != elem->index))
+                (relation.chapter != chapters::models || relation.elem != elem->index))
                 return true;
     return false;
 }
@@ -227,7 +224,7 @@ static void join(__VN_GrafNode *father, __VN_GrafNode *child)
 {
     VN_modelSaveHistoryParenting(child, father, 0);
     VN_modelCreateParent(father, child, 0);
-    joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
+    joinEnvelope(vn_modelOf(father), vn_modelOf(child));
 }
 
 // Joins the hierarchies of these models to the father. Returns the roots that were joined.
@@ -263,7 +260,7 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
 
 static bool closesCycle(const __VN_Model *joined)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(joined), nullptr);
+    __VN_Elem *elem = vn_elementOf(joined);
     return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
 }
 
@@ -271,7 +268,7 @@ static void showJoined(const std::vector<__VN_Model *> &joined)
 {
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_cleanUpGlist(1);
-    const vn_ManyFollowers sons(vn_currentDict(), {VN_edGetElemFromModel(joined[0]->father, nullptr)});
+    const vn_ManyFollowers sons(vn_currentDict(), {vn_elementOf(joined[0]->father)});
     if (std::any_of(joined.begin(), joined.end(), closesCycle))
         VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
 }
@@ -280,17 +277,17 @@ static void showJoined(const std::vector<__VN_Model *> &joined)
 static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
 {
     std::vector<__VN_Model *> models;
-    const __VN_Model *last = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    const __VN_Model *last = vn_modelOf(list->lastSelected);
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (!VN_grafNodeIsSelected(node))
             continue;
-        if (node->selected == VN_SELECTED_HEAD && last && last != vn_grafnodeModel(node) &&
+        if (node->selected == VN_SELECTED_HEAD && last && last != vn_modelOf(node) &&
             vn_modelIsSkeletonPart(last)) {
             models = {const_cast<__VN_Model *>(last)};
             VN_clearSelection(nullptr);
             break;
         }
-        models.push_back(vn_grafnodeModel(node));
+        models.push_back(vn_modelOf(node));
     }
     return models;
 }
@@ -326,7 +323,7 @@ void VN_doFather(VN_Event *event)
     const bool picksChild = event->code == gl::LEFTMOUSE;
     const int selected = VN_graflistCountSelected(list, nullptr);
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (VN_grafNodeIsSelected(node) && !vn_grafnodeModel(node)) {
+        if (VN_grafNodeIsSelected(node) && !vn_modelOf(node)) {
             refuse("Some selected item cannot be part of a hierarchy");
             return;
         }
@@ -341,7 +338,7 @@ void VN_doFather(VN_Event *event)
         return;
     }
     const __VN_GrafNode *pickedNode = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
-    __VN_Model *picked = pickedNode ? vn_grafnodeModel(pickedNode) : nullptr;
+    __VN_Model *picked = vn_modelOf(pickedNode);
     if (!picked) {
         refuse("You must pick a model.");
         return;
@@ -372,7 +369,7 @@ void VN_cutSelected()
     std::vector<__VN_Model *> models;
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_SUBMODEL && VN_grafNodeIsSelected(node))
-            models.push_back(vn_grafnodeModel(node));
+            models.push_back(vn_modelOf(node));
     if (models.empty()) {
         refuse("Select what is to be cut without its parent.");
         return;

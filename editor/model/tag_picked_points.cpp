@@ -79,7 +79,7 @@ void VN_tagRect(VN_Event *event)
 
     const int opened = VN_historyOpenCluster();
     for (__VN_GrafNode *node : vn_selectedTaggable()) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         float toScreen[4][4];
         VN_matrixMultiply((model->latdep ? model->latdep : model)->gmat, view->camera->screenMatrix,
                           toScreen);
@@ -141,7 +141,7 @@ void VN_mdltag(VN_Event *event, VN_TagType type)
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
     const int picked = VN_getNearestPointProjection(view, &node, VN_POINTS_OF_ALL, 0, 0, matrix, event->x, event->y);
-    __VN_Model *model = picked >= 0 && node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = picked >= 0 ? vn_modelOf(node) : nullptr;
     const int number = model ? numberOfPicked(model, picked) : -1;
     if (number < 0 || number >= vn_nbTaggable(model))
         return;

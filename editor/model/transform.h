@@ -23,8 +23,8 @@ void VN_srtHandle(__VN_Grafport *view, int target, int group);
 // kind: 1 scale, 2 rotate, 3 translate.
 std::string vn_transformationName(int kind);
 
-void VN_directSrtHandle(int kind, int axis, float value,
-                        char op);     // axis 0 to 2; angles in degrees unless op is set
+// axis: 0 to 2. Angles are in degrees unless `op` is set
+void VN_directSrtHandle(int kind, int axis, float value, char op);
 void vn_typeTransformation(int kind); // in a dialog; 1 scale, 2 rotate, 3 translate
 void VN_numericSrtHandle(int kind);   // the same, and switches off the panel's buttons
 void VN_dialogIncrementPref();        // edits how far one step goes

@@ -31,7 +31,7 @@
 #include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/kinematics/joint_commands.h"
 #include "editor/matter/pick_command.h"
@@ -54,7 +54,7 @@ void VN_flashObject(__VN_GrafNode *node, int)
 
 static const char *faultOfReference(const __VN_GrafNode &reference, int relation)
 {
-    const __VN_Model *model = vn_grafnodeModel(&reference);
+    const __VN_Model *model = vn_modelOf(&reference);
     switch (relation) {
     case VN_REL_ORIENTATION_CONSTRAINT:
     case VN_REL_SCALING_CONSTRAINT:
@@ -89,7 +89,7 @@ static bool hasPartOnPlane(__VN_Model *group)
 {
     for (__VN_Model *part = VN_modelNextSon(group, nullptr); part; part = VN_modelNextSon(group, part))
         for (const int plane : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
-            if (VN_edIsItemConstrained(vn_currentDict(), part, VN_cid.id[VN_CHAP_MODELS], plane, 0, 0))
+            if (VN_edIsItemConstrained(vn_currentDict(), part, chapters::models, plane, 0, 0))
                 return true;
     return false;
 }
@@ -142,11 +142,11 @@ static bool isReachedBy(const __VN_Model *joint, __VN_Model *end)
 
 static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *reference, int relation)
 {
-    __VN_Model *model = vn_grafnodeModel(&node);
+    __VN_Model *model = vn_modelOf(&node);
     if (const char *fault = faultOfChainPart(model, relation))
         return fault;
     if (relation == VN_REL_POSITION_CONSTRAINT && reference && model &&
-        isReachedBy(vn_grafnodeModel(reference), model))
+        isReachedBy(vn_modelOf(reference), model))
         return "A chain can't reach for its own joints.";
     switch (relation) {
     case VN_REL_POSITION_CONSTRAINT:
@@ -194,7 +194,7 @@ static bool closesCycle(__VN_GrafNode *node)
 static void takeBack(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
 {
     // Before the dialog draws the views
-    vn_relaxConstraintTo(node, reference, vn_grafnodeModel(node) ? relation : -1);
+    vn_relaxConstraintTo(node, reference, vn_modelOf(node) ? relation : -1);
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
 
@@ -261,9 +261,8 @@ static std::vector<const __VN_Elem *> followedElems(const std::vector<__VN_GrafN
     }
     for (const auto *some : {&references, &nodes})
         for (const __VN_GrafNode *node : *some)
-            if (kluster *active =
-                    vn_grafnodeModel(node) ? VN_klusterGetActive(vn_grafnodeModel(node)) : nullptr)
-                add(VN_edGetElemFromCluster(active, nullptr));
+            if (kluster *active = vn_modelOf(node) ? VN_klusterGetActive(vn_modelOf(node)) : nullptr)
+                add(vn_elementOf(active));
     return elems;
 }
 
@@ -294,10 +293,10 @@ static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNod
 
 // Warns if a model stands on the centre of one of its parts: centres count as points, so the surface can hover above
 // the plane.
-static void tellWhoHovers(const std::vector<__VN_GrafNode *> &constrained, const __VN_Model *plane)
+static void warnOfHovering(const std::vector<__VN_GrafNode *> &constrained, const __VN_Model *plane)
 {
     for (const __VN_GrafNode *node : constrained) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         const vn_Contact lowest = vn_planeLowestPoint(model, plane, VN_NO_CEILING),
                          surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, true);
         if (!surface.model || surface.place.y - lowest.place.y <= 1e-3f)
@@ -315,7 +314,7 @@ static void tellWhoHovers(const std::vector<__VN_GrafNode *> &constrained, const
 static void tellIgnoredAxis(const std::vector<__VN_GrafNode *> &constrained)
 {
     for (const __VN_GrafNode *node : constrained) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         int steps;
         const __VN_Model *first = VN_invKinGetSubChainFirstJnt(model, 0, 0, &steps);
         if (first && first != model && !vn_constraintOf(model, VN_REL_DIRECTION_CONSTRAINT))
@@ -353,7 +352,7 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
     }
     VN_refreshAllControls();
     if (relation == VN_REL_BOUND_PLANE)
-        tellWhoHovers(constrained, vn_grafnodeModel(reference));
+        warnOfHovering(constrained, vn_modelOf(reference));
     if (relation == VN_REL_UP_VECTOR_CONSTRAINT || relation == VN_REL_PREFERRED_AXIS)
         tellIgnoredAxis(constrained);
 }
@@ -363,12 +362,12 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
 namespace
 {
 // The models picked so far. They are highlighted until forget().
-class Picked
+class PickedModels
 {
   public:
-    Picked() = default;
-    Picked(const Picked &) = delete;
-    ~Picked() { forget(); }
+    PickedModels() = default;
+    PickedModels(const PickedModels &) = delete;
+    ~PickedModels() { forget(); }
 
     bool has(const __VN_GrafNode *node) const
     {
@@ -434,7 +433,7 @@ static bool showsNoObjects(const __VN_Grafport *view)
 // Returns nothing if the user ends the picking.
 static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
 {
-    Picked picked;
+    PickedModels picked;
     for (; event && picked.count() < count; event = picked.count() < count ? VN_getEvent() : event) {
         if (isCommand(*event)) {
             VN_gotcha = 1;
@@ -450,8 +449,7 @@ static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
         if (event->code == gl::MIDDLEMOUSE) {
             picked.forget();
             displayStatusWarning("Re-Selection.");
-        } else if (__VN_GrafNode *node = vn_pickForSelected(view);
-                   node && vn_grafnodeModel(node) && !picked.has(node)) {
+        } else if (__VN_GrafNode *node = vn_pickForSelected(view); vn_modelOf(node) && !picked.has(node)) {
             picked.add(node);
             displayStatusWarning(("Picked object #" + std::to_string(picked.count())).c_str());
         }
@@ -461,10 +459,10 @@ static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
 
 static void constrainToPoints(__VN_Model *model, const std::vector<__VN_GrafNode *> &points, int relation)
 {
-    __VN_Model *third = points.size() > 2 ? vn_grafnodeModel(points[2]) : nullptr;
+    __VN_Model *third = points.size() > 2 ? vn_modelOf(points[2]) : nullptr;
     VN_edElementRelaxConstraint(model, VN_GRAF_MODEL, relation);
-    VN_edElmSetPntsConstr(model, vn_grafnodeModel(points[0]), vn_grafnodeModel(points[1]), third, relation);
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    VN_edElmSetPntsConstr(model, vn_modelOf(points[0]), vn_modelOf(points[1]), third, relation);
+    __VN_Elem *elem = vn_elementOf(model);
     if (!elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem))
         return;
     VN_edElementRelaxConstraint(model, VN_GRAF_MODEL, relation);
@@ -475,8 +473,8 @@ static std::vector<__VN_Model *> selectedBeside(const std::vector<__VN_GrafNode 
 {
     std::vector<__VN_Model *> models;
     for (__VN_GrafNode *node : vn_selectedNodes())
-        if (vn_grafnodeModel(node) && std::ranges::find(points, node) == points.end())
-            models.push_back(vn_grafnodeModel(node));
+        if (vn_modelOf(node) && std::ranges::find(points, node) == points.end())
+            models.push_back(vn_modelOf(node));
     return models;
 }
 

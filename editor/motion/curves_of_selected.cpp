@@ -34,7 +34,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
 #include "editor/view/layout.h"
@@ -66,17 +66,17 @@ struct Curves {
     }
 
     int chapter() const { return types.empty() ? -1 : VN_fcvGetChapidFromType(types[0]); }
-    bool areOfScene() const { return chapter() == VN_cid.id[VN_CHAP_SCENES]; }
+    bool areOfScene() const { return chapter() == chapters::scenes; }
 
     bool areOf(const __VN_GrafNode &node) const
     {
         if (!node.data || types.empty())
             return false;
-        if (chapter() == VN_cid.id[VN_CHAP_CAMERAS])
+        if (chapter() == chapters::cameras)
             return vn_kindOfNode(node.type) == VN_CHAP_CAMERAS;
-        if (chapter() == VN_cid.id[VN_CHAP_LIGHTS])
+        if (chapter() == chapters::lights)
             return vn_kindOfNode(node.type) == VN_CHAP_LIGHTS;
-        if (chapter() == VN_cid.id[VN_CHAP_WAVES])
+        if (chapter() == chapters::waves)
             return node.type == VN_GRAF_WAVE;
         return areOfScene() || vn_graftypeIsModel(node.type);
     }
@@ -106,16 +106,16 @@ struct Curves {
     }
 };
 
-struct Animated {
+struct AnimatedElement {
     __VN_GrafNode *node;
     __VN_Elem *elem;
     int chapter, index;
 };
 } // namespace
 
-static Animated animatedOf(__VN_GrafNode *node, const Curves &curves)
+static AnimatedElement animatedOf(__VN_GrafNode *node, const Curves &curves)
 {
-    Animated found = {node, nullptr, -1, -1};
+    AnimatedElement found = {node, nullptr, -1, -1};
     if (node && curves.areOf(*node))
         found.elem =
             vn_getDicInfoFromGrafnode(node, curves.menu, curves.choice, &found.chapter, &found.index);
@@ -124,16 +124,16 @@ static Animated animatedOf(__VN_GrafNode *node, const Curves &curves)
 
 // Returns the elements of the selected objects, each once: a camera and its interest share one. Tells the user if there
 // are none.
-static std::vector<Animated> selectedOf(const Curves &curves, bool withMembers)
+static std::vector<AnimatedElement> selectedOf(const Curves &curves, bool withMembers)
 {
-    std::vector<Animated> all;
+    std::vector<AnimatedElement> all;
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
         const bool isSelected = curves.areOfScene() || VN_grafNodeIsSelected(node) ||
                                 (withMembers && node->selected != VN_SELECTED_NOT);
-        const Animated found = isSelected ? animatedOf(node, curves) : Animated{};
+        const AnimatedElement found = isSelected ? animatedOf(node, curves) : AnimatedElement{};
         if (found.elem &&
-            std::ranges::none_of(all, [&](const Animated &each) { return each.elem == found.elem; }))
+            std::ranges::none_of(all, [&](const AnimatedElement &each) { return each.elem == found.elem; }))
             all.push_back(found);
     }
     if (all.empty())
@@ -146,14 +146,14 @@ static std::vector<Animated> selectedOf(const Curves &curves, bool withMembers)
 void vn_selectCurves(VN_Event *event)
 {
     const Curves curves(event->value, event->code);
-    const std::vector<Animated> all = selectedOf(curves, vn_selectsBranches);
+    const std::vector<AnimatedElement> all = selectedOf(curves, vn_selectsBranches);
     if (all.empty())
         return;
     if (VN_clearSelectedFcv)
         VN_fcvScnglClear();
 
     int count = 0;
-    for (const Animated &each : all) {
+    for (const AnimatedElement &each : all) {
         curves.switchOn();
         count += vn_elemdictSelectElemAnim(vn_currentDict(), each.elem, each.chapter, each.index);
     }
@@ -170,9 +170,7 @@ void vn_selectCurves(VN_Event *event)
 // The user may have drawn a path, or may need it again, so it stays in the scene.
 static void tellLeftPaths(std::vector<__VN_Model *> paths)
 {
-    std::erase_if(paths, [](__VN_Model *path) {
-        return VN_elemdictIsElemUsed(VN_edGetElemFromModel(path, nullptr), 1);
-    });
+    std::erase_if(paths, [](__VN_Model *path) { return VN_elemdictIsElemUsed(vn_elementOf(path), 1); });
     if (!paths.empty())
         vn_printMessage(VN_SEVERITY_MESSAGE, "The path stays as a curve: \"%s\"%s", paths[0]->name,
                         vn_andMore(int(paths.size())).c_str());
@@ -181,14 +179,14 @@ static void tellLeftPaths(std::vector<__VN_Model *> paths)
 void vn_resetCurves(VN_Event *event)
 {
     const Curves curves(event->value, event->code);
-    const std::vector<Animated> all = selectedOf(curves, false);
+    const std::vector<AnimatedElement> all = selectedOf(curves, false);
     // A camera has a node for its position and one for its interest, and both can follow a path.
     std::unordered_multimap<const void *, VN_GrafType> ends;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         ends.emplace(node->data, node->type);
     std::vector<__VN_Model *> paths;
     const int opened = VN_historyOpenCluster();
-    for (const Animated &each : all) {
+    for (const AnimatedElement &each : all) {
         vn_elementSaveHistoryCurves(each.elem, each.chapter);
         const auto [first, last] = ends.equal_range(each.node->data);
         for (auto end = first; end != last; ++end) {
@@ -199,10 +197,10 @@ void vn_resetCurves(VN_Event *event)
         }
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
-        if (__VN_Model *model = vn_grafnodeModel(each.node))
+        if (__VN_Model *model = vn_modelOf(each.node))
             vn_leaveRestGeometry(model);
         if (each.chapter ==
-            VN_cid.id[VN_CHAP_CAMERAS]) // projection plane and field of view: the animated one counts now
+            chapters::cameras) // projection plane and field of view: the animated one counts now
             VN_itemUpdate(each.chapter, each.index, VN_frameToSec(VN_frameCurrent));
     }
     if (opened)
@@ -213,16 +211,16 @@ void vn_resetCurves(VN_Event *event)
 // ---- Copying from another object
 
 // Returns why the curves can't be copied. Null: they can.
-static const char *faultOfCopy(const Animated &to, const Animated &from, const Curves &curves)
+static const char *faultOfCopy(const AnimatedElement &to, const AnimatedElement &from, const Curves &curves)
 {
     if (to.elem == from.elem)
         return "Cannot copy fcurve to self";
 
-    const __VN_Model *model = vn_grafnodeModel(to.node), *source = vn_grafnodeModel(from.node);
+    const __VN_Model *model = vn_modelOf(to.node), *source = vn_modelOf(from.node);
     constexpr int COPY_DYNAMICS = 821;
     if (curves.menu == COPY_DYNAMICS && !(model && model->phyProps))
         return "Model has no physical properties, fcv not copied";
-    if (model && source && to.chapter == VN_cid.id[VN_CHAP_LATTICES]) {
+    if (model && source && to.chapter == chapters::lattices) {
         const bool isBranch = curves.types[0] == VN_FCV_BRANCH_LATTICE_KEYS;
         if (isBranch ? model->nbBranchLat != source->nbBranchLat : model->nbNodeLat != source->nbNodeLat)
             return "Not copied: the numbers of lattice keys differ.";
@@ -234,13 +232,13 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
 {
     const Curves curves(menu, choice);
     const auto hasThem = [&](const __VN_GrafNode *node) { return curves.areOf(*node); };
-    const Animated from =
+    const AnimatedElement from =
         animatedOf(vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), hasThem), curves);
     if (!from.elem)
         return;
 
     VN_flashObject(from.node, 0);
-    for (const Animated &to : selectedOf(curves, false)) {
+    for (const AnimatedElement &to : selectedOf(curves, false)) {
         if (const char *fault = faultOfCopy(to, from, curves)) {
             VN_displayStatusError(fault);
             continue;
@@ -249,15 +247,14 @@ void vn_copyCurves(VN_Event *event, int menu, int choice)
         if (to.chapter == from.chapter)
             VN_elemdictCopyElemAnim(vn_currentDict(), from.elem, to.elem, to.chapter, from.index, to.index);
         if (curves.placeModels()) // held chains below the model follow it to its new place
-            vn_invKinTakeAlong(vn_grafnodeModel(to.node));
+            vn_invKinTakeAlong(vn_modelOf(to.node));
     }
     VN_sceneRefresh();
 }
 
 static bool hasExpressions(__VN_Elem *elem)
 {
-    return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, VN_REL_EXPRESSION_LINK,
-                                    VN_cid.id[VN_CHAP_EXPRESSIONS]);
+    return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, VN_REL_EXPRESSION_LINK, chapters::expressions);
 }
 
 // Counts the values of one element that the formulas of another element read.

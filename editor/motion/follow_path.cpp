@@ -14,7 +14,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
@@ -43,7 +43,7 @@ static __VN_GrafNode *onlySelected()
 static __VN_GrafNode *pickCurve(VN_Event *event)
 {
     __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
-    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    const __VN_Model *model = vn_modelOf(node);
     if (model && (vn_pathSpline(model) || vn_pathNurbs(model)))
         return node;
     vn_statusNothingPicked("curve");
@@ -79,7 +79,7 @@ void vn_pickPath(VN_Event *event)
 
     vn_flashNodes({curve});
     __VN_Model **path = vn_pathSlot(node->data, node->type), *former = path ? *path : nullptr;
-    vn_itemSetPathTiming(node->data, node->type, vn_grafnodeModel(curve), 1);
+    vn_itemSetPathTiming(node->data, node->type, vn_modelOf(curve), 1);
     if (path && *path != former && closesCircle()) {
         if (former)
             vn_itemSetPath(node->data, node->type, former);
@@ -93,14 +93,14 @@ void vn_pickPath(VN_Event *event)
 void vn_pickTrajectory(VN_Event *event)
 {
     __VN_GrafNode *node = onlySelected();
-    if (node && !vn_grafnodeModel(node))
+    if (node && !vn_modelOf(node))
         return VN_displayStatusError("Trajectories apply to models only.");
     __VN_GrafNode *curve = node ? pickCurve(event) : nullptr;
     if (!curve || !canBePath(node, curve))
         return;
 
     vn_flashNodes({curve});
-    vn_replaceAnyTranslationByExplPath(vn_grafnodeModel(node), vn_grafnodeModel(curve), 1);
+    vn_replaceAnyTranslationByExplPath(vn_modelOf(node), vn_modelOf(curve), 1);
     VN_schemSetDefaultColor(node);
     VN_sceneRefresh();
 }
@@ -136,7 +136,7 @@ void vn_replacePath(VN_Event *event)
     vn_flashNodes({curve});
     bool allHadPaths = true;
     for (__VN_GrafNode *node : vn_selectedNodes())
-        allHadPaths &= replacePath(node, vn_grafnodeModel(curve));
+        allHadPaths &= replacePath(node, vn_modelOf(curve));
     VN_sceneRefresh();
     if (!allHadPaths)
         VN_displayStatusError("At least one item doesn't have a valid path");
@@ -165,7 +165,7 @@ void vn_translationsToTrajectories()
 {
     bool isModel = false, isConverted = false;
     for (const __VN_GrafNode *node : vn_selectedNodes())
-        if (__VN_Model *model = vn_grafnodeModel(node)) {
+        if (__VN_Model *model = vn_modelOf(node)) {
             isModel = true;
             isConverted |= vn_explPosFcvConvertToExplPath(model) != nullptr;
         }

@@ -28,11 +28,11 @@ struct ForKind {
     bool call(const __VN_GrafNode &node, const Use &use) const
     {
         if (vn_graftypeIsModel(node.type))
-            use(model, static_cast<__VN_Model *>(node.data));
+            use(model, vn_modelOf(&node));
         else if (vn_kindOfNode(node.type) == VN_CHAP_CAMERAS)
-            use(camera, static_cast<VN_Camera *>(node.data));
+            use(camera, vn_cameraOf(&node));
         else if (vn_kindOfNode(node.type) == VN_CHAP_LIGHTS)
-            use(lit, static_cast<light *>(node.data));
+            use(lit, vn_lightOf(&node));
         else
             return false;
         return true;

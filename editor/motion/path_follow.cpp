@@ -88,7 +88,7 @@ static bool mayFollow(const VN_PathItem &item)
     }
 
     void *held = item.model ? item.model : item.record;
-    const int chapter = item.model ? VN_cid.id[VN_CHAP_MODELS] : item.chapter;
+    const int chapter = item.model ? chapters::models : item.chapter;
     return !VN_edIsItemConstrained(vn_currentDict(), held, chapter, item.kind->constraint, 1,
                                    VN_frameToSec(VN_frameCurrent)) ||
            VN_dialogRequest2("The selected item is already constrained to ",
@@ -130,7 +130,7 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
         return;
     }
     if (fcv && !putOn)
-        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+        VN_fcurveSaveHistory(vn_elementOf(fcv));
     if (vn_itemFollowPath(record, type, putOn ? path : nullptr, start, end, newTiming) && explicitPath)
         VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
 }

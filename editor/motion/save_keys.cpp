@@ -48,7 +48,7 @@ static int relationOf(int fcvType)
 static float valueNow(const __VN_GrafNode &node, int fcvType)
 {
     const int relation = relationOf(fcvType);
-    if (__VN_Model *model = vn_grafnodeModel(&node)) {
+    if (__VN_Model *model = vn_modelOf(&node)) {
         if (relation == VN_ATTR_MODEL_SCALING || relation == VN_ATTR_MODEL_ROTATION ||
             relation == VN_ATTR_MODEL_TRANSLATION) {
             const VN_Vector place = vn_placementInKeys(model, relation);
@@ -80,20 +80,20 @@ static void saveKey(const __VN_GrafNode &node, int fcvType, int link)
 {
     const float value = node.type == VN_GRAF_WAVE ? 0.0f : valueNow(node, fcvType);
     if (vn_graftypeIsModel(node.type))
-        VN_savekeyModel(static_cast<__VN_Model *>(node.data), fcvType, value, link);
+        VN_savekeyModel(vn_modelOf(&node), fcvType, value, link);
     else if (isCamera(node.type))
-        VN_savekeySingleCam(static_cast<VN_Camera *>(node.data), fcvType, value, link);
+        VN_savekeySingleCam(vn_cameraOf(&node), fcvType, value, link);
     else if (node.type == VN_GRAF_WAVE)
-        VN_saveKeySingleWaveFcv(static_cast<wave_list_struct *>(node.data), fcvType);
+        VN_saveKeySingleWaveFcv(vn_waveOf(&node), fcvType);
     else
-        VN_savekeyLit(static_cast<light *>(node.data), fcvType, value, link);
+        VN_savekeyLit(vn_lightOf(&node), fcvType, value, link);
 }
 
 // ---- Several parameters, and special ones. False: the object doesn't have them
 
 static bool saveNodeOrBranch(__VN_GrafNode *node, int entry)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     if (node->selected == VN_SELECTED_HEAD) {
         static constexpr void (*branch[])(__VN_Model *) = {vn_savekeyBranchAll, vn_savekeyBranchScale,
                                                            vn_savekeyBranchRotate, vn_savekeyBranchTranslate};
@@ -122,19 +122,19 @@ static bool saveNodeOrBranch(__VN_GrafNode *node, int entry)
 static bool saveWhole(__VN_GrafNode *node)
 {
     if (vn_graftypeIsModel(node->type))
-        VN_savekeyObjectAll(static_cast<__VN_Model *>(node->data));
+        VN_savekeyObjectAll(vn_modelOf(node));
     else if (isCamera(node->type))
-        VN_savekeyCamera(static_cast<VN_Camera *>(node->data), node);
+        VN_savekeyCamera(vn_cameraOf(node), node);
     else if (node->type == VN_GRAF_WAVE)
-        saveKeyWaveAll(static_cast<wave_list_struct *>(node->data));
+        saveKeyWaveAll(vn_waveOf(node));
     else
-        vn_savekeyLight(static_cast<light *>(node->data), node);
+        vn_savekeyLight(vn_lightOf(node), node);
     return true;
 }
 
 static bool saveLattice(__VN_GrafNode *node, int branch)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     if (!(branch ? model->nbBranchLat : model->nbNodeLat))
         return false;
     vn_modelSaveHistoryDeformers(node);
@@ -145,7 +145,7 @@ static bool saveLattice(__VN_GrafNode *node, int branch)
 static bool saveCluster(__VN_GrafNode *node)
 {
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-    return vn_clusterAddKey(static_cast<__VN_Model *>(node->data)) != -1;
+    return vn_clusterAddKey(vn_modelOf(node)) != -1;
 }
 
 static bool isPlaceOfLight(int fcvType)
@@ -158,7 +158,7 @@ static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, int l
 {
     if (node->type == VN_GRAF_SUN && isPlaceOfLight(types[0])) {
         // The position of a sun depends on time and location.
-        if (vn_askSunPosition(static_cast<light *>(node->data), 1))
+        if (vn_askSunPosition(vn_lightOf(node), 1))
             saveKey(*node, VN_FCV_SUN_TIME, 0);
         return true;
     }
@@ -169,7 +169,7 @@ static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, int l
     case VN_FCV_CLUSTER_INTERPOLATION:
         return saveCluster(node);
     case VN_FCV_WAVE_PATH:
-        VN_saveKeyWaveTranslate(static_cast<wave_list_struct *>(node->data), VN_SPLINETYPE_CARDINAL, 0);
+        VN_saveKeyWaveTranslate(vn_waveOf(node), VN_SPLINETYPE_CARDINAL, 0);
         return true;
     }
     for (const int type : types)
@@ -195,11 +195,11 @@ struct Objects {
 static Objects objectsWith(int fcvType)
 {
     const int chapter = VN_fcvGetChapidFromType(fcvType);
-    if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
+    if (chapter == chapters::cameras)
         return {VN_CHAP_CAMERAS, "A camera must be selected."};
-    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
+    if (chapter == chapters::lights)
         return {VN_CHAP_LIGHTS, "A light must be selected."};
-    if (chapter == VN_cid.id[VN_CHAP_WAVES])
+    if (chapter == chapters::waves)
         return {VN_CHAP_WAVES, "A wave must be selected."};
     switch (relationOf(fcvType)) {
     case VN_REL_NODE_CURVE_FITTING:
@@ -249,12 +249,12 @@ static void saveSelected(int fcvType, Save save)
     for (__VN_GrafNode *node : vn_selectedNodes()) {
         if (vn_kindOfNode(node->type) != objects.kind || !node->data || node->data == before)
             continue; // a camera and its interest can both be selected
-        if (vn_graftypeIsModel(node->type) && !hasFitting(vn_grafnodeModel(node), fcvType))
+        if (vn_graftypeIsModel(node->type) && !hasFitting(vn_modelOf(node), fcvType))
             continue;
         before = node->data;
         isThere = true;
-        leavesSons |= node->selected == VN_SELECTED_NODE && vn_grafnodeModel(node) &&
-                      vn_takeHeldSons(vn_grafnodeModel(node));
+        leavesSons |=
+            node->selected == VN_SELECTED_NODE && vn_modelOf(node) && vn_takeHeldSons(vn_modelOf(node));
         isSaved |= save(node);
     }
     if (opened)

@@ -43,10 +43,10 @@ void vn_shapeKeyClick(VN_Event *event)
     __VN_GrafNode *picked = model ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data)) : nullptr;
     if (!model)
         return;
-    if (!picked || !vn_grafnodeModel(picked))
+    if (!vn_modelOf(picked))
         return VN_displayStatusError("You need to pick a model.");
     VN_flashObject(picked, 0);
-    vn_itemSetShapeKey(model, VN_GRAF_MODEL, vn_grafnodeModel(picked));
+    vn_itemSetShapeKey(model, VN_GRAF_MODEL, vn_modelOf(picked));
     VN_sceneRefresh();
 }
 
@@ -70,7 +70,7 @@ void vn_clusterDialog()
         return displayStatusWarning("One model must be selected.");
     vn_showPart(VN_SHOWN_TAGS, 1);
     VN_dialogClusterInfo(node);
-    VN_setInterpDot(vn_grafnodeModel(node));
+    VN_setInterpDot(vn_modelOf(node));
 }
 
 void vn_saveClusterKey()
@@ -139,8 +139,7 @@ void vn_deleteClusterKey()
     const int key = vn_clusterDeleteKey(model);
     if (key < 0)
         return VN_displayStatusError("Cannot remove cluster key");
-    VN_updateWeightFcvNames(VN_edGetElemFromCluster(VN_klusterGetActive(model), nullptr), VN_RELGR_GEOM,
-                            VN_ATTR_CLUSTER_WEIGHTS);
+    VN_updateWeightFcvNames(vn_elementOf(VN_klusterGetActive(model)), VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been removed.", key);
     VN_fcvScrollBuild();
     VN_sceneRefresh();
@@ -215,7 +214,7 @@ void vn_boxAllWithNewBounds(int on)
 {
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node))
-        if (__VN_Model *model = vn_grafnodeModel(node))
+        if (__VN_Model *model = vn_modelOf(node))
             setBox(model, on);
     VN_sceneRefresh();
 }

@@ -24,7 +24,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/texture_paint.h"
 #include "editor/database/icons.h"
 #include "editor/paint/clips.h"
@@ -58,8 +58,8 @@ struct Rows {
     {
         Row row;
         row.text = vn_paintClipInfo(clip);
-        VN_PictureRGBA lent = vn_paintLent(clip.picture);
-        if (VN_PictureRGBA *small = clip.picture ? VN_iconLoadFromPicRGBA(&lent) : nullptr) {
+        VN_PictureRGBA pixels = vn_paintPixels(clip.picture);
+        if (VN_PictureRGBA *small = clip.picture ? VN_iconLoadFromPicRGBA(&pixels) : nullptr) {
             row.icon.width = small->width;
             row.icon.height = small->height;
             row.pixels.assign(small->pixels, small->pixels + size_t(small->width) * size_t(small->height));
@@ -207,10 +207,10 @@ void vn_paintPictureSave()
             vn_statusSaved(path.c_str());
         return;
     }
-    const VN_PictureRGBA lent = vn_paintLent(clip.picture);
+    const VN_PictureRGBA pixels = vn_paintPixels(clip.picture);
     const bool isSaved = clip.mode == VN_PAINT_INDEXES
                              ? vn_saveIndexedPicture(path, clip.colours.picture, clip.colours.palette)
-                             : vn_savePicture(path, lent);
+                             : vn_savePicture(path, pixels);
     if (!isSaved)
         return VN_dialogRequest("Error: Image file not written", path.c_str(),
                                 "Its suffix must name a format", "Ok");

@@ -26,7 +26,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/system/told_troubles.h"
+#include "core/system/collected_errors.h"
 #include "editor/database/chosen_file.h"
 #include "editor/paint/clips.h"
 #include "editor/ui/event.h"
@@ -80,7 +80,7 @@ static Target askForPicture(const vn_PaintClip &clip)
     if (!vn_dbProvideDatabase(vn_currentDict(), &VN_pDbiout))
         return {STOP, ""};
     bool stopsAll;
-    const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic", fileNameOf(clip), &stopsAll);
+    const auto file = vn_placeElementFile(chapters::pictures, "pic", fileNameOf(clip), &stopsAll);
     vn_dropTypedAhead();
     return file ? Target{SAVE, file->path, file->lock} : Target{stopsAll ? STOP : NEXT, ""};
 }
@@ -90,10 +90,10 @@ static Target askForPicture(const vn_PaintClip &clip)
 // The picture in a file has changed: all textures that show it read it again.
 static void tellUsers(const std::string &path)
 {
-    const VN_ElemList &textures = vn_chapterOfKind(vn_currentDict(), VN_CHAP_TEXTURES2D);
+    const VN_ElemList &textures = vn_currentDict()->chapters[chapters::textures2D];
     // Includes deleted textures, as undo can bring them back.
     for (int i = 0; i < textures.nbElems; ++i) {
-        auto *texture = static_cast<__VN_LclMap *>(textures.elems[i]->data);
+        __VN_LclMap *texture = vn_texture2DOf(textures.elems[i]);
         if (texture && texture->fileName && vn_picturePath(shownName(*texture)) == path) {
             VN_texture2DSetDirty(texture);
             texture->glUpdate = 7; // shaded views would keep the old picture
@@ -104,10 +104,10 @@ static void tellUsers(const std::string &path)
 bool vn_paintClipWrite(vn_PaintClip &clip, const std::string &path)
 {
     VN_cursorChange(VN_CURSOR_BUSY);
-    VN_PictureRGBA picture = vn_paintLent(clip.picture);
+    VN_PictureRGBA picture = vn_paintPixels(clip.picture);
     const std::string name = path.substr(path.rfind('/') + 1);
     const ReplaceColleagues also; // the user has agreed
-    const vn_ToldTroubles troubles;
+    const vn_CollectedErrors troubles;
     const bool isWritten = VN_pictureRGBAWrite(path.c_str(), &picture, name.c_str()) != 0;
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (!isWritten) { // shown in a notice, as the paint dialog hides the status line

@@ -37,7 +37,7 @@ vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture)
     return taken;
 }
 
-VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture)
+VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture)
 {
     constexpr int16_t fullFrame = 3;
     return {int16_t(picture.width),
@@ -185,7 +185,7 @@ vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture, int material)
 
 vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
 {
-    const auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    const __VN_Model *model = vn_modelOf(element);
     if (!model)
         return nullptr;
 
@@ -194,9 +194,9 @@ vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
                            const __VN_LclMap *current, vn_PaintClip *&currentClip) {
         if (!owner)
             return;
-        for (const __VN_Elem *elem : vn_relatedElems(vn_currentDict(), owner, 1, VN_RELGR_RENDER, relation,
-                                                     VN_cid.id[VN_CHAP_TEXTURES2D])) {
-            auto *texture = static_cast<__VN_LclMap *>(elem->data);
+        for (const __VN_Elem *elem :
+             vn_relatedElems(vn_currentDict(), owner, 1, VN_RELGR_RENDER, relation, chapters::textures2D)) {
+            __VN_LclMap *texture = vn_texture2DOf(elem);
             const bool isNew = texture && !vn_paintClipWith(texture);
             vn_PaintClip *clip = isNew ? vn_paintClipOfTexture(texture, material) : nullptr;
             if (clip && !first)
@@ -207,7 +207,7 @@ vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
     };
     addOf(element, VN_REL_GLOBAL_TEXTURE2D, -1, model->gTxt, global);
     for (int i = 0; i < model->nbMtrl; ++i)
-        addOf(VN_edGetElemFromMaterial(model->mtrl[i], nullptr), VN_REL_LOCAL_TEXTURE2D, i,
+        addOf(vn_elementOf(model->mtrl[i]), VN_REL_LOCAL_TEXTURE2D, i,
               i == model->curMtrl ? model->mtrl[i]->lastTexture2D : nullptr, local);
 
     for (vn_PaintClip *wanted : {VN_globalTextures ? global : local, global, local})

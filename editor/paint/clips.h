@@ -10,9 +10,10 @@ struct VN_PictureRGBA;
 
 // ---- Making clips. New ones are added to the end of the list. Null: there is no picture
 
-vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element); // one for each texture; returns the one to make current
-vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture,
-                                    int material = -1); // number of the texture's material in the model
+// Makes one for each texture, and returns the one to make current
+vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element);
+// material: number of the texture's material in the model
+vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture, int material = -1);
 vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string &name); // name: of its file
 vn_PaintClip *vn_paintClipFromClipboard();
 vn_PaintClip *vn_paintClipBlank(int width, int height); // makes it current
@@ -26,20 +27,21 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip);     // its line in the l
 // ---- Pictures
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // path: as textures name it
-vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture);      // disposes of `picture`; null: returns an empty one
-VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
-void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // a picture that a file has: counts as saved
+vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture); // disposes of `picture`; null: returns an empty one
+VN_PictureRGBA vn_paintPixels(const vn_PaintPicture &picture); // shares the pixels: don't write or free them
+// The picture is that of a file, so it counts as saved
+void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture);
 
 // ---- The clipboard
 void vn_paintClipboardCopy(const vn_PaintArea &area);
-vn_PaintPicture vn_paintPiece(const vn_PaintPicture &picture,
-                              const vn_PaintArea &corners);       // leaves out what lies outside
+// Returns a part of the picture. Leaves out what lies outside of it
+vn_PaintPicture vn_paintPiece(const vn_PaintPicture &picture, const vn_PaintArea &corners);
 vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area); // of the current picture
 vn_IndexedPicture vn_paintIndexExtract(const vn_PaintArea &area);
 void vn_paintClipCopy(bool cuts);    // copies the selection or the whole current picture
 void vn_paintClipboardPreviewDraw(); // during the drawing of the dialog
-vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width,
-                                  int height); // size of the preview area
+// Where a preview area of this size shows the picture
+vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int height);
 
 // ---- Crop: the part of its picture that a texture shows
 

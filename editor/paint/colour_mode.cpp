@@ -41,7 +41,7 @@ bool vn_paintReduce(const vn_PaintPicture &picture, const vn_Palette &palette, b
                     vn_IndexedPicture *reduced)
 {
     vn_ShownProgress progress("Reducing the picture (press ESC to stop)");
-    return vn_mapToPalette(vn_paintLent(picture), palette, dithers, true, reduced,
+    return vn_mapToPalette(vn_paintPixels(picture), palette, dithers, true, reduced,
                            progress.tell("Reducing its colours..."));
 }
 

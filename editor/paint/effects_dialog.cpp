@@ -325,7 +325,7 @@ bool vn_paintEffectsDialog(vn_PaintPicture *picture)
     if (!picture || !*picture)
         return false;
     originals();
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;

@@ -10,6 +10,6 @@ void vn_paintStopRemember(VN_UndoList &list); // drops the step if it is empty
 
 // ---- The current clip's picture, in the open step of its history. With colour indexes, these are saved
 
-void vn_undoAreaSave(
-    const vn_PaintArea &area); // saves the cells of 16 x 16 pixels that it touches, each once in a step
-void vn_undoClipChangeSave();  // saves size, crop and colour mode, with the pictures
+// Saves the cells of 16 x 16 pixels that the area touches, each once in a step
+void vn_undoAreaSave(const vn_PaintArea &area);
+void vn_undoClipChangeSave(); // saves size, crop and colour mode, with the pictures

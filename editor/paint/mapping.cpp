@@ -95,7 +95,7 @@ static void keepMaterials(__VN_Model *model)
 void vn_paintMappingSnapshot(__VN_Elem *element)
 {
     vn_paintMappingSnapshotFree();
-    auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    __VN_Model *model = vn_modelOf(element);
     if (!model)
         return;
     keepMesh(model);
@@ -136,7 +136,7 @@ static void giveBack(const KeptMaterials &copy)
     if (now == copy.materials)
         return;
     vn_modelSaveHistoryMaterials(copy.model);
-    vn_modelWear(copy.model, copy.materials);
+    vn_modelSetMaterials(copy.model, copy.materials);
     for (__VN_Material *material : now)
         if (!std::ranges::count(copy.materials, material) && !VN_materialStillUsed(material))
             VN_edDisposeMaterial(material, 1);
@@ -144,7 +144,7 @@ static void giveBack(const KeptMaterials &copy)
 
 void vn_paintMappingRestore(__VN_Elem *element)
 {
-    auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    __VN_Model *model = vn_modelOf(element);
     for (const KeptTexture &copy : kept.textures) {
         __VN_LclMap &texture = *copy.texture;
         VN_strSet(&texture.picName, copy.picture.c_str());

@@ -58,12 +58,12 @@ void vn_paintDrawMode(vn_PaintDrawing mode)
 namespace
 {
 // Draws inverted for as long as it lives. False if no dialog is open.
-class Inverted
+class DrawInverted
 {
   public:
-    Inverted() { vn_paintDrawMode(VN_PAINT_DRAW_INVERTED); }
-    ~Inverted() { vn_paintDrawMode(VN_PAINT_DRAW_PICTURE); }
-    Inverted(const Inverted &) = delete;
+    DrawInverted() { vn_paintDrawMode(VN_PAINT_DRAW_INVERTED); }
+    ~DrawInverted() { vn_paintDrawMode(VN_PAINT_DRAW_PICTURE); }
+    DrawInverted(const DrawInverted &) = delete;
     explicit operator bool() const { return inDialog.has_value(); }
 };
 } // namespace
@@ -91,7 +91,7 @@ static void fill(int x0, int y0, int x1, int y1)
 
 void vn_paintRubberBox(const vn_PaintArea &area)
 {
-    const Inverted drawing;
+    const DrawInverted drawing;
     if (!drawing)
         return;
     const int zoom = vn_paintView.zoom;
@@ -107,7 +107,7 @@ void vn_paintRubberBox(const vn_PaintArea &area)
 
 void vn_paintRubberPixel(int x, int y)
 {
-    const Inverted drawing;
+    const DrawInverted drawing;
     const auto [left, low] = vn_paintToScreen(x, y);
     if (drawing)
         fill(left, low, left + vn_paintView.zoom - 1, low + vn_paintView.zoom - 1);
@@ -150,7 +150,7 @@ static void drawGrid()
 {
     if (!vn_paintSession || !vn_paintSession->clip || !vn_paintSession->showsPicture)
         return;
-    const Inverted drawing;
+    const DrawInverted drawing;
     if (!drawing)
         return;
     const vn_PaintGrid &grid = vn_paintSession->grid;

@@ -25,10 +25,10 @@ vn_PaintSession *vn_paintSession = nullptr;
 namespace
 {
 // Saves the model's current texture and material and the materials' shading, which the tool changes while it works.
-class Looks
+class LookBackup
 {
   public:
-    explicit Looks(__VN_Model *painted) : model(painted)
+    explicit LookBackup(__VN_Model *painted) : model(painted)
     {
         if (!model)
             return;
@@ -87,7 +87,7 @@ static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
     return clip ? clip : dummy;
 }
 
-static void takeBack(__VN_Elem *element, const Looks &looks)
+static void takeBack(__VN_Elem *element, const LookBackup &looks)
 {
     if (element)
         vn_paintMappingRestore(element);
@@ -97,7 +97,7 @@ static void takeBack(__VN_Elem *element, const Looks &looks)
 
 bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
 {
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = vn_paintSession ? nullptr : VN_dialogOpen(dialogs::texture_paint::DIALOG);
     if (!dialog)
         return false;
@@ -106,11 +106,11 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     vn_paintSession = &session;
     session.dialog = dialog;
     session.element = element;
-    session.model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    session.model = vn_modelOf(element);
     if (session.model) // its polygons and vertices can be painted, too
         VN_modelSaveHistoryGeometry(element->grafNode, VN_GEOTARGET_GEOMETRY);
     vn_paintTempMaterialMake();
-    const Looks looks(session.model);
+    const LookBackup looks(session.model);
     const int32_t scope = VN_globalTextures; // changes with the current clip
     session.clip = firstClip(element, texture);
     if (element)

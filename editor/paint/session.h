@@ -89,8 +89,8 @@ struct vn_PaintClip {
     vn_PaintMode mode = VN_PAINT_RGBA;
 
     vn_PaintPicture picture;
-    vn_PaintPicture
-        unreduced; // with VN_PAINT_INDEXES: the picture before it was reduced to the palette, same size
+    // With VN_PAINT_INDEXES: the picture before it was reduced to the palette, same size
+    vn_PaintPicture unreduced;
     vn_PaletteWork colours; // the palette and, with VN_PAINT_INDEXES, the indexed picture
     VN_UndoList history;    // of picture and palette
 
@@ -133,7 +133,7 @@ struct vn_PaintSession {
     int radius = 4;                         // of the brush, 0 to 30
     bool isFeathered = true;                // soft edge of the pen
     std::array<bool, 4> channels = {true, true, true, false}; // channels that tools may change
-    std::vector<uint8_t> covered; // how far the current stroke has covered each pixel, 0 to 255, to paint none twice
+    std::vector<uint8_t> covered; // by pixel: how far the current stroke has covered it, 0 to 255
 
     bool hasSelection = false;
     vn_PaintArea selection;

@@ -110,7 +110,7 @@ VN_RGBA VN_dialogPalettes(VN_RGBA colour, int model)
     if (work.palette.entries.empty())
         work.palette = vn_defaultPalette();
 
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return colour;

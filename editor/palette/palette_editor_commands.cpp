@@ -9,7 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/palette/palette_commands.h"
@@ -121,7 +121,7 @@ static constexpr const char *fileKinds[] = {"pal", "dgt"};
 void vn_PaletteEditor::load(bool follows)
 {
     const std::optional<vn_ChosenFile> chosen =
-        vn_chooseFile(VN_cid.id[VN_CHAP_PALETTES], fileKinds, VN_DBLEVEL_ELEMENTS);
+        vn_chooseFile(chapters::palettes, fileKinds, VN_DBLEVEL_ELEMENTS);
     if (!chosen)
         return;
     const std::string &path = chosen->file;
@@ -138,7 +138,7 @@ void vn_PaletteEditor::load(bool follows)
 void vn_PaletteEditor::save() const
 {
     const std::optional<vn_ChosenFile> chosen =
-        vn_placeFile(VN_cid.id[VN_CHAP_PALETTES], fileKinds, VN_DBLEVEL_ELEMENTS);
+        vn_placeFile(chapters::palettes, fileKinds, VN_DBLEVEL_ELEMENTS);
     if (!chosen)
         return;
     const std::string &path = chosen->file;

@@ -490,7 +490,7 @@ int VN_colReductDialog()
     static vn_PaletteWork &work = *new vn_PaletteWork; // the palette outlives the dialog
     if (work.palette.entries.empty())
         work.palette = vn_defaultPalette();
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;

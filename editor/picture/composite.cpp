@@ -276,8 +276,8 @@ class Composition
 
     const vn_Composite &job;
     const bool hasFourDigits; // like the existing frames
-    int count = 1, number = 0,
-        frame = 0; // pictures to make, current picture, its distance from the first frame
+    // Pictures to make, current picture, its distance from the first frame
+    int count = 1, number = 0, frame = 0;
     Temporary former;
     std::array<std::vector<uint8_t>, 4> planes;
     std::vector<float> depths; // greater values are nearer

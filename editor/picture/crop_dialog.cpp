@@ -292,7 +292,7 @@ class CropDialog
 
     void save() const
     {
-        const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic", "Cropped_picture");
+        const auto file = vn_placeElementFile(chapters::pictures, "pic", "Cropped_picture");
         if (!file)
             return;
         VN_cursorChange(VN_CURSOR_BUSY);
@@ -318,7 +318,7 @@ void vn_cropDialog(VN_CropView *view, __VN_Dialog *editor, __VN_LclMap *texture)
 {
     if (!view->picture)
         return;
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;

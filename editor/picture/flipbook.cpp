@@ -14,7 +14,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
 #include "editor/render/rgb_window.h"
@@ -46,7 +46,7 @@ class Flipbook
                         "FlipBook: %s. The arrows at the lower right play it, Escape ends it.",
                         book.name.c_str());
         try {
-            while (obey() && !areAllHeld()) {
+            while (handleEvent() && !areAllHeld()) {
             }
         } catch (const gl::NoInput &) { // no further input can come
         }
@@ -240,7 +240,7 @@ class Flipbook
     }
 
     // Handles an event. Returns false if the user ends the flipbook.
-    bool obey()
+    bool handleEvent()
     {
         short value = 0, x = 0, y = 0;
         const int device = gl::qread(&value);

@@ -18,7 +18,7 @@
 #include "core/system/hardware.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/render/render_window.h"
 #include "editor/render/rgb_window.h"
 #include "editor/ui/event.h"

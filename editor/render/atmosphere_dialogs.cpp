@@ -145,7 +145,7 @@ static void store(__VN_Dialog *dialog, const Atmosphere &what)
 // Returns 1 if the user accepts, 0 if not, -1 if the dialog can't be opened. shader: of the atmosphere, or null
 static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
 {
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(what.number);
     if (!dialog)
         return -1;
@@ -204,16 +204,16 @@ void vn_dialogFading()
     __VN_UDF *former = tracer.mratmshd;
     const float refraction = tracer.mrrefrr;
     tracer.mratmshd = VN_udfCopy(former);
-    VN_UdfUiControls shader = {SHADER,
-                               SHADER_NAME,
-                               SELECT_SHADER,
-                               EDIT_SHADER,
-                               -1,
-                               &tracer.mratmshd,
-                               &VN_cid.id[VN_CHAP_VOLUME_SHADERS],
-                               nullptr};
+    VN_UdfUiControls shader = {.activeItem = SHADER,
+                               .nameItem = SHADER_NAME,
+                               .selectItem = SELECT_SHADER,
+                               .editItem = EDIT_SHADER,
+                               .removeItem = -1,
+                               .udfSlot = &tracer.mratmshd,
+                               .chapter = &chapters::volumeShaders,
+                               .element = nullptr};
     if (run(fading(), &shader) == 1) {
-        vn_udfSettle(nullptr, VN_cid.id[VN_CHAP_SCENES], former, tracer.mratmshd);
+        vn_udfReplace(nullptr, chapters::scenes, former, tracer.mratmshd);
     } else {
         VN_udfDispose(tracer.mratmshd);
         tracer.mratmshd = former;

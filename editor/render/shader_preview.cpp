@@ -204,7 +204,7 @@ class Preview
     bool prepare(const __VN_UDF *instance); // if false, tells the user why
     void render(__VN_UDF *instance);
     bool isRunning() const { return window >= 0; }
-    bool drawNews();
+    bool drawNewBlocks();
     void raise();
 
   private:
@@ -288,7 +288,7 @@ void Preview::draw()
     gl::winset(before);
 }
 
-bool Preview::drawNews()
+bool Preview::drawNewBlocks()
 {
     if (!isRunning() || !hasData.exchange(false))
         return false;
@@ -339,8 +339,8 @@ bool canBeShown(const __VN_UDF *instance)
         if (instance->chapterId == VN_cid.id[other.kind])
             refusal = other.refusal;
 
-    if (instance->chapterId == VN_cid.id[VN_CHAP_TEXTURE2D_SHADERS] ||
-        instance->chapterId == VN_cid.id[VN_CHAP_ENVIRON_SHADERS]) {
+    if (instance->chapterId == chapters::texture2DShaders ||
+        instance->chapterId == chapters::environShaders) {
         const char *picture = VN_customPreviewArgs.texture2D.picName;
         if (!picture)
             refusal = "Internal error. Bad texture specified.";
@@ -361,9 +361,9 @@ void VN_shdbInitialize(VN_CustomDialog *dialog, __VN_UDF *instance)
     if (!dialog || !instance || !canBeShown(instance))
         return;
 
-    __VN_Material &worn = VN_customPreviewArgs.material;
-    VN_materialInitialize(&worn);
-    snprintf(worn.name, sizeof worn.name, "_shaderball");
+    __VN_Material &ballMaterial = VN_customPreviewArgs.material;
+    VN_materialInitialize(&ballMaterial);
+    snprintf(ballMaterial.name, sizeof ballMaterial.name, "_shaderball");
     auto made = std::make_unique<Preview>(instance);
     if (made->prepare(instance))
         preview = std::move(made);
@@ -382,7 +382,7 @@ int VN_shdbUIActive()
 
 int VN_shdbUINeedRefresh()
 {
-    return preview && preview->drawNews();
+    return preview && preview->drawNewBlocks();
 }
 
 void VN_shdbUIDoPopup()

@@ -32,7 +32,7 @@
 
 void vn_schemSetWindowData(__VN_Grafport *view)
 {
-    vn_schematicSettle();
+    vn_schematicUpdate();
     VN_Vector across = {}, up = {};
     VN_windowLimitsHoriz(view, &across);
     VN_windowLimitsVert(view, &up);
@@ -99,7 +99,7 @@ struct Lean {
 static Lean leanOf(const __VN_GrafNode &node)
 {
     constexpr float FAR = 0.4f;
-    const __VN_Model *model = vn_grafnodeModel(&node);
+    const __VN_Model *model = vn_modelOf(&node);
     if (model && model->role == VN_ALGO_INSTANCE)
         return {FAR, -FAR};
     if (node.type >= VN_GRAF_MATERIAL && node.type <= VN_GRAF_PICTURE)
@@ -286,7 +286,7 @@ static std::string signsOf(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
         add("Exp");
     if (VN_edIsElementAnimated(dict, drawn.chapter, drawn.elem, 0, 1))
         add("A");
-    if (const __VN_Model *model = vn_grafnodeModel(&node))
+    if (const __VN_Model *model = vn_modelOf(&node))
         for (const auto &each : modelSigns)
             if (each.applies(*model))
                 add(each.sign);
@@ -373,7 +373,7 @@ int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta)
     if (!elem)
         return 0;
 
-    vn_schematicSettle();
+    vn_schematicUpdate();
     elem->schemX += delta->x;
     elem->schemY += delta->y;
     if (node->selected != VN_SELECTED_MEMBER) // members keep their place within their branch
@@ -384,7 +384,7 @@ int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta)
 int vn_schematicComputeBounding(VN_GrafList *list, VN_Camera *camera, int allNodes, VN_Vector *min,
                                 VN_Vector *max)
 {
-    vn_schematicSettle();
+    vn_schematicUpdate();
     *min = {1e8f, 1e8f, 1e8f};
     *max = {-1e8f, -1e8f, -1e8f};
     int found = 0;

@@ -65,7 +65,7 @@ static bool isOfShownKind(const Link &link, int shownKinds)
 
     const bool isLight = id > 2100 && id <= VN_REL_SELECTIVE_MODELS;
     const bool isModel = link.group != VN_RELGR_PARAM && link.group != VN_RELGR_RENDER;
-    const bool isAnimation = link.to.chapter == VN_cid.id[VN_CHAP_ANIMATION];
+    const bool isAnimation = link.to.chapter == chapters::animation;
     return ((shownKinds & VN_SCHEM_SHOW_LIGHT_LINKS) && isLight) ||
            ((shownKinds & (VN_SCHEM_SHOW_MODEL_LINKS | VN_SCHEM_SHOW_ANIMATION)) && isModel) ||
            ((shownKinds & VN_SCHEM_SHOW_ANIMATION) && isAnimation);
@@ -151,10 +151,9 @@ static const char *effectName(const VN_ARelation &rel, const vn_DrawnNode &from)
     VN_ElemDict *dict = vn_currentDict();
     const auto *data =
         static_cast<const VN_CustomRelData *>(vn_relCustomData(dict, const_cast<VN_ARelation *>(&rel)));
-    const __VN_Elem *icon =
-        data ? vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_MODELS], data->iconElem) : from.elem;
-    const bool isModel = data || from.chapter == VN_cid.id[VN_CHAP_MODELS];
-    return isModel && icon && icon->data ? VN_cusGetRelName(static_cast<__VN_Model *>(icon->data)) : nullptr;
+    const __VN_Elem *icon = data ? vn_elemdictLiveElem(dict, chapters::models, data->iconElem) : from.elem;
+    const bool isModel = data || from.chapter == chapters::models;
+    return isModel && icon && icon->data ? VN_cusGetRelName(vn_modelOf(icon)) : nullptr;
 }
 
 static const char *nameOf(const Link &link)
@@ -165,8 +164,8 @@ static const char *nameOf(const Link &link)
             return name;
         break;
     case VN_REL_SELECTIVE_MODELS:
-        if (link.from.chapter == VN_cid.id[VN_CHAP_LIGHTS] && link.from.elem->data)
-            return static_cast<const light *>(link.from.elem->data)->include ? "LigIncl" : "LigExcl";
+        if (link.from.chapter == chapters::lights && link.from.elem->data)
+            return vn_lightOf(link.from.elem)->include ? "LigIncl" : "LigExcl";
         break;
     case VN_REL_TRIM_OR_PROJECTION: {
         const auto *data = static_cast<const __VN_TrimmingData *>(link.rel.data);
@@ -242,7 +241,7 @@ static void draw(const Link &link, int line)
         return drawHierarchy(link.from, link.to);
 
     constexpr int DASHED = 1;
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     const int style = gl::getlstyle();
     if (!link.rel.active)
         gl::setlinestyle(DASHED);
@@ -267,7 +266,7 @@ class Links
     }
 
   private:
-    struct Drawn {
+    struct DrawnLink {
         const __VN_Elem *to;
         int id;
     };
@@ -282,11 +281,11 @@ class Links
             return passOver(rel, target);
 
         const Link link = {rel, group, from, to};
-        const auto same = [&](const Drawn &each) { return each.to == target && each.id == rel.id; };
+        const auto same = [&](const DrawnLink &each) { return each.to == target && each.id == rel.id; };
         if (!isShown(link, shownKinds) || std::any_of(drawn.begin(), drawn.end(), same))
             return;
-        const auto lines =
-            std::count_if(drawn.begin(), drawn.end(), [=](const Drawn &each) { return each.to == target; });
+        const auto lines = std::count_if(drawn.begin(), drawn.end(),
+                                         [=](const DrawnLink &each) { return each.to == target; });
         draw(link, int(lines));
         drawn.push_back({target, rel.id});
     }
@@ -306,7 +305,7 @@ class Links
 
     const vn_DrawnNode &from;
     const int shownKinds;
-    std::vector<Drawn> drawn;
+    std::vector<DrawnLink> drawn;
 };
 } // namespace
 

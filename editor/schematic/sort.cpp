@@ -28,9 +28,7 @@ static void sortTrees(std::vector<vn_SchematicTree> &trees)
         const float at = VN_glbSchem.organisation ? -tree[0].elem->schemY : tree[0].elem->schemX;
         return isfinite(at) ? at : 0;
     };
-    const auto isModel = [](const vn_SchematicTree &tree) {
-        return tree[0].chapter == VN_cid.id[VN_CHAP_MODELS];
-    };
+    const auto isModel = [](const vn_SchematicTree &tree) { return tree[0].chapter == chapters::models; };
 
     for (auto first = trees.begin(); first != trees.end();) {
         const auto last = std::find_if(
@@ -69,7 +67,7 @@ static void arrange(const std::vector<vn_SchematicTree> &trees, __VN_Grafport *v
                 x = left;
                 y = rowBottom - 1.5f;
             }
-            const float lower = tree[0].chapter == VN_cid.id[VN_CHAP_NSELECTIONS] ? 0.5f : 0;
+            const float lower = tree[0].chapter == chapters::selections ? 0.5f : 0;
             vn_schematicMoveTree(tree, x - box[0], y - lower - root->schemY);
             rowBottom = std::min(rowBottom, box[1]);
             x += width + 0.5f;
@@ -82,7 +80,7 @@ void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly)
     if (!view || !view->camera || !dict)
         return;
 
-    vn_schematicSettle();
+    vn_schematicUpdate();
     VN_glbSchem.fullLayout = !selectedOnly;
     VN_glbSchem.dispFlags = view->camera->schematicFlags;
     const bool discard = gl::getbutton(gl::RIGHTSHIFTKEY) != 0;

@@ -362,7 +362,7 @@ class QueryDialog
             !confirm("You have not saved the query.", "Do you still want to load a new one?"))
             return;
         VN_SprdSetup *read = nullptr;
-        const auto chosenFile = vn_chooseElementFile(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], "spd");
+        const auto chosenFile = vn_chooseElementFile(chapters::spreadsheets, "spd");
         if (!chosenFile)
             return;
         if (VN_sprdSetupRead(chosenFile->file.c_str(), &VN_ATD, &read)) {
@@ -381,7 +381,7 @@ class QueryDialog
     {
         if (!mayDropEdit("Do you still want to save the query as is?"))
             return;
-        const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], "spd", typed(NAME));
+        const auto file = vn_placeElementFile(chapters::spreadsheets, "spd", typed(NAME));
         if (!file)
             return;
         const bool written = VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, &setup, 0) != 0;
@@ -517,9 +517,8 @@ void VN_sprdQueryDialogue(VN_SprdSetup **setup)
         return;
 
     **setup = accepted;
-    const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
-    const int index = VN_elemdictFindElemByData(vn_currentDict(), chapter, *setup);
+    const int index = VN_elemdictFindElemByData(vn_currentDict(), chapters::spreadsheets, *setup);
     if (index >= 0)
-        vn_dbListNodeSetName(VN_elemdictGetElem(vn_currentDict(), chapter, index)->listNode,
+        vn_dbListNodeSetName(VN_elemdictGetElem(vn_currentDict(), chapters::spreadsheets, index)->listNode,
                              accepted.name.c_str());
 }

@@ -12,13 +12,13 @@
 #include "core/model/model.h"
 #include "editor/spreadsheet/sheet.h"
 
-using Found = std::vector<vn_SprdFound>;
+using FoundElements = std::vector<vn_SprdFound>;
 
 static void collect(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
-                    Found *found);
+                    FoundElements *found);
 
 static __VN_Elem *collectLive(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, int chapter, int index,
-                              Found *found)
+                              FoundElements *found)
 {
     __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
     if (elem)
@@ -28,14 +28,14 @@ static __VN_Elem *collectLive(VN_ElemDict *dict, const __VN_SprdSetupGroup &grou
 
 // Collects the vertices of a model or the keys of a curve.
 static void collectParts(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, VN_ElemIdentity id, int count,
-                         Found *found)
+                         FoundElements *found)
 {
     for (id.sub = 0; id.sub < count; ++id.sub)
         collect(dict, group, id, found);
 }
 
 static void collectRelated(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
-                           Found *found)
+                           FoundElements *found)
 {
     const bool toCurves = group.relation == VN_REL_ANY_FCURVE;
     const VN_Relations &side = group.forward || toCurves ? id.ptr->forward : id.ptr->backward;
@@ -43,9 +43,9 @@ static void collectRelated(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, 
         std::vector<std::pair<int, int>> listed; // several relations can link the same two elements
         for (const VN_ARelation &rel : vn_relations(side.groups[g])) {
             const std::pair<int, int> other = {rel.chapter, rel.elem};
-            const bool fits = toCurves ? rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.id >= 0 &&
-                                             rel.id < VN_REL_MOD_ANIMATION
-                                       : rel.id == group.relation;
+            const bool fits =
+                toCurves ? rel.chapter == chapters::animation && rel.id >= 0 && rel.id < VN_REL_MOD_ANIMATION
+                         : rel.id == group.relation;
             if (!fits || std::find(listed.begin(), listed.end(), other) != listed.end())
                 continue;
             listed.push_back(other);
@@ -55,33 +55,33 @@ static void collectRelated(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, 
 }
 
 static void collectUnder(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
-                         Found *found)
+                         FoundElements *found)
 {
     if (id.sub >= 0)
         return; // vertices and keys have no relations
     if (group.relation == VN_REL_CONTROL_VERTICES) {
-        if (id.chapter == VN_cid.id[VN_CHAP_MODELS])
+        if (id.chapter == chapters::models)
             collectParts(dict, group, id, VN_elemGetNbVertices(id.ptr, id.chapter, 0), found);
     } else if (group.relation == VN_REL_FCURVE_KEYS) {
-        const bool isCurve = id.chapter == VN_cid.id[VN_CHAP_ANIMATION] && id.ptr->hierLevel && id.ptr->data;
+        const bool isCurve = id.chapter == chapters::animation && id.ptr->hierLevel && id.ptr->data;
         if (isCurve)
-            collectParts(dict, group, id, static_cast<const fcurve *>(id.ptr->data)->nbKeys, found);
+            collectParts(dict, group, id, vn_curveOf(id.ptr)->nbKeys, found);
     } else {
         collectRelated(dict, group, id, found);
     }
 }
 
 static void collect(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
-                    Found *found)
+                    FoundElements *found)
 {
     if (!vn_sprdFits(group.query, id))
         return;
-    found->push_back({id, std::vector<Found>(group.subs.size())});
+    found->push_back({id, std::vector<FoundElements>(group.subs.size())});
     for (size_t i = 0; i < group.subs.size(); ++i)
         collectUnder(dict, group.subs[i], id, &found->back().lists[i]);
 }
 
-static void sort(const __VN_SprdSetupGroup &group, Found *found)
+static void sort(const __VN_SprdSetupGroup &group, FoundElements *found)
 {
     const auto comesFirst = [&](const vn_SprdFound &a, const vn_SprdFound &b) {
         VN_ElemIdentity first = a.id, second = b.id;
@@ -101,7 +101,7 @@ static void sort(const __VN_SprdSetupGroup &group, Found *found)
 
 std::vector<vn_SprdFound> vn_sprdRun(VN_ElemDict *dict, const __VN_SprdSetupGroup &root)
 {
-    Found found;
+    FoundElements found;
     for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             collect(dict, root, {chapter, elem->index, -1, elem}, &found);

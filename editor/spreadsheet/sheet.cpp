@@ -245,7 +245,7 @@ bool __VN_StructSpdsheet::isEditable(vn_CellPlace place)
         VN_TransfoRefMode ref;
         VN_TransfoHierMode hierarchy;
         VN_TransfoManipMode manipulation;
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         return model &&
                !VN_modelTransfoModesGet(model, column.attribute->id, &ref, &hierarchy, &manipulation);
     }
@@ -302,9 +302,8 @@ bool __VN_StructSpdsheet::maySelect(vn_CellPlace place)
 // null: the element isn't a key
 static fcurve *curveOfKey(const VN_ElemIdentity &id)
 {
-    const __VN_Elem *elem =
-        id.chapter == VN_cid.id[VN_CHAP_ANIMATION] && id.sub >= 0 ? liveElem(id) : nullptr;
-    auto *curve = elem && elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
+    const __VN_Elem *elem = id.chapter == chapters::animation && id.sub >= 0 ? liveElem(id) : nullptr;
+    fcurve *curve = elem && elem->hierLevel > 0 ? vn_curveOf(elem) : nullptr;
     return curve && id.sub < curve->nbKeys ? curve : nullptr;
 }
 
@@ -349,8 +348,8 @@ bool __VN_StructSpdsheet::write(const vn_CellEdit &edit)
         VN_sprdSaveHistory(&id, &column.field);
     if (!VN_edElementAttValueSet(&id, &column.field, &value))
         return false;
-    if (column.attribute->type == VN_TYP_COORD && id.chapter == VN_cid.id[VN_CHAP_MODELS])
-        VN_invKinGoalInvalidate(static_cast<__VN_Model *>(liveElem(id)->data)); // held chains follow it
+    if (column.attribute->type == VN_TYP_COORD && id.chapter == chapters::models)
+        VN_invKinGoalInvalidate(vn_modelOf(liveElem(id))); // held chains follow it
     return true;
 }
 
@@ -417,7 +416,7 @@ bool __VN_StructSpdsheet::editsItself(vn_CellPlace place)
     std::vector<__VN_Model *> models;
     const auto add = [&](vn_CellPlace each) {
         const __VN_Elem *elem = liveElem(elemOf(each));
-        auto *model = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        __VN_Model *model = vn_modelOf(elem);
         if (model && std::find(models.begin(), models.end(), model) == models.end())
             models.push_back(model);
     };

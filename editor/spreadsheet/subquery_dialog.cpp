@@ -29,7 +29,7 @@ static bool meets(int a, int b)
 static bool canFollow(const __VN_SprdSetupGroup &group, const VN_RelRule &rule)
 {
     const bool isListed = rule.id == VN_REL_ANY_FCURVE || rule.id == VN_REL_FCURVE_KEYS;
-    if (rule.id < 1 || (rule.dstChapter == VN_cid.id[VN_CHAP_ANIMATION] && !isListed))
+    if (rule.id < 1 || (rule.dstChapter == chapters::animation && !isListed))
         return false;
     if (group.relation == VN_REL_ANY_FCURVE)
         return rule.id == VN_REL_FCURVE_KEYS;

@@ -22,7 +22,7 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/scenefile.h"
 #include "editor/spreadsheet.h"
@@ -244,12 +244,11 @@ static void release(VN_ElemDict *dict, __VN_Grafport *view)
     for (__VN_Grafport *other = nullptr; VN_windowGetNext(&other);)
         if (other->sprdSetup == setup)
             return;
-    const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
-    const int index = dict && setup ? VN_elemdictFindElemByData(dict, chapter, setup) : -1;
+    const int index = dict && setup ? VN_elemdictFindElemByData(dict, chapters::spreadsheets, setup) : -1;
     if (index >= 0) {
-        __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+        __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::spreadsheets, index);
         elem->data = nullptr;
-        VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapters::spreadsheets, elem, index, -1, 0, 1);
     }
     delete setup;
 }
@@ -261,7 +260,7 @@ static bool mayGo(VN_SprdSetup *setup)
         VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?",
                           "Please Confirm?", "No", "Yes") != 1)
         return true;
-    const auto file = vn_placeElementFile(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], "spd", setup->name);
+    const auto file = vn_placeElementFile(chapters::spreadsheets, "spd", setup->name);
     setup->saved = file && VN_sprdSetupWrite(file->file.c_str(), &VN_ATD, setup, 0);
     if (setup->saved)
         vn_statusSaved(file->file.c_str());
@@ -297,8 +296,8 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int isRedrawn)
     read->name = name;
     read->saved = read->predefined = 1;
     if (dict)
-        VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_SPREADSHEET_SETUP],
-                           vn_dbListNodeNamed(nullptr, name.c_str()), read, nullptr, 0, -1);
+        VN_elemdictAddElem(dict, chapters::spreadsheets, vn_dbListNodeNamed(nullptr, name.c_str()), read,
+                           nullptr, 0, -1);
     VN_sprdExec(view, dict, isRedrawn);
 }
 
@@ -310,10 +309,9 @@ int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const c
     const std::string name = parts && parts->name ? parts->name : fullName;
     VN_dbListNodeFree(parts);
 
-    const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
-    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, 1);
-    const __VN_Elem *elem = index >= 0 ? vn_elemdictLiveElem(dict, chapter, index) : nullptr;
-    if (auto *setup = elem ? static_cast<VN_SprdSetup *>(elem->data) : nullptr) {
+    const int index = VN_elemdictFindElemByFullName(dict, chapters::spreadsheets, nullptr, fullName, 1);
+    const __VN_Elem *elem = index >= 0 ? vn_elemdictLiveElem(dict, chapters::spreadsheets, index) : nullptr;
+    if (VN_SprdSetup *setup = vn_spreadsheetOf(elem)) {
         if (view->sprdSetup != setup)
             release(dict, view);
         view->sprdSetup = setup;

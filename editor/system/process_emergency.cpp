@@ -426,7 +426,7 @@ static void tellUser(Outcome outcome, const std::string &database)
 
 // A fault during an allocation leaves the memory locked by this thread, which would then wait for itself. So locking is
 // switched off, which is safe as long as only one thread runs: the process is limited to one core.
-static void workAlone()
+static void disableLocks()
 {
     if (!hasOneThread)
         return;
@@ -459,7 +459,7 @@ static void stopMain()
     }
 
     if (isFault())
-        workAlone();
+        disableLocks();
     const std::string *database = nullptr;
     const Outcome outcome = saveSomewhere(&database);
     for (const int number : vn_requestsToEnd)

@@ -17,8 +17,8 @@ static void touchModels()
     if (list < 0 || list >= static_cast<int>(VN_grafLists.size()))
         return;
     for (__VN_GrafNode *node : vn_nodes(&VN_grafLists[list]))
-        if (vn_graftypeIsModel(node->type))
-            VN_modelTouchGeometry(static_cast<__VN_Model *>(node->data));
+        if (__VN_Model *model = vn_modelOf(node))
+            VN_modelTouchGeometry(model);
 }
 
 void vn_togglePreference(int32_t *setting)

@@ -128,8 +128,8 @@ int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, V
 // caller has to act on the event
 int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device);
 
-void VN_groupSelect(VN_Canvas *canvas, VN_Group *group,
-                    VN_Control *control);                      // like a click; control may be null
+// Acts like a click on the control, or on the group if `control` is null
+void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control);
 void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh); // switches off the first lit group or control
 void VN_controlOff(VN_Event *unused, int refresh);             // the same for VN_activeCanvas
 void VN_buttonOff(int group);
@@ -164,8 +164,8 @@ float vn_get_ctrl_values(int group, int axis);
 extern int32_t vn_zonGrpHoff, vn_zonGrpVoff, vn_grpCtrHoff, vn_grpCtrVoff, vn_zonPopHoff, vn_ctrPopVoff,
     vn_tPFamillyW, vn_tPFamillyH, vn_sFFamillyW, vn_sFFamillyH;
 void vn_panelSizesFit(); // adapts the sizes to the screen's font size
-extern int32_t vn_left_box, vn_right_box,
-    vn_top_box; // position of the value box, from the lower left corner of the field
+// Position of the value box, from the lower left corner of the field
+extern int32_t vn_left_box, vn_right_box, vn_top_box;
 
 // Reads a group and places it below vn_lastPlaceGrp, which then moves to the group's bottom. lists, listCount: as for
 // vn_popupRead

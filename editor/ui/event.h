@@ -19,7 +19,7 @@ struct __VN_Grafport;
 VN_Event *VN_getEvent();
 VN_Event *VN_getMainEvent(int allowSwift); // allowSwift 1, as module clients pass: also replays quick keys
 
-extern int32_t VN_gotcha;            // 1: the module's client handles the event in its pointer again, and clears this
+extern int32_t VN_gotcha; // 1: the module's client handles the event in its pointer again, and clears this
 extern VN_Event *VN_activeEvent;     // the event read last
 extern VN_Event *VN_activeDialEvent; // the last event of a dialog
 
@@ -93,7 +93,7 @@ int VN_fndEvent(int device, int value);
 
 int vn_tiedPosition(int valuator); // position of a button just read; ask for VN_coordx first, then VN_coordy
 
-int vn_eventFilter(
-    VN_Event *event); // 1: it concerned only the windows and isn't for the client; also starts the autosave
+// 1: it concerned only the windows and isn't for the client; also starts the autosave
+int vn_eventFilter(VN_Event *event);
 void vn_handleStow(); // call when the main window was closed to an icon
 void vn_handleUnstow();

@@ -69,13 +69,14 @@ struct VN_PictIcon {
 
 // The window, and the icons in it
 struct __VN_IconEnv {
-    char *name, *message;                     // owned; shown above and below the icons
-    int32_t window;                           // = -1
-    VN_Irect windowRect, frameRect, viewRect; // on the screen; in the window with scroll bars; in it without them
-    VN_Coord frameSize, visibleSize, scroll;  // scroll: lower left corner of the visible part
-    VN_Box iconBox;                           // bounding box of all icons at the last drawing
-    VN_UiScrollPair *scrollPair;              // owned
-    float arrowStep;                          // = 10
+    char *name, *message; // owned; shown above and below the icons
+    int32_t window;       // = -1
+    // On the screen; in the window, with scroll bars; in the window, without them
+    VN_Irect windowRect, frameRect, viewRect;
+    VN_Coord frameSize, visibleSize, scroll; // scroll: lower left corner of the visible part
+    VN_Box iconBox;                          // bounding box of all icons at the last drawing
+    VN_UiScrollPair *scrollPair;             // owned
+    float arrowStep;                         // = 10
     VN_RGB background, foreground, highlight;
     __VN_Icon *head, *tail;                          // owned
     int32_t multiSelect;                             // 1: several icons can be selected
@@ -139,8 +140,8 @@ void dirViewClose(VN_DirView *view);    // closes the window; the icons stay
 void VN_dirViewFree(VN_DirView **view); // call before closing the dialog
 
 void VN_iconEnvDraw(__VN_IconEnv *env);
-bool vn_iconWheel(int x, int y,
-                  int steps); // turns the mouse wheel at a screen position; > 0: up. False: no icons there
+// Turns the mouse wheel at a screen position; > 0: up. False: no icons there
+bool vn_iconWheel(int x, int y, int steps);
 void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null: no message; doesn't redraw
 void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // can't be switched off
 int iconEnvGetMultiSelection(__VN_IconEnv *env);

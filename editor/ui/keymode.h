@@ -176,16 +176,15 @@ void vn_toggleShown(VN_ShownPart part); // also redraws the views
 // sequence
 VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count);
 void vn_enterSupraMode(VN_TSupraMode mode, bool isRepeated = false); // isRepeated: auto-repeat, without help
-VN_TSupraMode vn_startsHeldMode(int pressed,
-                                const int keys[4]); // a mode that changes what clicks do, or NIL
+VN_TSupraMode vn_startsHeldMode(int pressed, const int keys[4]); // a mode that changes what clicks do, or NIL
 void vn_enterHeldMode(); // for keys that went down while a menu, a dialog or a command read the keyboard
 void vn_leaveSupraMode(VN_TSupraMode mode);
-int vn_deactivateSupraMode(
-    VN_TSupraMode mode); // 1: its keys are still held; 0: it ended, and another mode may have begun
+// 1: its keys are still held; 0: it ended, and another mode may have begun
+int vn_deactivateSupraMode(VN_TSupraMode mode);
 void VN_initSupraKeys(); // removes the keys of all modes; then read a key file or call VN_defaultSupraKeys
 
 // ---- Quick keys (ui/keymode/) ----
 
-int vn_findDirectKey(int pressed, const int keys[4], int *count,
-                     int first); // searches from the quick key `first` on; -1: none
+// Searches from the quick key `first` on; -1: none
+int vn_findDirectKey(int pressed, const int keys[4], int *count, int first);
 int VN_handleDirectKey(int key); // repeats its action; 0: key is -1

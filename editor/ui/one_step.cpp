@@ -12,7 +12,7 @@ void vn_asOneStep(const std::string &name, const std::function<void()> &act)
     bool lacksMemory = false;
     try {
         act();
-    } catch (const vn_GivenUp &) { // thrown by long work when the user stops it
+    } catch (const vn_WorkStopped &) { // thrown by long work when the user stops it
     } catch (const std::bad_alloc &) {
         if (!begun)
             throw; // the enclosing step handles it
@@ -20,7 +20,7 @@ void vn_asOneStep(const std::string &name, const std::function<void()> &act)
     }
     if (!begun)
         return;
-    if (!vn_wasGivenUp() && !lacksMemory)
+    if (!vn_wasStopped() && !lacksMemory)
         return vn_historyEndCommand();
     const bool isBack = vn_historyTakeBackCommand();
     const std::string why = lacksMemory ? "That needs more memory than there is" : "Given up";

@@ -31,8 +31,8 @@ void VN_scrollbarSetSlider(__VN_Scrollbar *bar, int position, int notify); // cl
 
 // The step of an arrow for each mouse button
 void VN_scrollbarSetIncrements(__VN_Scrollbar *bar, int left, int middle, int right);
-void VN_scrollbarSetDelays(__VN_Scrollbar *bar, int first,
-                           int repeat); // repeat times for a held button, in milliseconds; = 250, 50
+// Repeat times for a held button, in milliseconds; = 250, 50
+void VN_scrollbarSetDelays(__VN_Scrollbar *bar, int first, int repeat);
 void VN_scrollbarSetPos(__VN_Scrollbar *bar, int x, int y, int length); // redraws
 void VN_scrollbarSetUserData(__VN_Scrollbar *bar, void *userData);
 void VN_scrollbarSetCallback(__VN_Scrollbar *bar, VN_ScrollbarFunc callback);

@@ -52,11 +52,11 @@ namespace
 {
 enum Zone { NOWHERE, READOUT, RING, RESET, STEP_DOWN, STEP_UP };
 
-struct Place {
+struct Layout {
     VN_Irect box, readout, buttons[3]; // reset, down, up
     int x, y;                          // centre of the ring
 
-    explicit Place(const VN_Irect &frame)
+    explicit Layout(const VN_Irect &frame)
     {
         const int top = frame.ymax - VN_titleHeight, reach = VN_ctrlCamBigRay + VN_ctrlCamSmallRay;
         box = {frame.xmax - VN_ctrlWidth, frame.xmax, top - VN_ctrlHeight, top};
@@ -128,7 +128,7 @@ static void drawButton(const VN_Irect &box, Zone zone, const Colours &colours, b
 
 static void drawControl(const __VN_Grafport *view, const Colours &colours, Zone pressed)
 {
-    const Place place(view->frame);
+    const Layout place(view->frame);
     const int font = gl::getfont();
     gl::font(VN_appf);
     fill(place.box, colours.ground, colours.lines);
@@ -194,7 +194,7 @@ void VN_eraseTurnTable(__VN_Grafport *view)
 {
     if (VN_sysid <= 0)
         return;
-    const auto erase = [box = Place(view->frame).box] {
+    const auto erase = [box = Layout(view->frame).box] {
         gl::color(0);
         VN_sboxfi(box.xmin, box.ymin, box.xmax, box.ymax);
     };
@@ -211,7 +211,7 @@ static VN_Vector middleOfSelection()
     VN_Bound box = vn_emptyBound;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         VN_Vector min, max;
         if (!model || !node->selected || node->display == VN_SHOW_HIDDEN ||
             VN_modelComputeBoundingEL(model, &min, &max, VN_identite) != 0)
@@ -310,7 +310,7 @@ static int heldButton()
 // The left button turns the view while it drags; other buttons only move the dial, and the view follows on release.
 static void dragRing(__VN_Grafport *view, int x, int y)
 {
-    const Place place(view->frame);
+    const Layout place(view->frame);
     int optimize = 0;
     VN_GpropsGbl *shared = view->gprops ? view->gprops->glbVar : nullptr;
     if (shared)
@@ -392,7 +392,7 @@ static void editAngle(__VN_Grafport *view)
     if (!dialog || dialog->nitems < TEXT)
         return;
 
-    const VN_Irect readout = Place(view->frame).readout;
+    const VN_Irect readout = Layout(view->frame).readout;
     char text[32];
     snprintf(text, sizeof text, "%1.1f", double(view->ctrlCam->angle));
     VN_setTexed(dialog, TEXT, text);
@@ -422,7 +422,7 @@ void VN_ctrlButHandler(__VN_Grafport *view, int x, int y)
     if (!view->ctrlCam || !view->ctrlCam->shown || !canTurn(*view->camera))
         return;
 
-    const Zone zone = Place(view->frame).zoneAt(x, y);
+    const Zone zone = Layout(view->frame).zoneAt(x, y);
     const int button = heldButton();
     switch (zone) {
     case READOUT:

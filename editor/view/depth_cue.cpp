@@ -113,7 +113,7 @@ static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)
     float nearest = INFINITY;
 
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model || node->display == VN_SHOW_HIDDEN || (onlySelected && !node->selected))
             continue;
         VN_Vector low = {1e10f, 1e10f, 1e10f}, high = {-1e10f, -1e10f, -1e10f};

@@ -63,7 +63,7 @@ static void drawSelectedNode(__VN_Grafport *view, __VN_GrafNode *node, bool asGh
     if (asGhost)
         return drawNode(view, node, VN_select7WM, GHOST);
 
-    const AsBox box(vn_grafnodeModel(node));
+    const AsBox box(vn_modelOf(node));
     drawNode(view, node, VN_select7WM, SOLID);
 }
 
@@ -72,7 +72,7 @@ void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int, int drawSelec
     VN_GrafList *list = vn_viewGrafList(view);
     const int viewType = view->camera->viewType;
     vn_drawingcam = view->camera;
-    const vn_PlanesKept former;
+    const vn_KeepPlanes former;
     const gl::PointBatch together;
 
     if (viewType == VN_VIEW_SCHEMATIC)
@@ -101,7 +101,7 @@ void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int, int drawSelec
 
 void vn_drawNodes(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes)
 {
-    const vn_PlanesKept former;
+    const vn_KeepPlanes former;
     const gl::PointBatch together;
     for (__VN_GrafNode *node : nodes)
         if (node->display != VN_SHOW_HIDDEN && node->selected)

@@ -17,11 +17,11 @@ int VN_dialogDrawOver(__VN_Grafport *view); // lets the user choose the picture;
 
 // Returns 1 if the picture can be opened, and fills its header. header may be null.
 int VN_dovPictValid(__VN_Grafport *view, VN_Picture *header);
-void VN_overDrawDisplay(__VN_Grafport *view,
-                        int force); // shows the current frame's picture; 0: only if it isn't shown yet
+// Shows the current frame's picture; 0: only if it isn't shown yet
+void VN_overDrawDisplay(__VN_Grafport *view, int force);
 int vn_dovDoubleBuffers(__VN_Grafport *view, int on); // 1: switched; redraw with force
-void VN_dovPictScale(VN_PictureBuf *buffer, VN_PictureRGBA *picture,
-                     float scale);            // writes a scaled copy into the current slot
+// Writes a scaled copy into the current slot
+void VN_dovPictScale(VN_PictureBuf *buffer, VN_PictureRGBA *picture, float scale);
 void vn_releaseDrawOver(__VN_Grafport *view); // frees the pictures in memory
 void vn_dropDrawOver(__VN_Grafport *view);    // and their slots; call before their number changes
 
@@ -35,10 +35,10 @@ void vn_doRestoreFormat(__VN_Grafport *view);  // restores the scene's picture f
 
 // ---- The camera follows the picture
 
-void VN_dovCrop(__VN_Grafport *view, int x1, int x2, int y1, int y2,
-                int button);               // the right button zooms out, others in
-void VN_dovViewReset(__VN_Grafport *view); // resets zoom and pan, and redraws
-void vn_dovCamReset(VN_Camera *camera);    // resets zoom and pan
+// The right button zooms out, others in
+void VN_dovCrop(__VN_Grafport *view, int x1, int x2, int y1, int y2, int button);
+void VN_dovViewReset(__VN_Grafport *view);                             // resets zoom and pan, and redraws
+void vn_dovCamReset(VN_Camera *camera);                                // resets zoom and pan
 void VN_dovSetCamOrtho(__VN_Grafport *view, int unused1, int unused2); // for front, top and right views
 
 // VN_doSaveCamPos keeps the camera for its kind of view, separately with and without zoom. VN_dovGetDefaultFovCam

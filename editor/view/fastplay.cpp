@@ -107,11 +107,11 @@ static vn_PlayCamera cameraOf(const __VN_Grafport &view)
 static bool isEvaluated(VN_Camera *camera)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = VN_cid.id[VN_CHAP_CAMERAS];
-    const __VN_Elem *elem = dict ? VN_elemdictGetElemFromData(dict, chapter, camera, nullptr) : nullptr;
+    const __VN_Elem *elem =
+        dict ? VN_elemdictGetElemFromData(dict, chapters::cameras, camera, nullptr) : nullptr;
     return elem && std::any_of(dict->updList.nodes, dict->updList.nodes + dict->updList.count,
                                [=](const VN_UpdNode &node) {
-                                   return node.chapter == chapter && node.element == elem->index;
+                                   return node.chapter == chapters::cameras && node.element == elem->index;
                                });
 }
 

@@ -82,7 +82,7 @@ static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
             if (isCamera(node) || node->type == VN_GRAF_FCURVE)
                 return;
             const VN_Vector *lamp = vn_placeOfNode(node->data, node->type);
-            if (!lamp || static_cast<const light *>(node->data)->area)
+            if (!lamp || vn_lightOf(node)->area)
                 return eachPoint(node, reach, each);
             each(*lamp - VN_Vector{room, room, room});
             each(*lamp + VN_Vector{room, room, room});
@@ -298,7 +298,7 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
 
 namespace
 {
-struct Framed {
+struct FramedBounds {
     VN_Bound models = vn_emptyBound; // for perspective views
     VN_Bound all = vn_emptyBound;    // including the scene's camera
     VN_Bound curves = vn_emptyBound;
@@ -314,19 +314,19 @@ static void addAround(VN_Bound *box, const VN_Vector &point)
 
 static void addCurve(VN_Bound *box, __VN_GrafNode *node)
 {
-    const auto *curve = static_cast<const fcurve *>(node->data);
+    const fcurve *curve = vn_curveOf(node);
     if (curve && curve->nbKeys > 0)
         return eachPoint(node, INFINITY, [=](const VN_Vector &point) { vn_include(box, point); });
     vn_include(box, {float(VN_frameStart), -90, 0});
     vn_include(box, {float(VN_frameEnd), 90, 0});
 }
 
-static Framed collect(VN_GrafList *list, int allNodes)
+static FramedBounds collect(VN_GrafList *list, int allNodes)
 {
-    Framed framed;
+    FramedBounds framed;
     eachFramed(list, allNodes, [&](__VN_GrafNode *node) {
         framed.anything = true;
-        const auto *camera = isCamera(node) ? static_cast<const VN_Camera *>(node->data) : nullptr;
+        const VN_Camera *camera = isCamera(node) ? vn_cameraOf(node) : nullptr;
         if (camera)
             addAround(&framed.all, node->type == VN_GRAF_CAMERA ? camera->position : camera->interest);
         else if (node->type == VN_GRAF_FCURVE)
@@ -352,7 +352,7 @@ static void frameCurves(__VN_Grafport *view, const VN_Bound &box)
     view->camera->fov *= MORE_ROOM;
 }
 
-static void frameView(__VN_Grafport *view, VN_GrafList *list, const Framed &framed, int schematic,
+static void frameView(__VN_Grafport *view, VN_GrafList *list, const FramedBounds &framed, int schematic,
                       int allNodes, bool alone)
 {
     VN_Camera *camera = view->camera;
@@ -421,8 +421,8 @@ void VN_autozoom(VN_GrafList *list, __VN_Grafport *only, int schematic, int allN
     else
         VN_statusDisplayMessage("Put the pointer over the view that is to be framed.", VN_SEVERITY_WARNING);
 
-    const Framed scene = collect(list, allNodes),
-                 curves = VN_scngl && VN_scngl != list ? collect(VN_scngl, allNodes) : scene;
+    const FramedBounds scene = collect(list, allNodes),
+                       curves = VN_scngl && VN_scngl != list ? collect(VN_scngl, allNodes) : scene;
     const bool found = scene.anything || curves.anything;
     for (__VN_Grafport *view : views) {
         const bool isCurves = VN_scngl && view->camera->viewType == VN_VIEW_FCURVES;
@@ -448,7 +448,7 @@ void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis)
     const __VN_GrafNode *node = list->first;
     while (node && (!node->selected || node->display == VN_SHOW_HIDDEN))
         node = node->next;
-    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    const __VN_Model *model = vn_modelOf(node);
     if (!model)
         return VN_statusDisplayMessage(node ? "This object is not supported" : "A model must be selected.",
                                        VN_SEVERITY_WARNING);

@@ -114,8 +114,8 @@ void vn_windowGadjetAll(int frontBuffer);
 void VN_viewSelect(VN_Canvas *unused, VN_Event *event, int x, int y);
 void VN_viewGrafportSelect(VN_Canvas *unused, VN_Event *event, int x, int y); // makes a VIEW event, or type 0
 VN_ViewPart vn_viewPartAt(const __VN_Grafport *view, int x, int y);           // NONE: nothing there
-void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part,
-                         __VN_Grafport *view); // for a part that is known already
+// The same for a part that is known already
+void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part, __VN_Grafport *view);
 
 // A gadget's action ends with one of these: vn_clickDone leaves nothing to do, vn_clickChanged leaves an event.
 void vn_clickDone(VN_Event *event);

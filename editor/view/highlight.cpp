@@ -18,7 +18,7 @@
 
 static void clearPlanes(int mask)
 {
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     vn_drawIntoPlanes(mask);
     VN_winColour(VN_windowViewport);
     gl::clear();
@@ -77,7 +77,7 @@ void VN_graflistHiliteData(VN_GrafList *list, void *data)
             continue;
         VN_setGrafport(view);
         {
-            const vn_PlanesKept kept;
+            const vn_KeepPlanes kept;
             const int buffers = gl::getbuffer();
             gl::frontbuffer(1);
             gl::setlinestyle(0);

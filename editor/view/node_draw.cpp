@@ -47,7 +47,7 @@ static bool isShownByItsSystem(const __VN_Model *model, const __VN_GrafNode &nod
 static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_GrafNode &state,
                           bool withOverlay)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     if (isShownByItsSystem(model, state))
         return;
 
@@ -70,7 +70,7 @@ static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_G
 
 static void drawFcurveNode(__VN_Grafport *view, __VN_GrafNode *node, bool withOverlay)
 {
-    auto *curve = static_cast<fcurve *>(node->data);
+    fcurve *curve = vn_curveOf(node);
     if (curve->shown) {
         if (withOverlay)
             VN_fcurveFunc(view, curve, node->selected);
@@ -105,16 +105,16 @@ void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *st
     case VN_GRAF_SUBMODEL:
         return drawModelNode(view, node, *stateNode, withDrawFunction);
     case VN_GRAF_WAVE:
-        return vn_drawWave(static_cast<wave_list_struct *>(node->data));
+        return vn_drawWave(vn_waveOf(node));
     case VN_GRAF_CAMERA:
     case VN_GRAF_CAMERA_INTEREST: {
-        auto *camera = static_cast<VN_Camera *>(node->data);
+        VN_Camera *camera = vn_cameraOf(node);
         if (node->type == VN_GRAF_CAMERA && camera == vn_drawingcam)
             return; // a camera isn't drawn in its own view
         return vn_drawCamera(camera, *node);
     }
     default:
         if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS)
-            vn_drawLight(static_cast<light *>(node->data), node, node->type == VN_GRAF_SPOT_INTEREST);
+            vn_drawLight(vn_lightOf(node), node, node->type == VN_GRAF_SPOT_INTEREST);
     }
 }

@@ -57,13 +57,13 @@ static bool isUnselected(const __VN_GrafNode *node)
 
 static bool isCurve(const __VN_GrafNode *node)
 {
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     return model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
 }
 
 static bool isFace(const __VN_GrafNode *node)
 {
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     return model && model->type == VN_MODELTYPE_FACE;
 }
 
@@ -129,7 +129,7 @@ class PartOfView
 // meshes.
 static bool isBeside(const __VN_GrafNode &node, const float worldToView[4][4])
 {
-    const __VN_Model *model = vn_grafnodeModel(&node);
+    const __VN_Model *model = vn_modelOf(&node);
     const bool isMesh = model && model->type == VN_MODELTYPE_MESH && model->role != VN_ALGO_INSTANCE;
     if (!isMesh || !model->definition || model->bboxDisp)
         return false;
@@ -195,7 +195,7 @@ static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, in
 {
     if (!vn_graftypeIsModel(node->type))
         return false;
-    const auto *model = static_cast<__VN_Model *>(node->data);
+    const __VN_Model *model = vn_modelOf(node);
     const auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
     if (!mesh || std::none_of(mesh->vertices, mesh->vertices + mesh->nbVertices,
                               [](const VN_Vertex &vertex) { return vertex.nbNeighbors == 0; }))
@@ -291,9 +291,9 @@ static bool holdsOthers(__VN_Grafport *view, const __VN_GrafNode *node, const gl
     const VN_Irect &all = view->viewport;
     if (3 * box.width() < 2 * (all.xmax - all.xmin) && 3 * box.height() < 2 * (all.ymax - all.ymin))
         return false;
-    const __VN_Model *root = VN_modelRoot(vn_grafnodeModel(node));
+    const __VN_Model *root = VN_modelRoot(vn_modelOf(node));
     return std::ranges::any_of(candidates(vn_viewGrafList(view), any), [&](__VN_GrafNode *other) {
-        __VN_Model *model = other->display != VN_SHOW_HIDDEN ? vn_grafnodeModel(other) : nullptr;
+        __VN_Model *model = other->display != VN_SHOW_HIDDEN ? vn_modelOf(other) : nullptr;
         if (!model || VN_modelRoot(model) == root)
             return false;
         const std::optional<gl::Box> part = boxInView(view, other);
@@ -311,7 +311,7 @@ static __VN_GrafNode *modelAround(__VN_Grafport *view, const std::vector<__VN_Gr
         return nullptr;
     const VN_Irect &all = view->viewport;
     std::vector<__VN_GrafNode *> found;
-    std::ranges::copy_if(nodes, std::back_inserter(found), vn_grafnodeModel);
+    std::ranges::copy_if(nodes, std::back_inserter(found), vn_modelOf);
     for (const VN_Irect &side :
          {VN_Irect{all.xmin, x, y, y}, {x, all.xmax, y, y}, {x, x, all.ymin, y}, {x, x, y, all.ymax}})
         found = nodesWithin(view, found, side);
@@ -410,8 +410,8 @@ static __VN_GrafNode *clickedNode(__VN_Grafport *view, const vn_NodeTest &fits, 
 
 static bool isMetaSystem(const __VN_GrafNode *node)
 {
-    return vn_graftypeIsModel(node->type) &&
-           static_cast<const __VN_Model *>(node->data)->type == VN_MODELTYPE_META_SYSTEM;
+    const __VN_Model *model = vn_modelOf(node);
+    return model && model->type == VN_MODELTYPE_META_SYSTEM;
 }
 
 static __VN_GrafNode *pick(__VN_Grafport *view, const vn_NodeTest &fits, const vn_NodeTest &canUse = {})

@@ -52,7 +52,7 @@ class WireView
 
 static __VN_Model *modelOf(const __VN_GrafNode *node)
 {
-    auto *model = node && vn_graftypeIsModel(node->type) ? static_cast<__VN_Model *>(node->data) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     return model && model->definition ? model : nullptr;
 }
 

@@ -169,12 +169,12 @@ int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *node, int, int
     if (!view->camera || view->camera->viewType == VN_VIEW_SCHEMATIC || !node || !node->data)
         return 0;
 
-    if (__VN_Model *model = vn_grafnodeModel(node)) {
+    if (__VN_Model *model = vn_modelOf(node)) {
         if (checkFitting && isCarried(model))
             return 0;
         projectModel(*view->camera, table, model, selectedOnly);
     } else if (node->type == VN_GRAF_FCURVE) {
-        projectCurve(*view->camera, table, *static_cast<const fcurve *>(node->data), selectedOnly);
+        projectCurve(*view->camera, table, *vn_curveOf(node), selectedOnly);
     }
     return 1;
 }
@@ -226,7 +226,7 @@ int VN_hitProj(__VN_Grafport *view, int x, int y)
 
 int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int *distance)
 {
-    const auto &curve = *static_cast<const fcurve *>(node->data);
+    const auto &curve = *vn_curveOf(node);
     int hit = -1;
     *distance = hitSize;
     if (!VN_grafnodeInitProjection(view, node, 0, 0, 1) || view->pickProjection->count < 3 * curve.nbKeys)
@@ -250,7 +250,7 @@ int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int
 namespace
 {
 // The nearest point so far. Of two points at the same distance, the first one stays.
-struct Nearest {
+struct NearestPoint {
     const VN_Camera &camera;
     const int x, y;
     int64_t distance = int64_t(hitSize) + 1;
@@ -296,12 +296,12 @@ void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, fl
     if (view->camera->viewType == VN_VIEW_SCHEMATIC)
         return;
 
-    Nearest nearest = {*view->camera, x, y};
+    NearestPoint nearest = {*view->camera, x, y};
     const VN_GrafList *list = vn_viewGrafList(view);
     for (__VN_GrafNode *each : vn_nodes(list)) {
         if (each->display == VN_SHOW_HIDDEN || !each->data)
             continue;
-        __VN_Model *model = vn_grafnodeModel(each);
+        __VN_Model *model = vn_modelOf(each);
         const VN_Vector *centre =
             model ? hasCentre(model) ? &VN_origin : nullptr : vn_placeOfNode(each->data, each->type);
         if (!centre)
@@ -334,9 +334,9 @@ static bool isSearched(const __VN_GrafNode *node, const __VN_GrafNode *given, in
 
 // Takes the keys of a curve, and the handles beside segments of type spline. A key has its index as number, its handles
 // have the index plus one.
-static void takeCurve(Nearest &nearest, __VN_GrafNode *node, float matrix[4][4])
+static void takeCurve(NearestPoint &nearest, __VN_GrafNode *node, float matrix[4][4])
 {
-    const auto &curve = *static_cast<const fcurve *>(node->data);
+    const auto &curve = *vn_curveOf(node);
     nearest.start(VN_identite);
     for (int i = 0; i < curve.nbKeys; ++i) {
         const VN_Fcvkey &key = curve.keys[i];
@@ -354,7 +354,7 @@ int VN_getNearestPointProjection(__VN_Grafport *view, __VN_GrafNode **node, int 
     if (view->camera->viewType == VN_VIEW_SCHEMATIC)
         return -1;
 
-    Nearest nearest = {*view->camera, x, y};
+    NearestPoint nearest = {*view->camera, x, y};
     const VN_GrafList *list = vn_viewGrafList(view);
     for (__VN_GrafNode *each : vn_nodes(list)) {
         if (!each->data || !isSearched(each, *node, filter))
@@ -363,7 +363,7 @@ int VN_getNearestPointProjection(__VN_Grafport *view, __VN_GrafNode **node, int 
             takeCurve(nearest, each, matrix);
             continue;
         }
-        __VN_Model *model = vn_grafnodeModel(each);
+        __VN_Model *model = vn_modelOf(each);
         if (!model || (checkFitting && isCarried(model)))
             continue;
         nearest.start(placeOf(model));

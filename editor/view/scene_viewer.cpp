@@ -56,7 +56,7 @@ static int dictIndexOf(const VN_ElemDict *scene)
 // The scene's graph list is the one that has the node of one of its models.
 static int grafIndexOf(VN_ElemDict *scene)
 {
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(scene, VN_CHAP_MODELS)))
+    for (const __VN_Elem *elem : vn_liveElements(scene->chapters[chapters::models]))
         if (const __VN_GrafNode *node = elem->grafNode)
             for (int list = 0; list < VN_nbGrafLists; ++list)
                 if (VN_findGlData(&VN_grafLists[list], node->data, node->type) == node)
@@ -69,7 +69,7 @@ static void draw()
     const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
     const int window = gl::winget();
     gl::winset(viewer.window);
-    auto *camera = static_cast<VN_Camera *>(viewer.camera.data);
+    VN_Camera *camera = vn_cameraOf(&viewer.camera);
     if (viewer.callback)
         viewer.callback(viewer.scene, camera, VN_frameCurrent);
     VN_glClear(&viewer.look);
@@ -103,7 +103,7 @@ static int heldButton()
 // across and up are fractions of the picture's width and height.
 static void moveFreely(int button, float across, float up)
 {
-    const auto *camera = static_cast<const VN_Camera *>(viewer.camera.data);
+    const VN_Camera *camera = vn_cameraOf(&viewer.camera);
     if (button == gl::LEFTMOUSE)
         VN_camOrbit(viewer.scene, &viewer.camera, 2 * PI * across, PI * up);
     else if (button == gl::MIDDLEMOUSE)
@@ -169,7 +169,7 @@ static void navigate(const VN_Irect &area)
 static void frameAll()
 {
     const vn_OnScene scene(viewer.dictIndex, viewer.grafIndex);
-    VN_camFit(viewer.scene, &viewer.camera, nullptr, VN_cid.id[VN_CHAP_MODELS], 0);
+    VN_camFit(viewer.scene, &viewer.camera, nullptr, chapters::models, 0);
     draw();
 }
 
@@ -290,7 +290,7 @@ static void lookAround(__VN_Dialog *dialog)
 
 static bool runDialog(VN_Camera *camera)
 {
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return false;

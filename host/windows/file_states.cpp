@@ -26,7 +26,7 @@ FileStates::FileStates(const std::vector<std::string> &paths, const FileStates &
     }
 }
 
-bool FileStates::hold() const
+bool FileStates::isUnchanged() const
 {
     return std::all_of(states.begin(), states.end(),
                        [](const auto &file) { return stateOf(file.first) == file.second; });

@@ -12,9 +12,9 @@ class FileStates
 {
   public:
     FileStates() = default;
-    explicit FileStates(const std::vector<std::string> &paths,
-                        const FileStates &before = {}); // files in `before` keep their earlier state
-    bool hold() const; // false if a file was changed, replaced, deleted or made since
+    // Files in `before` keep their earlier state
+    explicit FileStates(const std::vector<std::string> &paths, const FileStates &before = {});
+    bool isUnchanged() const; // false if a file was changed, replaced, deleted or made since
 
   private:
     using State = std::array<int64_t, 7>; // all 0: the file doesn't exist

@@ -19,7 +19,7 @@
 #include "platform/hostkit/tool.h"
 #include "platform/viewkit/help.h"
 #include "platform/viewkit/widgets.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 
 using Clock = std::chrono::steady_clock;
 
@@ -44,18 +44,18 @@ static bool isButtonDown()
 // ---- Messages of the renderer
 
 static std::mutex heardGuard;
-static std::vector<std::string> heard; // errors since the last takeHeard()
-static std::string heardWarning;       // the last warning since takeWarning()
+static std::vector<std::string> newMessages; // errors since the last takeNewMessages()
+static std::string heardWarning;             // the last warning since takeWarning()
 static bool isRendering;
 static VN_MessageHandler othersHandler;
 
-static void hear(int kind, const char *text)
+static void receive(int kind, const char *text)
 {
     if (!isRendering && vn_tellsMissingPicture(text))
         return; // an input can replace it; renders report missing pictures themselves
     if (kind == VN_SEVERITY_ERROR) {
         const std::lock_guard lock(heardGuard);
-        heard.push_back(VN_utf8FromLatin(text));
+        newMessages.push_back(VN_utf8FromLatin(text));
     } else if (kind == VN_SEVERITY_WARNING) {
         const std::lock_guard lock(heardGuard);
         heardWarning = VN_utf8FromLatin(text);
@@ -64,10 +64,10 @@ static void hear(int kind, const char *text)
         othersHandler(kind, text);
 }
 
-static std::vector<std::string> takeHeard()
+static std::vector<std::string> takeNewMessages()
 {
     const std::lock_guard lock(heardGuard);
-    return std::exchange(heard, {});
+    return std::exchange(newMessages, {});
 }
 
 std::string Session::takeWarning()
@@ -94,7 +94,7 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, cons
     DK_MessageBase::recorder = &messages;
     DK_TimeSplineCanvas::changed = [](const DK_TimeSplineCanvas *canvas) { session->showCanvas(canvas); };
     DK_Tool::isUnwanted = [] { return session->isGivenUp = session->app.userGoesOn(); };
-    othersHandler = VN_statusSetHandler(hear);
+    othersHandler = VN_statusSetHandler(receive);
     DK_Tool::progressShown = [](float done) {
         if (secondsSince(session->start) < 0.3)
             return;
@@ -154,7 +154,7 @@ void Session::close(Widget window)
 {
     if (isClosing)
         return;
-    const Meanwhile asking(isClosing, true);
+    const TemporaryValue asking(isClosing, true);
     takeChanges();
     vk::takeTyped(panelWindow);
     const char *const question =
@@ -406,7 +406,7 @@ void Session::takeChanges()
         showTroubles();
     }
     if (std::exchange(loads, tool.loads) != tool.loads) {
-        ofScene = takeHeard();
+        ofScene = takeNewMessages();
         addInputs();
         showTroubles();
     }
@@ -498,7 +498,7 @@ void Session::setScale(float scale)
 
 bool Session::isPresent(const Rendered &rendered) const
 {
-    return rendered.frame == frame && rendered.settings == tool.discards && rendered.files.hold();
+    return rendered.frame == frame && rendered.settings == tool.discards && rendered.files.isUnchanged();
 }
 
 std::shared_ptr<const Session::Rendered> Session::kept() const
@@ -540,10 +540,10 @@ std::shared_ptr<const Session::Rendered> Session::render()
     const auto made = std::make_shared<Rendered>(Rendered{frame, tool.discards, {}, {}, {}, {}});
     const FileStates before(filesInUse()); // taken before the render, as a file can change meanwhile
     const size_t formerMessages = messages.size();
-    takeHeard();
+    takeNewMessages();
     start = Clock::now();
     try {
-        const Meanwhile rendering(isRendering, true);
+        const TemporaryValue rendering(isRendering, true);
         const DK_IRect2 whole = tool.defaultRect(static_cast<float>(frame));
         checkSize(whole.width(), whole.height());
         DK_Image picture = renderFrame(tool, static_cast<float>(frame));
@@ -560,7 +560,7 @@ std::shared_ptr<const Session::Rendered> Session::render()
     std::vector<std::string> &lacks = made->lacks;
     lacks.assign(messages.begin() + static_cast<ptrdiff_t>(formerMessages), messages.end());
     told = messages.size();
-    for (const std::string &sentence : takeHeard())
+    for (const std::string &sentence : takeNewMessages())
         if (std::find(lacks.begin(), lacks.end(), sentence) == lacks.end())
             lacks.push_back(sentence);
     const std::vector<std::string> ofInputs = inputTroubles();

@@ -117,8 +117,8 @@ class Session
     DK_Image readInput(const std::string &name, const std::string &path, int number); // number: of the frame
     std::string anyPictureOf(const std::string &path) const;
     std::vector<std::string> inputTroubles() const; // sentences on files that can't be read
-    std::optional<std::string>
-    pictureOf(unsigned leg) const; // path of an input's picture, if it was chosen here
+    // Path of an input's picture, if it was chosen here
+    std::optional<std::string> pictureOf(unsigned leg) const;
     std::vector<std::string> inputLines() const;
 
     VkApp &app;

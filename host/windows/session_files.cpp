@@ -11,7 +11,7 @@
 #include "host/windows/session.h"
 #include "platform/hostkit/tool.h"
 #include "platform/viewkit/widgets.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 
 // ---- Inputs
 
@@ -275,7 +275,7 @@ std::shared_ptr<const Session::Rendered> Session::inFullSize()
 {
     std::shared_ptr<const Rendered> picture;
     {
-        const Meanwhile full(kit.globalScale, 1.0f);
+        const TemporaryValue full(kit.globalScale, 1.0f);
         if (!showsCanvas)
             return render();
         fitCanvas(INT16_MAX);

@@ -10,13 +10,13 @@ namespace gl
 
 static std::vector<Vertex> cornersOf(Window &window, float x1, float y1, float x2, float y2)
 {
-    return {settleVertex(window, x1, y1, 0), settleVertex(window, x2, y1, 0), settleVertex(window, x2, y2, 0),
-            settleVertex(window, x1, y2, 0)};
+    return {transformVertex(window, x1, y1, 0), transformVertex(window, x2, y1, 0),
+            transformVertex(window, x2, y2, 0), transformVertex(window, x1, y2, 0)};
 }
 
 static void outlineBox(float x1, float y1, float x2, float y2)
 {
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     if (!window)
         return;
     // A box without width or height is drawn as one line, since a way forth and back would draw its pixels twice.
@@ -49,7 +49,7 @@ static bool upright(Window &window, const std::vector<Vertex> &corners, Spot &lo
 
 static void fillBox(float x1, float y1, float x2, float y2, bool bothCorners)
 {
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     if (!window)
         return;
 
@@ -124,9 +124,9 @@ static std::vector<Vertex> arcPoints(Window &window, float x, float y, float rad
     const double whole = turned || to == from ? turned : 3600;
 
     float size = 0;
-    const Vertex centre = settleVertex(window, x, y, 0);
+    const Vertex centre = transformVertex(window, x, y, 0);
     for (const Vertex &edge :
-         {settleVertex(window, x + radius, y, 0), settleVertex(window, x, y + radius, 0)}) {
+         {transformVertex(window, x + radius, y, 0), transformVertex(window, x, y + radius, 0)}) {
         Spot a, b;
         if (place(window, centre.at, a) && place(window, edge.at, b))
             size = std::max(size, std::hypot(float(b.x - a.x), float(b.y - a.y)) / 256);
@@ -138,15 +138,15 @@ static std::vector<Vertex> arcPoints(Window &window, float x, float y, float rad
     constexpr double TENTH = 3.14159265358979323846 / 1800;
     for (int i = 0; i <= steps; i++) {
         const double angle = (from + whole * i / steps) * TENTH;
-        points.push_back(settleVertex(window, x + radius * static_cast<float>(std::cos(angle)),
-                                      y + radius * static_cast<float>(std::sin(angle)), 0));
+        points.push_back(transformVertex(window, x + radius * static_cast<float>(std::cos(angle)),
+                                         y + radius * static_cast<float>(std::sin(angle)), 0));
     }
     return points;
 }
 
 static void outlineArc(float x, float y, float radius, int from, int to)
 {
-    const Settled window;
+    const FlushedWindow window;
     if (!window)
         return;
     std::vector<Vertex> points = arcPoints(*window, x, y, radius, from, to);
@@ -158,11 +158,11 @@ static void outlineArc(float x, float y, float radius, int from, int to)
 
 static void fillArc(float x, float y, float radius, int from, int to)
 {
-    const Settled window;
+    const FlushedWindow window;
     if (!window)
         return;
     std::vector<Vertex> points = arcPoints(*window, x, y, radius, from, to);
-    points.insert(points.begin(), settleVertex(*window, x, y, 0));
+    points.insert(points.begin(), transformVertex(*window, x, y, 0));
     drawFan(*window, points);
 }
 

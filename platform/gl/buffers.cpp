@@ -13,7 +13,7 @@ void drawmode(int planes)
 {
     if (recorded<drawmode>(__func__, planes))
         return;
-    const Restyled window;
+    const RestyledWindow window;
     if (!window)
         return;
     if (planes != NORMALDRAW && planes != OVERDRAW && planes != PUPDRAW)
@@ -24,14 +24,14 @@ void drawmode(int planes)
 int getdrawmode()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     const int modes[] = {NORMALDRAW, OVERDRAW, PUPDRAW};
     return window ? modes[window->drawn] : 0;
 }
 
 static void chooseBuffer(int buffer, int on)
 {
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->buffers = on ? window->buffers | buffer : window->buffers & ~buffer;
 }
 
@@ -50,14 +50,14 @@ void backbuffer(int on)
 int getbuffer()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window ? window->buffers : 0;
 }
 
 // A buffer that was never drawn into is empty, and can be swapped all the same.
 static void swap(int planes)
 {
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     if (!window)
         return;
     if (planes & NORMALDRAW && window->planes[NORMAL].twice)
@@ -83,7 +83,7 @@ void mswapbuffers(int planes)
 void samebuffers()
 {
     noted(__func__);
-    const Settled window(TELLS_CHANGES); // the visible picture doesn't change
+    const FlushedWindow window(TELLS_CHANGES); // the visible picture doesn't change
     if (!window)
         return;
     const int low = window->differLow, high = std::min(window->differHigh, window->height - 1);
@@ -106,7 +106,7 @@ void samebuffers()
 void gflush()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     showScreen();
 }
 
@@ -114,7 +114,7 @@ void finish()
 {
     noted(__func__);
     catchUp();
-    const Held window;
+    const LockedWindow window;
     showScreen();
 }
 
@@ -122,7 +122,7 @@ void gsync()
 {
     noted(__func__);
     {
-        const Held window;
+        const LockedWindow window;
         showScreen();
         if (!displayConnected())
             return;
@@ -160,7 +160,7 @@ void clear()
 {
     if (recorded<gl::clear>(__func__))
         return;
-    if (const Settled window; window)
+    if (const FlushedWindow window; window)
         fill(target(*window, CLEARS), window->bounds(), window->colour(), 0);
 }
 
@@ -168,7 +168,7 @@ void czclear(uint32_t colour, int z)
 {
     if (recorded<czclear>(__func__, colour, z))
         return;
-    const Settled window;
+    const FlushedWindow window;
     if (!window)
         return;
     fill(target(*window, CLEARS), window->bounds(), colour, 0);
@@ -179,7 +179,7 @@ void zclear()
 {
     if (recorded<zclear>(__func__))
         return;
-    if (const Settled window; window)
+    if (const FlushedWindow window; window)
         clearDepth(*window, Z_FAR);
 }
 
@@ -187,7 +187,7 @@ void sclear(int value)
 {
     if (recorded<sclear>(__func__, value))
         return;
-    const Settled window;
+    const FlushedWindow window;
     if (!window || thread().picking.buffer || window->drawn != NORMAL)
         return;
     if (window->stencilled.empty())
@@ -201,14 +201,14 @@ void zbuffer(int on)
 {
     if (recorded<zbuffer>(__func__, on))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->zTest = on;
 }
 
 int getzbuffer()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window && window->zTest;
 }
 
@@ -218,7 +218,7 @@ void zfunction(int function)
         return;
     if (function != 3 && function != 7)
         return wrongUse("unknown depth test");
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->zFunction = function;
 }
 
@@ -226,7 +226,7 @@ void lsetdepth(int zNear, int zFar)
 {
     if (recorded<lsetdepth>(__func__, zNear, zFar))
         return;
-    const Restyled window;
+    const RestyledWindow window;
     if (!window)
         return;
     window->zNear = std::clamp(zNear, 0, +Z_FAR);
@@ -239,7 +239,7 @@ void stencil(int on, int ref, int function, int mask, int fail, int zFail, int p
         return;
     if (on && function != 2 && function != 7)
         return wrongUse("unknown stencil test");
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->stencil = {on != 0, ref, function, mask, fail, zFail, pass};
 }
 
@@ -249,7 +249,7 @@ void acbuf(int operation, float value)
 {
     if (recorded<acbuf>(__func__, operation, value))
         return;
-    const Settled window;
+    const FlushedWindow window;
     if (!window || thread().picking.buffer || window->drawn != NORMAL)
         return;
     if (operation < 0 || operation > 3)

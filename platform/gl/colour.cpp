@@ -16,7 +16,7 @@ static void setColour(uint32_t colour, bool rgb)
         own.shape.next.lit = false;
         return;
     }
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     window->current().colour[rgb] = colour;
@@ -49,7 +49,7 @@ void color(int index)
 int getcolor()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window ? static_cast<int>(window->current().colour[0]) : 0;
 }
 
@@ -62,7 +62,7 @@ void RGBcolor(short red, short green, short blue)
 void gRGBcolor(short *red, short *green, short *blue)
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     split(window ? window->current().colour[1] : 0, red, green, blue);
 }
 
@@ -100,7 +100,7 @@ void c4f(const float *c)
 
 static void setMask(uint32_t mask, bool rgb)
 {
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->current().mask[rgb] = mask;
 }
 
@@ -113,7 +113,7 @@ void writemask(int mask)
 int getwritemask()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window ? static_cast<int>(window->current().mask[0]) : 0;
 }
 
@@ -126,7 +126,7 @@ void RGBwritemask(short red, short green, short blue)
 void gRGBmask(short *red, short *green, short *blue)
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     split(window ? window->current().mask[1] : 0, red, green, blue);
 }
 
@@ -138,7 +138,7 @@ void wmpack(uint32_t mask)
 
 // ---- Colour maps ----
 
-static uint32_t *mapEntry(const Held &window, int index)
+static uint32_t *mapEntry(const LockedWindow &window, int index)
 {
     const PlaneKind kind = window ? window->drawn : NORMAL;
     if (index < 0 || static_cast<uint32_t>(index) > INDEX_BITS[kind]) {
@@ -151,7 +151,7 @@ static uint32_t *mapEntry(const Held &window, int index)
 void mapcolor(int index, short red, short green, short blue)
 {
     noted(__func__, index, red, green, blue);
-    const Held window;
+    const LockedWindow window;
     if (uint32_t *entry = mapEntry(window, index)) {
         *entry = word(red, green, blue);
         screen().changeAll();
@@ -161,7 +161,7 @@ void mapcolor(int index, short red, short green, short blue)
 void getmcolor(int index, short *red, short *green, short *blue)
 {
     noted(__func__, index);
-    const Held window;
+    const LockedWindow window;
     const uint32_t *entry = mapEntry(window, index);
     split(entry ? *entry : 0, red, green, blue);
 }
@@ -174,7 +174,7 @@ void logicop(int operation)
         return;
     if (operation < 0 || operation > 15)
         return wrongUse("unknown logic operation");
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->logic = operation;
 }
 
@@ -186,7 +186,7 @@ void blendfunction(int source, int destination)
         if (function != BF_ZERO && function != BF_ONE && function != BF_SA && function != BF_MSA &&
             function != BF_C && function != BF_MC)
             return wrongUse("unknown blend function");
-    const Restyled window;
+    const RestyledWindow window;
     if (!window)
         return;
     window->blendSource = source;
@@ -197,7 +197,7 @@ void blendcolor(float red, float green, float blue, float alpha)
 {
     if (recorded<blendcolor>(__func__, red, green, blue, alpha))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->blendColour = word(red * 255, green * 255, blue * 255, alpha * 255);
 }
 

@@ -70,12 +70,12 @@ class QuietPipe
 };
 
 // A rectangle in pixels of the display
-struct Place {
+struct Rectangle {
     int x = 0, y = 0, width = 0, height = 0;
 };
 
 // The bits of a display pixel that hold one colour component
-struct Part {
+struct ColourBits {
     int first = 0, bits = 8;
 
     uint32_t of(uint32_t value) const { return value * 257 >> (16 - bits) << first; } // value: 0 to 255
@@ -85,17 +85,17 @@ struct Display {
     xcb_connection_t *server = nullptr;
     const xcb_screen_t *root = nullptr;
     xcb_window_t window = 0;
-    Place whole;                   // the whole display
+    Rectangle whole;               // the whole display
     bool fills = false;            // the window covers all of the display that is free
     bool hasTitle = true;          // the window manager gives the window a title bar
     bool follows = false;          // the screen follows the size of the window
-    Place place, now;              // as requested, and as the display reports it
+    Rectangle place, now;          // as requested, and as the display reports it
     bool isPlaced = false;         // the window manager has placed the window
     bool leavesPanelsFree = false; // keep the window off panels, which would cover it
     xcb_gcontext_t context = 0;
     xcb_atom_t protocols = 0, deleteWindow = 0;
     uint8_t depth = 0;
-    Part red, green, blue;
+    ColourBits red, green, blue;
     int pixelsInWord = 1; // 1 or 2
     bool swapped = false; // the display has the other byte order
     size_t mostWords = 0; // largest size of a request
@@ -148,7 +148,7 @@ static bool fitsPixels(const xcb_setup_t *setup, const xcb_screen_t *root)
             (f.data->bits_per_pixel == 32 || f.data->bits_per_pixel == 16))
             display.pixelsInWord = 32 / f.data->bits_per_pixel;
 
-    const auto part = [](uint32_t mask) { return Part{std::countr_zero(mask), std::popcount(mask)}; };
+    const auto part = [](uint32_t mask) { return ColourBits{std::countr_zero(mask), std::popcount(mask)}; };
     for (auto d = xcb_screen_allowed_depths_iterator(root); d.rem; xcb_depth_next(&d))
         for (auto v = xcb_depth_visuals_iterator(d.data); v.rem; xcb_visualtype_next(&v)) {
             if (v.data->visual_id != root->root_visual || v.data->_class != XCB_VISUAL_CLASS_TRUE_COLOR)
@@ -180,7 +180,7 @@ static void giveFrame(bool has)
 static void giveHints()
 {
     enum : uint32_t { USER_PLACE = 1, LEAST = 16, LARGEST = 32 };
-    const Place &place = display.place;
+    const Rectangle &place = display.place;
     std::vector<uint32_t> hints(18);
     if (display.follows) {
         hints[0] = USER_PLACE | LEAST;
@@ -213,7 +213,7 @@ static void openWindow()
     const xcb_screen_t *root = display.root;
     if (!display.follows)
         display.place = {0, 0, screen().width * screen().detail, screen().height * screen().detail};
-    const Place &place = display.now = display.place;
+    const Rectangle &place = display.now = display.place;
     display.depth = root->root_depth;
     display.window = xcb_generate_id(server);
     const uint32_t values[] = {
@@ -322,9 +322,9 @@ void closeDisplay()
 // ---- The size ----
 
 // The part of the display that panels leave free, or the whole display if that part is too small
-static Place freeArea()
+static Rectangle freeArea()
 {
-    const Place &whole = display.whole;
+    const Rectangle &whole = display.whole;
     const auto cookie = xcb_get_property(display.server, 0, display.root->root, atom("_NET_WORKAREA"),
                                          XCB_ATOM_CARDINAL, 0, 4);
     const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(display.server, cookie, nullptr));
@@ -336,14 +336,14 @@ static Place freeArea()
                              static_cast<int>(area[1]), static_cast<int>(area[1] + area[3]) - 1});
     return free.width() < LEAST_WIDTH || free.height() < LEAST_HEIGHT
                ? whole
-               : Place{free.left, free.bottom, free.width(), free.height()};
+               : Rectangle{free.left, free.bottom, free.width(), free.height()};
 }
 
 // Reads [=][WIDTHxHEIGHT][{+-}X{+-}Y]. Positions with a minus count from the right or lower edge.
-static bool readGeometry(const char *text, const Place &whole, Place &place)
+static bool readGeometry(const char *text, const Rectangle &whole, Rectangle &place)
 {
     text += *text == '=';
-    Place read = place;
+    Rectangle read = place;
     int used = 0, width, height;
     if (std::sscanf(text, "%5dx%5d%n", &width, &height, &used) == 2) {
         if (width < 1 || height < 1)
@@ -370,7 +370,7 @@ static bool readGeometry(const char *text, const Place &whole, Place &place)
 
 bool isgeometry(const char *text)
 {
-    Place place;
+    Rectangle place;
     return *text && readGeometry(text, place, place);
 }
 
@@ -394,7 +394,7 @@ void screensize(int width, int height, int detail)
 }
 
 // The display pixels along the side of a screen pixel: 2 where letters of 9 display pixels would be too small to read.
-static int detailOf(const Place &place)
+static int detailOf(const Rectangle &place)
 {
     constexpr int MANY_LINES = 1800;
     return display.whole.height >= MANY_LINES && place.width >= 2 * LEAST_WIDTH &&
@@ -403,7 +403,7 @@ static int detailOf(const Place &place)
                : 1;
 }
 
-static void fitScreen(const Place &place)
+static void fitScreen(const Rectangle &place)
 {
     const int detail = detailOf(place);
     setSize(std::max(place.width / detail, +LEAST_WIDTH), std::max(place.height / detail, +LEAST_HEIGHT),
@@ -412,9 +412,9 @@ static void fitScreen(const Place &place)
 
 // Moves the window off the panels if the free area has room for it. If there is no room for a title bar as well, the
 // window gets none.
-static void keepPanelsFree(const Place &free, int titleHeight)
+static void keepPanelsFree(const Rectangle &free, int titleHeight)
 {
-    Place &place = display.place;
+    Rectangle &place = display.place;
     const int across = free.width - place.width, down = free.height - place.height;
     if (across < 0 || down < 0)
         return;
@@ -430,8 +430,8 @@ bool filldisplay(const char *geometry)
     if (!reach() || lost())
         return false;
 
-    const Place whole = display.whole, free = freeArea();
-    Place &place = display.place = free;
+    const Rectangle whole = display.whole, free = freeArea();
+    Rectangle &place = display.place = free;
     display.follows = true;
     display.fills = !geometry || !readGeometry(geometry, whole, place);
     // A window that covers the free area or the whole display has no room for a title bar.
@@ -482,7 +482,7 @@ static int wordsOf(int pixels)
 // Converts composed pixels to the display's format. Pixels of 16 bits are packed at the start of the row.
 static void makeDisplayPixels(std::vector<uint32_t> &row)
 {
-    const Part red = display.red, green = display.green, blue = display.blue;
+    const ColourBits red = display.red, green = display.green, blue = display.blue;
     for (uint32_t &pixel : row)
         pixel = red.of(pixel & 0xff) | green.of(pixel >> 8 & 0xff) | blue.of(pixel >> 16 & 0xff);
     if (display.pixelsInWord == 1) {
@@ -556,7 +556,7 @@ static void send(const Columns &columns, int from, int end)
     }
     const int width = columns.right - columns.left + 1, stride = wordsOf(whole);
     const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
-    std::vector<uint32_t, Uncleared<uint32_t>> block;
+    std::vector<uint32_t, UninitializedAllocator<uint32_t>> block;
     for (int y = from; y < end; y += most) {
         const int rows = std::min(most, end - y);
         const uint32_t *pixels = display.shown.data() + static_cast<size_t>(y) * stride + columns.left;
@@ -724,14 +724,14 @@ static void keepInside()
         xcb_translate_coordinates_reply(display.server, cookie, nullptr));
     if (!corner)
         return;
-    const Place room = display.leavesPanelsFree ? freeArea() : display.whole;
+    const Rectangle room = display.leavesPanelsFree ? freeArea() : display.whole;
     resizeWindow(std::min(display.now.width, room.x + room.width - std::max<int>(corner->dst_x, 0)),
                  std::min(display.now.height, room.y + room.height - std::max<int>(corner->dst_y, 0)));
 }
 
 static void takeDisplaySize(int width, int height)
 {
-    const Place former = std::exchange(display.whole, {0, 0, width, height});
+    const Rectangle former = std::exchange(display.whole, {0, 0, width, height});
     if (display.now.width >= former.width && display.now.height >= former.height)
         resizeWindow(width, height);
     else
@@ -742,7 +742,7 @@ static void takeSize(const xcb_configure_notify_event_t &event)
 {
     if (event.window == display.root->root)
         return takeDisplaySize(event.width, event.height);
-    Place &now = display.now;
+    Rectangle &now = display.now;
     now.width = event.width;
     now.height = event.height;
     if (!display.hasTitle && (now.width < std::min(display.place.width, display.whole.width) ||

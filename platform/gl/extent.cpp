@@ -41,13 +41,13 @@ namespace
 {
 // The range of x/w and y/w of points in clip space, which differ from pixels only by scale
 struct Spread {
-    Four low = Four{} + INFINITY, high = Four{} - INFINITY;
+    Float4 low = Float4{} + INFINITY, high = Float4{} - INFINITY;
     bool isKnown = true;
 
-    void add(Four place)
+    void add(Float4 place)
     {
         isKnown &= place[3] > 0;
-        place /= Four{} + place[3];
+        place /= Float4{} + place[3];
         low = place < low ? place : low;
         high = place > high ? place : high;
     }
@@ -62,7 +62,7 @@ struct Spread {
 
 static Spread spreadOf(const Points &points, const Matrix &clip, size_t from, size_t end)
 {
-    Four rows[4];
+    Float4 rows[4];
     std::memcpy(rows, &clip, sizeof rows);
     Spread reach;
     const char *at = reinterpret_cast<const char *>(points.first) + from * points.stride;
@@ -85,7 +85,7 @@ void Extent::add(const Window &window, const Points &points, int margin)
     for (const Spread &part : parts)
         all.add(part);
     isKnown &= all.isKnown;
-    for (const Four &corner : {all.low, all.high})
+    for (const Float4 &corner : {all.low, all.high})
         if (isKnown && !parts.empty())
             add(window, Point{corner[0], corner[1], 0, 1}, margin);
 }
@@ -93,7 +93,7 @@ void Extent::add(const Window &window, const Points &points, int margin)
 unsigned changes()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return 0;
     drawWaiting(*window);

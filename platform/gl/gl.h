@@ -127,8 +127,8 @@ void zbuffer(int on);
 int getzbuffer();
 void zfunction(int function);        // 3: less or equal; 7: always
 void lsetdepth(int zNear, int zFar); // depths of the near and far plane, which may be equal
-void stencil(int on, int ref, int function, int mask, int fail, int zFail,
-             int pass);                 // functions 2 equal, 7 always; operations 0 keep, 2 replace
+// function: 2 equal, 7 always. Operations: 0 keep, 2 replace
+void stencil(int on, int ref, int function, int mask, int fail, int zFail, int pass);
 void acbuf(int operation, float value); // 0: clear, 1: add, 2: load, 3: return
 
 // ---- Matrices and viewports ----
@@ -145,7 +145,7 @@ void getmatrix(float matrix[4][4]);
 void multmatrix(const float matrix[4][4]);
 void translate(float x, float y, float z);
 void scale(float x, float y, float z);
-void rot(float degrees, char axis); // axis: 'x', 'y', 'z'
+void rot(float degrees, char axis);                                                 // axis: 'x', 'y', 'z'
 void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twist); // twist: 1/10 degrees
 
 void ortho2(float left, float right, float bottom, float top);
@@ -326,15 +326,15 @@ void texround(float s, float t);      // period after which a picture repeats on
 void tevdef(int number, int unused, const float *properties);
 void tevbind(int unused, int number);
 void texgen(int coordinate, int mode, const float *properties); // 0: off, 1: on, 4: selects the sphere map
-void fogvertex(int mode, const float *properties);              // 0: off, 1: on, 3: start, end, red, green, blue
+void fogvertex(int mode, const float *properties); // 0: off, 1: on, 3: start, end, red, green, blue
 void displacepolygon(float offset); // 1: pushes polygons back so that lines on them stay visible; 0: ends it
-void sinkpolygon(float steps);      // below 1024; if polygons coincide, the one with the fewest is visible; 0: off
+void sinkpolygon(float steps); // below 1024; if polygons coincide, the one with the fewest is visible; 0: off
 
 // ---- Pixels of the window, corners included ----
 
 void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels); // in index planes: the low bits
-int lrectread(int x1, int y1, int x2, int y2,
-              uint32_t *pixels); // returns the number of pixels read; pixels outside the window are unchanged
+// Returns the number of pixels read; pixels outside the window are unchanged
+int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels);
 void rectzoom(float x, float y); // for lrectwrite
 void readsource(int source);     // 0: the buffer drawn into, 1: the front buffer
 int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels); // visible pixels of the SCREEN

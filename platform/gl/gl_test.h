@@ -37,7 +37,7 @@ struct Person {
     std::function<bool()> isThere;
     std::function<std::vector<Step>()> act;
 };
-void seat(Person person, std::vector<Step> first = {}); // `first`: steps taken before `act` is called
+void simulateUser(Person person, std::vector<Step> first = {}); // `first`: steps taken before `act` is called
 
 // Returns the calls that this thread makes during `work`, such as "viewport(10, 109, 20, 69)".
 std::vector<std::string> record(const std::function<void()> &work);

@@ -8,13 +8,13 @@ namespace gl
 {
 
 // Each row is two hexadecimal digits, with the highest bit on the left. The bottom row comes first.
-struct Drawn {
+struct GlyphRows {
     const char *character;
     int below; // rows under the base line
     const char *rows;
 };
 
-static const Drawn INTERFACE[] = {
+static const GlyphRows INTERFACE[] = {
     {"!", 0, "10100010101010101010"},
     {"\"", 0, "00000000000000282828"},
     {"#", 0, "242424fe2424fe242424"},
@@ -131,7 +131,7 @@ static const Drawn INTERFACE[] = {
     {"\xfe", 2, "8080bcc2828282c2bc808080"},
 };
 
-static const Drawn SMALL[] = {
+static const GlyphRows SMALL[] = {
     {"!", 0, "2000202020202020"},
     {"\"", 0, "0000000000505050"},
     {"#", 0, "5050f85050f85050"},
@@ -322,13 +322,13 @@ static void addLatin(Font &font)
 }
 
 template <size_t N>
-static Font fixed(const Drawn (&table)[N], int width, int advance, int height)
+static Font fixed(const GlyphRows (&table)[N], int width, int advance, int height)
 {
     Font font;
     font.height = height;
     font.descender = 2;
     add(font, ' ', {0, 0, 0, 0, 0, static_cast<short>(advance)}, {});
-    for (const Drawn &drawn : table) {
+    for (const GlyphRows &drawn : table) {
         std::vector<uint16_t> rows;
         for (const char *c = drawn.rows; *c; c += 2)
             rows.push_back(static_cast<uint16_t>((digit(c[0]) << 4 | digit(c[1])) << 8));

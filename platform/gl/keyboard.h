@@ -28,8 +28,7 @@ class Keyboard
 
     // For a key that was pressed
     const Key *key(int code) const; // null: the key has no device
-    int typed(int code,
-              const Key *key) const; // a character of Latin-1; 0: none, or none yet after a dead key
+    int typed(int code, const Key *key) const; // of Latin-1; 0: none, or none yet after a dead key
 
   private:
     struct Release {

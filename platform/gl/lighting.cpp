@@ -49,7 +49,7 @@ static void makeGloss(Material &material)
 void lmdef(int kind, int number, int count, const float *properties)
 {
     noted(__func__, kind, number, count, std::vector<float>(properties, properties + std::max(count, 0)));
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
 
@@ -112,7 +112,7 @@ void lmbind(int target, int number)
 {
     if (recorded<lmbind>(__func__, target, number))
         return;
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
 

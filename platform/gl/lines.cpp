@@ -465,14 +465,14 @@ void setlinestyle(int number)
 {
     if (recorded<setlinestyle>(__func__, number))
         return;
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         window->lineStyle = number;
 }
 
 int getlstyle()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window ? window->lineStyle : 0;
 }
 
@@ -480,14 +480,14 @@ void linewidth(int pixels)
 {
     if (recorded<linewidth>(__func__, pixels))
         return;
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         window->lineWidth = std::clamp(pixels, 1, 255);
 }
 
 int getlwidth()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window ? window->lineWidth : 0;
 }
 
@@ -495,7 +495,7 @@ void linesmooth(int mode)
 {
     if (recorded<linesmooth>(__func__, mode))
         return;
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         window->smoothLines = mode != SML_OFF;
 }
 
@@ -503,7 +503,7 @@ void depthcue(int on)
 {
     if (recorded<depthcue>(__func__, on))
         return;
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         window->depthCue = on;
 }
 
@@ -512,7 +512,7 @@ void lRGBrange(int r1, int g1, int b1, int r2, int g2, int b2, int zNear, int zF
     if (recorded<lRGBrange>(__func__, r1, g1, b1, r2, g2, b2, zNear, zFar))
         return;
     const int range[] = {r1, g1, b1, r2, g2, b2, zNear, zFar};
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         std::copy_n(range, 8, window->cue);
 }
 

@@ -14,7 +14,7 @@ void mmode(int mode)
 {
     if (recorded<mmode>(__func__, mode))
         return;
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     if (mode != MSINGLE && mode != MVIEWING && mode != MTEXTURE)
@@ -31,7 +31,7 @@ void mmode(int mode)
 int getmmode()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window ? window->matrixMode : 0;
 }
 
@@ -39,7 +39,7 @@ void pushmatrix()
 {
     if (recorded<pushmatrix>(__func__))
         return;
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     if (window->stack.size() >= 100000)
@@ -51,7 +51,7 @@ void popmatrix()
 {
     if (recorded<popmatrix>(__func__))
         return;
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     if (window->stack.size() == 1)
@@ -70,21 +70,21 @@ void loadmatrix(const float matrix[4][4])
 {
     if (recorded<loadmatrix>(__func__, MatrixValues{given(matrix)}))
         return;
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         window->top() = given(matrix);
 }
 
 void getmatrix(float matrix[4][4])
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     const Matrix top = window ? window->top() : IDENTITY;
     std::memcpy(matrix, top.m, sizeof top.m);
 }
 
 static void premultiply(const Matrix &matrix)
 {
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         window->top() = matrix * window->top();
 }
 
@@ -138,7 +138,7 @@ void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twis
 
 static void project(const Matrix &matrix)
 {
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         (window->viewing ? window->projection : window->stack.back()) = matrix;
 }
 
@@ -220,11 +220,11 @@ void viewport(int left, int right, int bottom, int top)
 {
     if (recorded<viewport>(__func__, left, right, bottom, top))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->viewport = window->clip = boxOf(left, right, bottom, top);
 }
 
-static void answer(const Box &box, short *left, short *right, short *bottom, short *top)
+static void storeBox(const Box &box, short *left, short *right, short *bottom, short *top)
 {
     *left = static_cast<short>(box.left);
     *right = static_cast<short>(box.right);
@@ -235,15 +235,15 @@ static void answer(const Box &box, short *left, short *right, short *bottom, sho
 void getviewport(short *left, short *right, short *bottom, short *top)
 {
     noted(__func__);
-    const Held window;
-    answer(window ? window->viewport : Box{0, 0, 0, 0}, left, right, bottom, top);
+    const LockedWindow window;
+    storeBox(window ? window->viewport : Box{0, 0, 0, 0}, left, right, bottom, top);
 }
 
 void pushviewport()
 {
     if (recorded<pushviewport>(__func__))
         return;
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     if (window->viewports.size() >= 100000)
@@ -255,7 +255,7 @@ void popviewport()
 {
     if (recorded<popviewport>(__func__))
         return;
-    const Restyled window;
+    const RestyledWindow window;
     if (!window)
         return;
     if (window->viewports.empty())
@@ -268,15 +268,15 @@ void scrmask(int left, int right, int bottom, int top)
 {
     if (recorded<scrmask>(__func__, left, right, bottom, top))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->clip = boxOf(left, right, bottom, top);
 }
 
 void getscrmask(short *left, short *right, short *bottom, short *top)
 {
     noted(__func__);
-    const Held window;
-    answer(window ? window->clip : Box{0, 0, 0, 0}, left, right, bottom, top);
+    const LockedWindow window;
+    storeBox(window ? window->clip : Box{0, 0, 0, 0}, left, right, bottom, top);
 }
 
 } // namespace gl

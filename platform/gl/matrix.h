@@ -17,13 +17,13 @@ struct Point {
 inline constexpr Matrix IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
 // Four floats that are computed together
-using Four = float __attribute__((vector_size(16)));
+using Float4 = float __attribute__((vector_size(16)));
 
 inline Point operator*(const Point &p, const Matrix &a)
 {
-    Four rows[4];
+    Float4 rows[4];
     std::memcpy(rows, &a, sizeof rows);
-    const Four sum = p.x * rows[0] + p.y * rows[1] + p.z * rows[2] + p.w * rows[3];
+    const Float4 sum = p.x * rows[0] + p.y * rows[1] + p.z * rows[2] + p.w * rows[3];
     return {sum[0], sum[1], sum[2], sum[3]};
 }
 

@@ -90,7 +90,7 @@ void mapw(int object, int x, int y, float *x1, float *y1, float *z1, float *x2, 
         *value = 0;
     int width, height, before;
     {
-        const Held window;
+        const LockedWindow window;
         if (!window)
             return;
         width = window->width;
@@ -102,7 +102,7 @@ void mapw(int object, int x, int y, float *x1, float *y1, float *z1, float *x2, 
     const int stage = canvas(width, height);
     run(commandsOf(object));
     {
-        const Held window;
+        const LockedWindow window;
         Matrix back;
         const Matrix view = window ? window->stack.back() : IDENTITY;
         if (window && invert(window->viewing ? view * window->projection : view, back)) {

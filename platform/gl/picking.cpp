@@ -10,7 +10,7 @@ namespace gl
 
 static void begin(short *buffer, int size, bool region)
 {
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     Picking &picking = thread().picking;
     picking.buffer = buffer;
     picking.size = size;
@@ -27,7 +27,7 @@ static void begin(short *buffer, int size, bool region)
 }
 
 // Records a hit under the present names.
-static void settleHit(Picking &picking)
+static void recordHit(Picking &picking)
 {
     if (!picking.buffer || !picking.hit)
         return;
@@ -46,13 +46,13 @@ static void settleHit(Picking &picking)
 
 static int end()
 {
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     Picking &picking = thread().picking;
     if (!picking.buffer) {
         wrongUse("the end of a picking that was not begun");
         return 0;
     }
-    settleHit(picking);
+    recordHit(picking);
     picking.buffer = nullptr;
     return picking.overflow ? -1 : picking.records;
 }
@@ -87,11 +87,11 @@ int endpick(short *)
 template <class Change>
 static void rename(const Change &change)
 {
-    const Held window;
+    const LockedWindow window;
     Thread &own = thread();
     if (window && own.picking.buffer && (own.shape.kind == LINE || own.shape.kind == CLOSED_LINE))
         drawOpenLine(*window, own.shape);
-    settleHit(own.picking);
+    recordHit(own.picking);
     change(own.picking.names);
 }
 

@@ -53,7 +53,7 @@ static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_
 void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     if (!window || !pixels)
         return;
     const Box written = write(target(*window, CLEARS), x1, y1, x2, y2, pixels, window->zoomX, window->zoomY);
@@ -63,7 +63,7 @@ void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     if (!window || !pixels)
         return;
     const Box written = write(fine(target(*window, CLEARS)), x1, y1, x2, y2, pixels, 1, 1);
@@ -75,7 +75,7 @@ int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
     catchUp();
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     if (!window || !pixels)
         return 0;
 
@@ -112,7 +112,7 @@ void rectzoom(float x, float y)
         return;
     if (!(x > 0 && y > 0))
         return wrongUse("a zoom of nothing");
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     window->zoomX = x;
@@ -122,7 +122,7 @@ void rectzoom(float x, float y)
 void readsource(int source)
 {
     noted(__func__, source);
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         window->readFront = source != 0;
 }
 

@@ -82,7 +82,7 @@ Target target(Window &window, Use use)
         t.depth = made(window.depth, size, FARTHEST);
         t.depthAlways = window.zFunction == 7;
         if (use == FILLS && window.sink != 0 && !t.depthAlways)
-            t.sunk = made(window.sunk, size, Sunk{});
+            t.sunk = made(window.sunk, size, SinkingPolygon{});
     }
     if (window.drawn == NORMAL && window.stencil.on) {
         t.stencilled = made(window.stencilled, size, uint8_t{0});

@@ -49,8 +49,8 @@ struct Target {
     bool decal = false, fog = false;
     uint32_t fogColour = 0;
     float displace = 0, sink = 0;
-    uint16_t surface = 0; // as Window::surface
-    Sunk *sunk = nullptr; // null: polygons don't sink
+    uint16_t surface = 0;           // as Window::surface
+    SinkingPolygon *sunk = nullptr; // null: polygons don't sink
     bool isPerspective = false;
 
     bool blends() const { return rgb && (blendSource != BF_ONE || blendDestination != BF_ZERO); }
@@ -113,8 +113,8 @@ struct Corner {
 };
 
 struct CornerLook {
-    Four colour;
-    Four inverse; // texture coordinates over w, 1 over w, fog
+    Float4 colour;
+    Float4 inverse; // texture coordinates over w, 1 over w, fog
 };
 
 struct Triangle {
@@ -163,7 +163,7 @@ class Bands
 
 // Some of the waiting triangles, in drawing order
 struct Run {
-    uint32_t nbShared = 0;       // lower corner numbers belong to vertex arrays (Waiting::shared)
+    uint32_t nbShared = 0;       // lower corner numbers belong to vertex arrays (PendingDraws::shared)
     std::vector<Corner> corners; // numbered from nbShared on
     std::vector<CornerLook> looks;
     std::vector<Triangle> triangles;
@@ -190,10 +190,10 @@ struct ArrayDraw {
 
 // An allocator that doesn't clear large arrays, since they are filled completely for each picture.
 template <class T>
-struct Uncleared : std::allocator<T> {
+struct UninitializedAllocator : std::allocator<T> {
     template <class U>
     struct rebind {
-        using other = Uncleared<U>;
+        using other = UninitializedAllocator<U>;
     };
     template <class U, class... Args>
     void construct(U *at, Args &&...args)
@@ -219,7 +219,7 @@ struct PointDraw {
     uint64_t state = 0;           // the state given to drawlines
     int size = 0;                 // of the squares; for lines, the rows beside a line that it may cover
     uint16_t dashes = SOLID_LINE; // the line's pattern
-    size_t firstPlace = 0;        // the first of its points in Waiting::places
+    size_t firstPlace = 0;        // the first of its points in PendingDraws::places
     double *depths = nullptr;     // room for the depths of its points; null: not needed
     std::span<const Reach> reaches = {};
     // For each part, whether it may be visible; empty: all are
@@ -254,23 +254,24 @@ struct Coverage {
     size_t rowWords() const { return (static_cast<size_t>(viewport.width()) + 63) / 64; }
 };
 
-using PlacedPoints = std::vector<PlacedPoint, Uncleared<PlacedPoint>>;
+using PlacedPoints = std::vector<PlacedPoint, UninitializedAllocator<PlacedPoint>>;
 
-struct Waiting {
+struct PendingDraws {
     std::vector<PointDraw> points; // drawn before everything else
     PlacedPoints places;
-    std::vector<double, Uncleared<double>> depths;
+    std::vector<double, UninitializedAllocator<double>> depths;
     std::list<Coverage> coverages; // the last used one first
     std::vector<uint32_t> covered; // memory for making one
-    std::vector<Run> runs =
-        std::vector<Run>(1); // the first run is for single calls; runs beyond nbRuns are kept for later
+    // The first run is for single calls; runs beyond nbRuns are kept for later
+    std::vector<Run> runs = std::vector<Run>(1);
     size_t nbRuns = 1;
     std::vector<ArrayDraw> arrays; // drawn after the runs
     size_t nbInArrays = 0;         // number of triangles in `arrays`
-    std::vector<Corner, Uncleared<Corner>> shared;
-    std::vector<CornerLook, Uncleared<CornerLook>> sharedLooks; // filled only for corners that triangles need
-    std::vector<uint8_t, Uncleared<uint8_t>>
-        codes; // one for each shared corner: the planes of the view that it lies beyond
+    std::vector<Corner, UninitializedAllocator<Corner>> shared;
+    // filled only for corners that triangles need
+    std::vector<CornerLook, UninitializedAllocator<CornerLook>> sharedLooks;
+    // One for each shared corner: the planes of the view that it lies beyond
+    std::vector<uint8_t, UninitializedAllocator<uint8_t>> codes;
     std::vector<Target> targets;
 
     void addRuns(size_t count)
@@ -412,8 +413,8 @@ bool reachesInto(const Box &target, const Box &viewport, const Space &reach, int
 
 // ---- Figures ----
 
-void settleShape(Window &window, Shape &shape); // transforms the vertices so far, with the present state
-Vertex settleVertex(Window &window, float x, float y, float z);
+void transformShape(Window &window, Shape &shape); // transforms the vertices so far, with the present state
+Vertex transformVertex(Window &window, float x, float y, float z);
 
 void drawOpenLine(Window &window, Shape &shape); // draws the new vertices; more may follow
 void finishLine(Window &window, Shape &shape);
@@ -460,7 +461,7 @@ void shareOut(size_t count, const std::function<void(size_t)> &work);
 void shareRows(int first, int last, int width, const std::function<void(int, int)> &work);
 
 // Packs colour components from 0 to 255 into a word. Both branches round and clamp in the same way.
-inline uint32_t pack(Four colour)
+inline uint32_t pack(Float4 colour)
 {
     colour += 0.5f;
 #ifdef __SSE2__
@@ -476,7 +477,7 @@ inline uint32_t pack(Four colour)
 }
 inline uint32_t pack(const float colour[4])
 {
-    return pack(Four{colour[0], colour[1], colour[2], colour[3]});
+    return pack(Float4{colour[0], colour[1], colour[2], colour[3]});
 }
 
 } // namespace gl

@@ -73,7 +73,7 @@ void play(std::vector<Step> steps)
     settleScript();
 }
 
-void seat(Person person, std::vector<Step> first)
+void simulateUser(Person person, std::vector<Step> first)
 {
     play(std::move(first));
     const auto lock = lockScreen();

@@ -62,17 +62,17 @@ uint32_t *Screen::colourMap(PlaneKind kind)
     return kind == NORMAL ? colours.data() : kind == OVERLAY ? overlayColours.data() : popupColours.data();
 }
 
-Window::Window() : waiting(std::make_unique<Waiting>()) {}
+Window::Window() : waiting(std::make_unique<PendingDraws>()) {}
 Window::~Window() = default;
 
-Held::Held() : lock(lockOfAll), window(screen().find(thread().window))
+LockedWindow::LockedWindow() : lock(lockOfAll), window(screen().find(thread().window))
 {
     Shape &shape = thread().shape;
     if (window && !shape.given.empty())
-        settleShape(*window, shape);
+        transformShape(*window, shape);
 }
 
-Restyled::Restyled()
+RestyledWindow::RestyledWindow()
 {
     if (window)
         window->stale = true;
@@ -93,7 +93,7 @@ void changeRows(const Window &window, int low, int high)
     all.changedHigh = std::max(all.changedHigh, y + high);
 }
 
-Settled::Settled(Changes changes)
+FlushedWindow::FlushedWindow(Changes changes)
 {
     if (!window)
         return;

@@ -20,8 +20,8 @@ class ThreadTeam;
 
 // The state of the drawing layer: the screen with its windows, and the state of each thread.
 //
-// One lock guards everything here. A public function takes the lock once, by Held or Settled below, and must not call
-// another public function while it holds the lock.
+// One lock guards everything here. A public function takes the lock once, by LockedWindow or FlushedWindow below, and
+// must not call another public function while it holds the lock.
 namespace gl
 {
 
@@ -117,7 +117,7 @@ struct StencilTest {
 
 // For each pixel, the sinking polygon last seen there (sinkpolygon). Two such polygons are compared by their depths
 // before they sank. Steep polygons sink deeper, so the depths afterwards would show what lies behind along their edges
-struct Sunk {
+struct SinkingPolygon {
     int32_t left = -1;    // the pixel's depth after this polygon; if it has changed, something else was drawn
     int32_t depth = 0;    // depth of the polygon before it sank
     float step = 0;       // depth of one step of this polygon
@@ -125,7 +125,7 @@ struct Sunk {
     uint16_t surface = 0; // as Window::surface
 };
 
-struct Waiting;
+struct PendingDraws;
 class Extent;
 
 struct Window {
@@ -144,8 +144,8 @@ struct Window {
     bool rgb = false, rgbNext = false;
     int buffers = BCKBUFFER;
     bool readFront = false;
-    std::vector<int32_t> depth; // allocated when first needed
-    std::vector<Sunk> sunk;     // for each pixel, allocated when first needed
+    std::vector<int32_t> depth;       // allocated when first needed
+    std::vector<SinkingPolygon> sunk; // for each pixel, allocated when first needed
     std::vector<uint8_t> stencilled;
     std::vector<float> accumulated; // four numbers for each pixel
 
@@ -200,7 +200,7 @@ struct Window {
     uint32_t fogColour = 0;
 
     // Triangles wait until there are enough to share among the processors, or until their pixels are needed.
-    std::unique_ptr<Waiting> waiting;
+    std::unique_ptr<PendingDraws> waiting;
     bool stale = true;                               // the state has changed since the last target was made
     mutable unsigned changes = 0;                    // counts changes of pixels
     mutable int differLow = 0, differHigh = INT_MAX; // rows in which the front and back buffer may differ
@@ -282,10 +282,10 @@ struct Thread {
 Thread &thread();
 
 // Takes the lock, and finds the current window, which may be null. For calls that only change state.
-class Held
+class LockedWindow
 {
   public:
-    Held();
+    LockedWindow();
     Window *operator->() const { return window; }
     Window &operator*() const { return *window; }
     explicit operator bool() const { return window; }
@@ -296,19 +296,19 @@ class Held
 };
 
 // For calls that change where or how pixels are written.
-class Restyled : public Held
+class RestyledWindow : public LockedWindow
 {
   public:
-    Restyled();
+    RestyledWindow();
 };
 
 // Draws everything that waits, so that its pixels are there: for calls that read or write pixels. Such a call counts as
 // changing the whole window, unless it notes the changed rows itself (changeRows).
 enum Changes { CHANGES_ALL, TELLS_CHANGES };
-class Settled : public Held
+class FlushedWindow : public LockedWindow
 {
   public:
-    explicit Settled(Changes changes = CHANGES_ALL);
+    explicit FlushedWindow(Changes changes = CHANGES_ALL);
 };
 void changeRows(const Window &window, int low, int high);
 

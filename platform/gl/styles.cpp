@@ -24,7 +24,7 @@ void setpattern(int number)
 {
     if (recorded<setpattern>(__func__, number))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->pattern = number;
 }
 
@@ -59,7 +59,7 @@ void curorigin(int number, int x, int y)
 void setcursor(int number, int unused1, int unused2)
 {
     noted(__func__, number, unused1, unused2);
-    if (const Held window; window) {
+    if (const LockedWindow window; window) {
         window->cursor = number;
         cursorChanged();
     }
@@ -67,7 +67,7 @@ void setcursor(int number, int unused1, int unused2)
 
 static void showCursor(bool on)
 {
-    if (const Held window; window) {
+    if (const LockedWindow window; window) {
         window->cursorShown = on;
         cursorChanged();
     }

@@ -37,7 +37,7 @@ void font(int number)
 {
     if (recorded<font>(__func__, number))
         return;
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     if (!screen().fonts.count(number))
@@ -48,12 +48,12 @@ void font(int number)
 int getfont()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window ? window->font : 0;
 }
 
 // Callers may ask for text widths before any window is open; then the interface font counts.
-static const Font &present(const Held &window)
+static const Font &present(const LockedWindow &window)
 {
     return screen().fonts[window ? window->font : 1];
 }
@@ -73,7 +73,7 @@ static size_t nextCode(const char *&text)
 int strwidth(const char *text)
 {
     noted(__func__, text);
-    const Held window;
+    const LockedWindow window;
     const Font &font = present(window);
     int width = 0;
     for (const char *c = text; c && *c;) {
@@ -86,14 +86,14 @@ int strwidth(const char *text)
 int getheight()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return present(window).height;
 }
 
 int getdescender()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return present(window).descender;
 }
 
@@ -101,11 +101,11 @@ int getdescender()
 
 static void setPosition(float x, float y, float z)
 {
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     Spot spot;
-    window->textPlaced = place(*window, settleVertex(*window, x, y, z).at, spot);
+    window->textPlaced = place(*window, transformVertex(*window, x, y, z).at, spot);
     if (!window->textPlaced)
         return;
     window->textX = spot.column();
@@ -116,7 +116,7 @@ static void setPosition(float x, float y, float z)
 bool textplace(int *x, int *y)
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     if (!window || !window->textPlaced)
         return false;
     *x = window->textX;
@@ -176,7 +176,7 @@ void charstr(const char *text)
 {
     if (recorded<charstr>(__func__, Text{text ? text : ""}))
         return;
-    const Settled window(TELLS_CHANGES);
+    const FlushedWindow window(TELLS_CHANGES);
     if (!window || !text || !window->textPlaced)
         return;
 

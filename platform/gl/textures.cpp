@@ -27,7 +27,7 @@ void texdef2d(int number, int components, int width, int height, const void *pix
 {
     noted(__func__, number, components, width, height);
     (void)unused;
-    const Restyled window;
+    const RestyledWindow window;
     if (!window)
         return;
     if (number == 0 || (components != 3 && components != 4) || width < 0 || height < 0 || width > 32768 ||
@@ -57,7 +57,7 @@ void texbind(int unused, int number)
 {
     if (recorded<texbind>(__func__, unused, number))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->texture = number;
 }
 
@@ -65,7 +65,7 @@ void texround(float s, float t)
 {
     if (recorded<texround>(__func__, s, t))
         return;
-    if (const Restyled window; window) {
+    if (const RestyledWindow window; window) {
         window->round[0] = s;
         window->round[1] = t;
     }
@@ -74,7 +74,7 @@ void texround(float s, float t)
 void tevdef(int number, int unused, const float *properties)
 {
     noted(__func__, number, unused, properties ? properties[0] : 0);
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->decals[number] = properties && static_cast<int>(properties[0]) == TV_DECAL;
 }
 
@@ -82,7 +82,7 @@ void tevbind(int unused, int number)
 {
     if (recorded<tevbind>(__func__, unused, number))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->environment = number;
 }
 
@@ -90,7 +90,7 @@ void texgen(int coordinate, int mode, const float *properties)
 {
     if (recorded<texgen>(__func__, coordinate, mode, values<1>(properties)))
         return;
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     if (coordinate < 0 || coordinate > 1)
@@ -107,7 +107,7 @@ void fogvertex(int mode, const float *properties)
     if (mode == 3 ? recorded<fogvertex>(__func__, mode, given)
                   : recorded<fogvertex>(__func__, mode, values<1>(properties)))
         return;
-    const Restyled window;
+    const RestyledWindow window;
     if (!window)
         return;
     if (mode != 3) {
@@ -126,7 +126,7 @@ void displacepolygon(float offset)
 {
     if (recorded<displacepolygon>(__func__, offset))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         window->displace = offset;
 }
 
@@ -134,7 +134,7 @@ void sinkpolygon(float steps)
 {
     if (recorded<sinkpolygon>(__func__, steps))
         return;
-    if (const Restyled window; window) {
+    if (const RestyledWindow window; window) {
         window->sink = steps;
         window->surface++;
     }

@@ -75,7 +75,7 @@ struct Plane {
 class Filler
 {
   public:
-    Filler(const Waiting &all, const Run &of, const Triangle &which)
+    Filler(const PendingDraws &all, const Run &of, const Triangle &which)
         : waiting(all), run(of), triangle(which), to(all.targets[static_cast<size_t>(which.target)]),
           a(all.corner(of, which.corners[0])), b(all.corner(of, which.corners[1])),
           c(all.corner(of, which.corners[2]))
@@ -93,7 +93,7 @@ class Filler
         slope = std::fabs(dzx) + std::fabs(dzy);
         behind = static_cast<int32_t>(std::clamp(to.displace * (slope + 2 * FINE_Z), 0.0, double(FARTHEST)));
 
-        shares = Four{float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
+        shares = Float4{float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
         simple = to.simple();
     }
 
@@ -139,10 +139,10 @@ class Filler
         const CornerLook &first = waiting.look(run, triangle.corners[0]),
                          &second = waiting.look(run, triangle.corners[1]),
                          &third = waiting.look(run, triangle.corners[2]);
-        const auto slope = [this, &first, &second, &third](Four CornerLook::*part) {
-            const Four from = first.*part, up = second.*part - from, across = third.*part - from;
-            return Plane<Four>{from, up * shares[0] - across * shares[1],
-                               across * shares[2] - up * shares[3]};
+        const auto slope = [this, &first, &second, &third](Float4 CornerLook::*part) {
+            const Float4 from = first.*part, up = second.*part - from, across = third.*part - from;
+            return Plane<Float4>{from, up * shares[0] - across * shares[1],
+                                 across * shares[2] - up * shares[3]};
         };
         even = !to.rgb || (std::memcmp(&first.colour, &second.colour, sizeof first.colour) == 0 &&
                            std::memcmp(&first.colour, &third.colour, sizeof first.colour) == 0);
@@ -166,7 +166,7 @@ class Filler
         };
         const size_t at = static_cast<size_t>(y) * to.stride + x;
         int32_t *const there = to.depth ? to.depth + at : nullptr;
-        Sunk *const others = sinks ? to.sunk + at : nullptr;
+        SinkingPolygon *const others = sinks ? to.sunk + at : nullptr;
         const float step = sinks ? static_cast<float>(stepAt(zAt(first))) : 0;
         const uint16_t sink = static_cast<uint16_t>(to.sink * 64), surface = to.surface;
         const bool isPerspective = to.isPerspective;
@@ -186,7 +186,7 @@ class Filler
                 return deeper(z, sunkAndDisplaced) <= there[i];
             if (there[i] == FARTHEST)
                 return true;
-            const Sunk &other = others[i];
+            const SinkingPolygon &other = others[i];
             if (other.left != there[i]) // something else was drawn since
                 return deeper(z, sunk) <= there[i];
             if (other.surface == surface)
@@ -199,7 +199,7 @@ class Filler
         };
         const auto note = [=](int i, int32_t z, int32_t left) {
             // Field by field: the processor would wait for a record that is put together in memory first.
-            Sunk &own = others[i];
+            SinkingPolygon &own = others[i];
             own.left = left;
             own.depth = z;
             own.step = step;
@@ -267,7 +267,7 @@ class Filler
             uint32_t word = even ? flat : pack(colour + change * float(i));
             if (plain)
                 return word;
-            const Four there = inverse + f.inverses.dx * float(i);
+            const Float4 there = inverse + f.inverses.dx * float(i);
             const float w = 1 / there[2];
             if (f.to.texture)
                 word = f.textured(word, there[0] * w, there[1] * w);
@@ -278,7 +278,7 @@ class Filler
         const Filler &f;
         const uint32_t flat;
         const bool even, plain;
-        Four colour = {}, change = {}, inverse = {};
+        Float4 colour = {}, change = {}, inverse = {};
     };
 
     // Mixes the four bytes of two words, two at a time; part: 0..256.
@@ -377,7 +377,7 @@ class Filler
         return (mix(to.fogColour, colour, part) & 0xffffff) | (colour & 0xff000000);
     }
 
-    const Waiting &waiting;
+    const PendingDraws &waiting;
     const Run &run;
     const Triangle &triangle;
     const Target &to;
@@ -386,8 +386,8 @@ class Filler
     Plane<double> depth;
     double slope;   // change of the depth for one pixel
     int32_t behind; // how far the stored depth lies behind the real one
-    Plane<Four> colours, inverses;
-    Four shares; // weights of the differences between corners, for one pixel to the right and one up
+    Plane<Float4> colours, inverses;
+    Float4 shares; // weights of the differences between corners, for one pixel to the right and one up
     bool even, simple, hasColours = false;
     uint32_t flat;
 };
@@ -396,7 +396,7 @@ class Filler
 
 static constexpr int BAND = 32; // rows in a band
 
-static void fillTogether(Waiting &waiting, int height)
+static void fillTogether(PendingDraws &waiting, int height)
 {
     const size_t count = static_cast<size_t>(height + BAND - 1) / BAND;
     shareOut(waiting.nbRuns, [&](size_t i) {
@@ -418,7 +418,7 @@ static void fillTogether(Waiting &waiting, int height)
     });
 }
 
-static bool isWorthSharing(const Waiting &waiting)
+static bool isWorthSharing(const PendingDraws &waiting)
 {
     // For little work, starting threads would take longer. Triangles that are only picked may lie outside the window.
     constexpr int64_t ENOUGH = 1 << 14;
@@ -434,7 +434,7 @@ void drawWaiting(Window &window)
 {
     drawPointArrays(window);
     placeArrays(window);
-    Waiting &waiting = *window.waiting;
+    PendingDraws &waiting = *window.waiting;
     if (waiting.targets.empty())
         return;
 

@@ -54,15 +54,15 @@ bool placeCorner(const ClipFrame &frame, const Point &at, Corner &corner)
 CornerLook lookOf(const Vertex &v)
 {
     const float inverse = 1 / v.at.w;
-    return {Four{v.colour[0], v.colour[1], v.colour[2], v.colour[3]},
-            Four{v.texture[0] * inverse, v.texture[1] * inverse, inverse, v.fog * inverse}};
+    return {Float4{v.colour[0], v.colour[1], v.colour[2], v.colour[3]},
+            Float4{v.texture[0] * inverse, v.texture[1] * inverse, inverse, v.fog * inverse}};
 }
 
 // Puts triangles into a run.
 class Collector
 {
   public:
-    Collector(const Waiting &all, Run &into, const ClipFrame &place, int number)
+    Collector(const PendingDraws &all, Run &into, const ClipFrame &place, int number)
         : waiting(all), run(into), frame(place), target(number),
           box(all.targets[static_cast<size_t>(number)].box)
     {
@@ -142,7 +142,7 @@ class Collector
     }
 
   private:
-    const Waiting &waiting;
+    const PendingDraws &waiting;
     Run &run;
     const ClipFrame frame;
     const int target;
@@ -157,7 +157,7 @@ static void queue(Window &window, const std::vector<Vertex> &vertices, const Tri
 {
     drawPointArrays(window);
     placeArrays(window);
-    Waiting &waiting = *window.waiting;
+    PendingDraws &waiting = *window.waiting;
     if (waiting.runs[waiting.nbRuns - 1].nbShared)
         waiting.addRuns(1);
     Run &run = waiting.runs[waiting.nbRuns - 1];
@@ -243,7 +243,7 @@ static_assert(REACH_SIZE == 64 * CELL_SIZE);
 // A part of an array, which one processor handles at a time
 namespace
 {
-struct Part {
+struct DrawRange {
     const ArrayDraw *draw;
     size_t first, from, end; // first: number of the array's first corner among the shared corners
     bool isSmall = false;    // draws only the visible cells: a bit in `cells` for each CELL_SIZE triangles
@@ -252,7 +252,7 @@ struct Part {
 } // namespace
 
 template <class Visit>
-static void eachTriangle(const Part &part, const Visit &visit)
+static void eachTriangle(const DrawRange &part, const Visit &visit)
 {
     for (uint64_t left = part.cells; left; left &= left - 1) {
         const size_t from = part.from + CELL_SIZE * static_cast<size_t>(std::countr_zero(left));
@@ -312,7 +312,7 @@ static bool isWholeInView(const ArrayDraw &draw, const Box &target)
     return !any;
 }
 
-static void addPieces(std::vector<Part> &parts, const Part &all, const std::vector<char> &isSeen)
+static void addPieces(std::vector<DrawRange> &parts, const DrawRange &all, const std::vector<char> &isSeen)
 {
     for (size_t from = 0; from < all.end; from += PIECE)
         if (isSeen.empty() || isSeen[from / PIECE]) {
@@ -325,8 +325,8 @@ static void addPieces(std::vector<Part> &parts, const Part &all, const std::vect
 static constexpr int SPARE = 2; // margin in pixels
 
 // first: number of the first array's first corner among the shared corners
-static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &vertices,
-                    std::vector<Part> &triangles)
+static void partsOf(const PendingDraws &waiting, size_t first, std::vector<DrawRange> &vertices,
+                    std::vector<DrawRange> &triangles)
 {
     constexpr size_t LARGE = 8 * PIECE;
     for (const ArrayDraw &draw : waiting.arrays) {
@@ -354,7 +354,7 @@ static void partsOf(const Waiting &waiting, size_t first, std::vector<Part> &ver
 }
 
 // Finds the visible cells, and marks their vertices.
-static void findCells(Part &part, Waiting &waiting)
+static void findCells(DrawRange &part, PendingDraws &waiting)
 {
     const ArrayDraw &draw = *part.draw;
     const Box &target = waiting.targets[static_cast<size_t>(draw.target)].box;
@@ -369,7 +369,7 @@ static void findCells(Part &part, Waiting &waiting)
     });
 }
 
-static void placeVertices(const Part &part, Waiting &waiting)
+static void placeVertices(const DrawRange &part, PendingDraws &waiting)
 {
     const ArrayDraw &draw = *part.draw;
     for (size_t i = part.from; i < part.end; i++) {
@@ -386,7 +386,7 @@ static void placeVertices(const Part &part, Waiting &waiting)
 
 // Colours only the vertices that were marked: most triangles of a dense mesh cover no pixel, or lie outside the drawn
 // part.
-static void colourVertices(const Part &part, Waiting &waiting)
+static void colourVertices(const DrawRange &part, PendingDraws &waiting)
 {
     const ArrayDraw &draw = *part.draw;
     for (size_t i = part.from; i < part.end; i++)
@@ -395,7 +395,7 @@ static void colourVertices(const Part &part, Waiting &waiting)
                 lookOf(draw.stage(given(draw.arrays->vertices[i], draw.colouring, draw.colour)));
 }
 
-static void collectTriangles(const Part &part, Waiting &waiting, Run &run)
+static void collectTriangles(const DrawRange &part, PendingDraws &waiting, Run &run)
 {
     const ArrayDraw &draw = *part.draw;
     Collector collector(waiting, run, draw.frame, draw.target);
@@ -424,7 +424,7 @@ static void collectTriangles(const Part &part, Waiting &waiting, Run &run)
 
 void placeArrays(Window &window)
 {
-    Waiting &waiting = *window.waiting;
+    PendingDraws &waiting = *window.waiting;
     if (waiting.arrays.empty())
         return;
 
@@ -440,10 +440,10 @@ void placeArrays(Window &window)
     waiting.shared.resize(end);
     waiting.sharedLooks.resize(end);
     waiting.codes.resize(end);
-    std::vector<Part> vertices, triangles;
+    std::vector<DrawRange> vertices, triangles;
     partsOf(waiting, first, vertices, triangles);
-    if (std::ranges::any_of(triangles, &Part::isSmall)) {
-        for (const Part &part : vertices)
+    if (std::ranges::any_of(triangles, &DrawRange::isSmall)) {
+        for (const DrawRange &part : vertices)
             if (part.isSmall)
                 std::fill_n(waiting.codes.data() + part.first + part.from, part.end - part.from, uint8_t{0});
         shareOut(triangles.size(), [&](size_t i) {
@@ -486,7 +486,7 @@ static bool viewportClips(const Window &window)
 
 bool inview(const float *first, size_t count, size_t stride)
 {
-    const Held window;
+    const LockedWindow window;
     if (!window || thread().object || !viewportClips(*window))
         return true;
 
@@ -504,7 +504,7 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
 {
     if (!arrays || recorded<drawarrays>(__func__, arrays, colouring))
         return;
-    const Held window;
+    const LockedWindow window;
     if (!window || arrays->corners.size() < 3)
         return;
 
@@ -527,7 +527,7 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
     }
 
     drawPointArrays(*window);
-    Waiting &waiting = *window->waiting;
+    PendingDraws &waiting = *window->waiting;
     waiting.arrays.push_back({arrays, stage, fineFrame(*window), colouring, colour, presentTarget(*window)});
     waiting.nbInArrays += arrays->corners.size() / 3;
     constexpr size_t ENOUGH = 1 << 20;

@@ -11,7 +11,7 @@ namespace gl
 
 // ---- From the caller's coordinates to clip space ----
 
-void settleShape(Window &window, Shape &shape)
+void transformShape(Window &window, Shape &shape)
 {
     const VertexStage stage(window);
     for (const GivenVertex &given : shape.given) {
@@ -22,7 +22,7 @@ void settleShape(Window &window, Shape &shape)
     shape.given.clear();
 }
 
-Vertex settleVertex(Window &window, float x, float y, float z)
+Vertex transformVertex(Window &window, float x, float y, float z)
 {
     GivenVertex given = {x, y, z, window.next};
     given.state.colour = window.colour();
@@ -36,7 +36,7 @@ Vertex settleVertex(Window &window, float x, float y, float z)
 
 static void begin(ShapeKind kind)
 {
-    const Held window;
+    const LockedWindow window;
     Shape &shape = thread().shape;
     if (!window)
         return;
@@ -73,7 +73,7 @@ static void end(ShapeKind kind)
 {
     if (batchIsOpen() && endsInBatch(kind))
         return;
-    const Held window;
+    const LockedWindow window;
     Shape &shape = thread().shape;
     if (!window)
         return;
@@ -180,7 +180,7 @@ static void attribute(const Change &change)
     Thread &own = thread();
     if (own.shape.kind != NONE)
         return change(own.shape.next);
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         change(window->next);
 }
 
@@ -205,19 +205,19 @@ void t2f(const float *coordinates)
 
 static void lift(float x, float y, float z)
 {
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return;
     window->pen[0] = x;
     window->pen[1] = y;
     window->pen[2] = z;
-    window->penVertex = settleVertex(*window, x, y, z);
+    window->penVertex = transformVertex(*window, x, y, z);
     window->penFresh = true;
 }
 
 static void strike(float x, float y, float z, bool relative)
 {
-    const Settled window;
+    const FlushedWindow window;
     if (!window)
         return;
     float *pen = window->pen;
@@ -225,7 +225,7 @@ static void strike(float x, float y, float z, bool relative)
     pen[1] = relative ? pen[1] + y : y;
     pen[2] = relative ? pen[2] + z : z;
 
-    const Vertex to = settleVertex(*window, pen[0], pen[1], pen[2]);
+    const Vertex to = transformVertex(*window, pen[0], pen[1], pen[2]);
     Vertex from = to;
     from.at = window->penVertex.at;
     continueLine(*window, from, to, window->penFresh);

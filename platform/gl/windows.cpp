@@ -246,7 +246,7 @@ void gexit()
 void winset(int win)
 {
     noted(__func__, win);
-    const Held present; // settles an open shape, which still belongs to the former window
+    const LockedWindow present; // settles an open shape, which still belongs to the former window
     Thread &own = thread();
     if (win == own.window || (win && !screen().find(win)))
         return;
@@ -259,14 +259,14 @@ void winset(int win)
 int winget()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     return window ? window->number : 0;
 }
 
 void winposition(int x1, int x2, int y1, int y2)
 {
     noted(__func__, x1, x2, y1, y2);
-    const Settled window;
+    const FlushedWindow window;
     if (!window)
         return;
     screen().changeAll();
@@ -286,7 +286,7 @@ void winposition(int x1, int x2, int y1, int y2)
 void winmove(int x, int y)
 {
     noted(__func__, x, y);
-    const Settled window;
+    const FlushedWindow window;
     if (!window)
         return;
     screen().changeAll();
@@ -296,7 +296,7 @@ void winmove(int x, int y)
 
 static void restack(bool top)
 {
-    const Settled window;
+    const FlushedWindow window;
     if (!window || !window->onScreen)
         return;
     screen().changeAll();
@@ -320,7 +320,7 @@ void winpush()
 void wintitle(const char *title)
 {
     noted(__func__, title);
-    if (const Settled window; window) {
+    if (const FlushedWindow window; window) {
         window->title = title ? title : "";
         screen().changeAll();
     }
@@ -329,7 +329,7 @@ void wintitle(const char *title)
 void getorigin(int *x, int *y)
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     int left = 0, bottom = 0;
     if (window)
         screenPlace(*window, left, bottom);
@@ -340,7 +340,7 @@ void getorigin(int *x, int *y)
 void getsize(int *width, int *height)
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     *width = window ? window->width : 0;
     *height = window ? window->height : 0;
 }
@@ -349,7 +349,7 @@ void reshapeviewport()
 {
     if (recorded<reshapeviewport>(__func__))
         return;
-    if (const Restyled window; window)
+    if (const RestyledWindow window; window)
         wholeViewport(*window);
 }
 
@@ -357,7 +357,7 @@ void screenspace()
 {
     if (recorded<screenspace>(__func__))
         return;
-    const Restyled window;
+    const RestyledWindow window;
     if (!window)
         return;
     int x, y;
@@ -380,7 +380,7 @@ int detail()
 void everypixel(FineLines lines)
 {
     noted(__func__);
-    const Settled window;
+    const FlushedWindow window;
     const int detail = screen().detail;
     if (!window)
         return;
@@ -431,7 +431,7 @@ Image image(int win)
 {
     noted(__func__, win);
     catchUp();
-    const Held present;
+    const LockedWindow present;
     return imageOf(win);
 }
 
@@ -439,7 +439,7 @@ int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
     catchUp();
-    const Held present;
+    const LockedWindow present;
     const Image seen = imageOf(0);
     const Box asked = {std::min(x1, x2), std::max(x1, x2), std::min(y1, y2), std::max(y1, y2)};
     const Box read = common(asked, {0, screen().width - 1, 0, screen().height - 1});
@@ -456,7 +456,7 @@ int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels)
 static void configure(const char *name, const std::function<void(Window &)> &change)
 {
     noted(name);
-    if (const Held window; window)
+    if (const LockedWindow window; window)
         change(*window);
 }
 
@@ -483,7 +483,7 @@ void doublebuffer()
 void gconfig()
 {
     noted(__func__);
-    const Settled window;
+    const FlushedWindow window;
     if (!window)
         return;
 
@@ -558,7 +558,7 @@ void maxsize(int width, int height)
 int getdisplaymode()
 {
     noted(__func__);
-    const Held window;
+    const LockedWindow window;
     if (!window)
         return 0;
     const bool twice = window->planes[NORMAL].twice;

@@ -50,8 +50,8 @@ class DK_Tool
     // For hosts without panels: set() does what the user would do in the panel. Settings have the names that `write`
     // uses; "input" makes a leg for the named input, if there is none. Returns 0 if there is no such setting
     virtual int set(const char *setting, const char *value);
-    virtual std::string
-    whyUseless(const char *setting) const; // why a setting has no effect at present; empty: it has one
+    // Why a setting has no effect at present; empty: it has one
+    virtual std::string whyUseless(const char *setting) const;
     virtual int open(); // loads what the settings name, takes over its own settings; 0: something is missing
     virtual std::vector<std::string> inputNames() const; // values for "input"
 

@@ -36,8 +36,8 @@ Widget label(Widget parent, const char *name, const char *text);
 Widget button(Widget parent, const char *name, const char *text, const char *help, Action pressed);
 Widget toggle(Widget parent, const char *name, const char *text, const char *help, Action changed);
 Widget list(Widget parent, const char *name, int lines, const char *help); // with scroll bars
-void setLines(Widget list, const std::vector<std::string> &lines,
-              size_t selected); // line numbers start at 0; beyond the end: none
+// selected: a line from 0; beyond the end: none
+void setLines(Widget list, const std::vector<std::string> &lines, size_t selected);
 std::vector<size_t> selected(Widget list);
 void setLabel(Widget widget, const char *text);
 // Wraps a text to the label's width, and sets the height for its lines, but for `leastLines` at least

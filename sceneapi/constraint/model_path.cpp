@@ -24,7 +24,7 @@ int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path, co
                 return VN_error(VN_ERR_ERROR,
                                 "qln_modelRelationCreatePath(): A model cannot be its own path");
             if (VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, VN_REL_EXPLICIT_PATH,
-                                           VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr))
+                                           chapters::models, nullptr, nullptr))
                 return VN_error(VN_ERR_ERROR,
                                 "qln_modelRelationCreatePath(): Model already has Trajectory constraint, "
                                 "destroy that constraint before creating Path constraint");

@@ -162,7 +162,7 @@ int QLN_modelDestroyBranch(const QLN_Scene *scene, const QLN_Elem *element)
             while (leaf->son)
                 leaf = leaf->son;
             const bool isLast = leaf == top;
-            if (const int status = qln_elementDestroy(scene, VN_edGetElemFromModel(leaf, nullptr)))
+            if (const int status = qln_elementDestroy(scene, vn_elementOf(leaf)))
                 return status;
             if (isLast)
                 return 0;

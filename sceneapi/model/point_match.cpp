@@ -163,10 +163,10 @@ struct CellHash {
 };
 
 // Finds points by their position.
-class Places
+class PointFinder
 {
   public:
-    explicit Places(std::vector<VN_Vector> positions) : points(std::move(positions)), next(points.size())
+    explicit PointFinder(std::vector<VN_Vector> positions) : points(std::move(positions)), next(points.size())
     {
         for (int i = 0; i < int(points.size()); ++i) {
             int &first = cells.try_emplace(cellOf(points[i], 0), -1).first->second;
@@ -221,7 +221,7 @@ class Places
 };
 
 // The points of one geometry, and for each its counterpart in the other geometry, -1 for none yet
-struct Side {
+struct MatchedPoints {
     const Neighbours neighbours;
     std::vector<int> match;
 };
@@ -239,9 +239,9 @@ static std::vector<VN_Vector> positionsOf(VN_ModelType type, void *geometry)
 }
 
 // If several old points lie in one place, the first gets the new point.
-static void matchPlaces(VN_ModelType type, void *from, void *to, Side *old, Side *now)
+static void matchPlaces(VN_ModelType type, void *from, void *to, MatchedPoints *old, MatchedPoints *now)
 {
-    const Places places(positionsOf(type, to));
+    const PointFinder places(positionsOf(type, to));
     const std::vector<VN_Vector> before = positionsOf(type, from);
     for (size_t i = 0; i < before.size(); ++i) {
         const int found = places.find(before[i]);
@@ -256,7 +256,7 @@ static void matchPlaces(VN_ModelType type, void *from, void *to, Side *old, Side
 
 // Keeps the candidates that are also next to this point. For the first point, all its neighbours without counterpart
 // are candidates.
-static void narrow(const Side &side, int point, std::vector<int> *candidates)
+static void narrow(const MatchedPoints &side, int point, std::vector<int> *candidates)
 {
     const std::span<const int> around = side.neighbours.of(point);
     if (!candidates->empty()) {
@@ -284,7 +284,7 @@ static int propose(std::vector<int> *match, int point, int counterpart)
 
 // Matches points that lie next to matched ones: if a point and its counterpart have as many unmatched neighbours in
 // common, these belong together. New matches count from the next pass on. Returns how many there are
-static int matchAround(Side *old, Side *now)
+static int matchAround(MatchedPoints *old, MatchedPoints *now)
 {
     std::vector<int> oldMatch = old->match, newMatch = now->match, candidates, counterparts;
     int found = 0;
@@ -334,8 +334,8 @@ qln_PointMatch qln_matchPoints(VN_ModelType type, void *from, void *to)
     if (isSameBuild(type, from, to))
         return {identity(nbPoints), identity(nbPolygons)};
 
-    Side old = {neighboursOf(type, from), std::vector<int>(nbPoints, -1)};
-    Side now = {neighboursOf(type, to), std::vector<int>(vn_nbControlPoints(to, type), -1)};
+    MatchedPoints old = {neighboursOf(type, from), std::vector<int>(nbPoints, -1)};
+    MatchedPoints now = {neighboursOf(type, to), std::vector<int>(vn_nbControlPoints(to, type), -1)};
     matchPlaces(type, from, to, &old, &now);
     while (matchAround(&old, &now) > 0)
         ;

@@ -16,11 +16,11 @@ class AnimatedScene : public CurrentScene
         const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
         for (int i = 0; i < animation.nbElems; ++i) {
             __VN_Elem *elem = animation.elems[i];
-            auto *fcv = elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
+            fcurve *fcv = elem->hierLevel > 0 ? vn_curveOf(elem) : nullptr;
             if (elem->deleteState != 0)
                 continue;
             if (elem->hierLevel == 0) {
-                VN_hieranimDispose(static_cast<VN_HierAnim *>(elem->data));
+                VN_hieranimDispose(vn_animationOf(elem));
                 ::free(elem->data);
             }
             VN_fcurveDispose(&fcv);

@@ -208,7 +208,7 @@ TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
     std::string listed; // the curve added last comes first
     for (const __VN_GrafNode *node = VN_scngl->first; node; node = node->next)
         if (node->type == VN_GRAF_FCURVE) {
-            const auto *fcv = static_cast<const fcurve *>(node->data);
+            const fcurve *fcv = vn_curveOf(node);
             const std::string name = fcv->name;
             listed += name.substr(0, name.find('.')) + " " + std::to_string(fcv->type) + " ";
         }

@@ -146,7 +146,7 @@ TEST_F(Curves, CurvesAreTakenOutByTypeAndPlace)
             curves.push_back(animate(model, type, int(curves.size()) + 1));
         VN_edFcvFilterDispose(model, chapter(VN_CHAP_MODELS), group, relid, VN_FCV_MODEL_SCALING_X, c.match);
         for (size_t i = 0; i < curves.size(); ++i) {
-            const bool gone = VN_edGetElemFromAnimFile(curves[i], nullptr) == nullptr;
+            const bool gone = vn_elementOf(curves[i]) == nullptr;
             EXPECT_EQ(gone, c.gone.count(int(i)) > 0) << i;
             if (gone)
                 VN_fcurveDispose(&curves[i]);
@@ -183,7 +183,7 @@ TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
     animate(hand, VN_FCV_MODEL_SCALING_X);
     const auto curveOwner = [&](int i) { return std::string(elem(VN_CHAP_ANIMATION, i)->listNode->prefix); };
 
-    auto *shown = static_cast<fcurve *>(elem(VN_CHAP_ANIMATION, 2)->data);
+    fcurve *shown = vn_curveOf(elem(VN_CHAP_ANIMATION, 2));
     VN_getFcurveDname(shown, "hand");
 
     const int models = chapter(VN_CHAP_MODELS);

@@ -109,7 +109,7 @@ TEST_F(ElementReset, SharedCurvesStayWithTheOtherElement)
 {
     __VN_Model *dog = addModel("dog"), *cat = addModel("cat");
     fcurve *fcv = animate(dog, VN_FCV_MODEL_ROTATION_Y, {{0, 5}});
-    const int curve = VN_edGetElemFromAnimFile(fcv, nullptr)->index;
+    const int curve = vn_elementOf(fcv)->index;
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_ANIMATION),
                                      elemOf(cat)->index, curve, relationOf(fcv->type), 1, 2, nullptr, 1);
 
@@ -123,8 +123,7 @@ TEST_F(ElementReset, SharedCurvesStayWithTheOtherElement)
 TEST_F(ElementReset, ACurveStaysWithTheLightThatHasTheModelsNumber)
 {
     __VN_Model *dog = addModel("dog");
-    const int curve =
-        VN_edGetElemFromAnimFile(animate(dog, VN_FCV_MODEL_ROTATION_Y, {{0, 5}}), nullptr)->index;
+    const int curve = vn_elementOf(animate(dog, VN_FCV_MODEL_ROTATION_Y, {{0, 5}}))->index;
     const int lamp = add(VN_CHAP_LIGHTS, "lamp", nullptr);
     ASSERT_EQ(lamp, elemOf(dog)->index);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_LIGHTS), chapter(VN_CHAP_ANIMATION), lamp,
@@ -143,7 +142,7 @@ TEST_F(ElementReset, ANamedSelectionKeepsNoCurveAlive)
 {
     __VN_Model *dog = addModel("dog");
     animate(dog, VN_FCV_MODEL_TRANSLATION_Y);
-    const int curve = VN_edGetElemFromAnimFile(animate(dog, VN_FCV_MODEL_TRANSLATION_X), nullptr)->index;
+    const int curve = vn_elementOf(animate(dog, VN_FCV_MODEL_TRANSLATION_X))->index;
     const int selection = add(VN_CHAP_NSELECTIONS, "picked", nullptr);
     relate(VN_CHAP_NSELECTIONS, selection, VN_CHAP_ANIMATION, curve, VN_REL_SELECTION_MEMBER);
 

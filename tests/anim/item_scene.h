@@ -23,10 +23,10 @@ class ItemScene : public AnimatedScene
         std::vector<light *> lights;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
-                models.push_back(static_cast<__VN_Model *>(node->data));
+                models.push_back(vn_modelOf(node));
             else if (node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT ||
                      node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN)
-                lights.push_back(static_cast<light *>(node->data));
+                lights.push_back(vn_lightOf(node));
 
         VN_Camera *camera = VN_procData->camera;
         AnimatedScene::TearDown();

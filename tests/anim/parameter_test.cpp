@@ -89,9 +89,9 @@ class Parameters : public AnimatedScene
     {
         const int chapter = VN_attdictGetChapidFromFcurve(&VN_ATD, type);
         int index = 0;
-        if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
+        if (chapter == chapters::cameras)
             VN_edGetElemFromCamera(camera, &index);
-        if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        if (chapter == chapters::lights)
             VN_edGetElemFromLight(type == VN_FCV_SUN_TIME ? sun : spot, &index);
         return {chapter, index, -1, nullptr};
     }
@@ -189,9 +189,8 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
         EXPECT_NEAR(low, at(0), 1e-5) << attribute.name << " " << type; // ends with visible objects
         ++animated;
 
-        int curve = VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_ANIMATION], fcv);
-        VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], elem(VN_CHAP_ANIMATION, curve), curve,
-                                 -1, 0, 1);
+        int curve = VN_elemdictFindElemByData(dict, chapters::animation, fcv);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, elem(VN_CHAP_ANIMATION, curve), curve, -1, 0, 1);
         VN_fcurveDispose(&fcv);
     }
     EXPECT_GT(animated, 130);

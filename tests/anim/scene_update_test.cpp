@@ -335,8 +335,9 @@ class NodeOf
     {
         curves.push_back(VN_fcurveAllocate(type, nullptr));
         VN_fcurveAddKeyAfter(curves.back(), VN_fkeyCreate(0, value, 0, 0, 0), 0, 0, 1);
-        inputs.push_back({VN_cid.id[VN_CHAP_ANIMATION], 0, 0, 1, curves.back(), nullptr,
-                          vn_curveTarget(node.relation, type)});
+        inputs.push_back(
+            {chapters::animation, 0, 0, 1, curves.back(), nullptr, vn_curveTarget(node.relation, type)});
+        node.chapter = VN_fcvGetChapidFromType(type);
         node.inputs = inputs.data();
         node.nbInputs = int(inputs.size());
         return *this;

@@ -34,7 +34,7 @@ struct AnimatedBoolean : CurveScene {
     {
         for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
             if (node->type == VN_GRAF_MATERIAL)
-                materials.insert(static_cast<__VN_Material *>(node->data));
+                materials.insert(vn_materialOf(node));
     }
 
     __VN_Model *addBox(VN_Vector low, VN_Vector high, __VN_Model *father = nullptr)

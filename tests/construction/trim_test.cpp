@@ -193,7 +193,7 @@ TEST(Trim, LinesMeetTheSurfaceWhereTheyPassThroughIt)
         std::vector<vn_SurfaceHit> hits;
         const vn_BezierTree *tree = vn_nurbsSrfBezierTree(srf.get());
         ASSERT_TRUE(tree);
-        if (!tree->cast(origin, direction, &hits)) {
+        if (!tree->intersect(origin, direction, &hits)) {
             ++grazing;
             continue;
         }

@@ -73,8 +73,8 @@ TEST_F(ElementFiles, OfOthersStayWhenTheyAreLocked)
 
 TEST_F(ElementFiles, OfLatticesBelongToAModel)
 {
-    VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_LATTICES], VN_dbScnGetListNode("cage.1-0", nullptr, 0),
-                       nullptr, nullptr, 0, 0);
+    VN_elemdictAddElem(dict, chapters::lattices, VN_dbScnGetListNode("cage.1-0", nullptr, 0), nullptr,
+                       nullptr, 0, 0);
     __VN_Elem *elem = chapter(VN_CHAP_LATTICES)->elems[0];
     EXPECT_EQ(1, save(VN_CHAP_LATTICES, elem)); // the lattice has nothing to write
     EXPECT_FALSE(exists("db/LATTICES/cage.1-0.lat"));
@@ -84,8 +84,8 @@ TEST_F(ElementFiles, OfLatticesBelongToAModel)
     VN_RelDict rules;
     VN_reldictInit(&rules);
     char name[] = "BranchLattice";
-    VN_reldictAddRelation(&rules, name, 215, VN_cid.id[VN_CHAP_MODELS], VN_cid.id[VN_CHAP_LATTICES],
-                          VN_RELGR_GEOM, VN_RELGR_PARAM, 1, 32767, 0, 0, 0, 1, nullptr, 0);
+    VN_reldictAddRelation(&rules, name, 215, chapters::models, chapters::lattices, VN_RELGR_GEOM,
+                          VN_RELGR_PARAM, 1, 32767, 0, 0, 0, 1, nullptr, 0);
     VN_elemdictAddRelation(dict, &rules, 0, 0, 215, 1, 0);
     VN_Lattice cage = {};
     VN_Lattice *cages[] = {&cage};

@@ -113,7 +113,7 @@ class CurrentScene : public testing::Test
     }
 
     __VN_Elem *elem(VN_ChapKind kind, int index) { return VN_elemdictGetElem(dict, chapter(kind), index); }
-    __VN_Elem *elemOf(__VN_Model *model) { return VN_edGetElemFromModel(model, nullptr); }
+    __VN_Elem *elemOf(__VN_Model *model) { return vn_elementOf(model); }
 
     // The names of a chapter's elements: "-" for a free slot, "(name)" for a deleted element.
     std::string names(VN_ChapKind kind)
@@ -145,7 +145,7 @@ class CurrentScene : public testing::Test
         for (int group = 0; group < side.nbGroups; ++group)
             for (int i = 0; i < side.groups[group].nbRels; ++i) {
                 const VN_ARelation *rel = side.groups[group].rels[i];
-                const __VN_Elem *other = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+                const __VN_Elem *other = vn_elementAt(dict, *rel);
                 text += (text.empty() ? "" : ", ") + std::to_string(rel->id) + " " +
                         (other ? other->listNode->name : "nothing");
             }

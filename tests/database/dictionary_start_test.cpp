@@ -13,7 +13,7 @@ TEST(StartUp, MakesASceneAndReadsTheRelations)
     ASSERT_EQ(1, dict->chapters[0].nbElems);
     EXPECT_STREQ("no_name", dict->chapters[0].elems[0]->listNode->name);
     EXPECT_EQ(2, dict->chapters[0].elems[0]->isNew);
-    EXPECT_EQ(0, VN_cid.id[VN_CHAP_SCENES]);
+    EXPECT_EQ(0, chapters::scenes);
     EXPECT_EQ(33, VN_dbed.nbChapters);
     VN_elemdictDispose(&VN_dbed, 0);
 }
@@ -94,7 +94,7 @@ TEST_F(WholeScene, LosesWhatALoadLeftBehind)
 
     VN_elemdictRemoveAllSubScenes(dict);
     VN_elemdictRemoveAllInvalidElems(dict);
-    VN_elemdictRemoveAllEmptyAnim(dict, VN_cid.id[VN_CHAP_ANIMATION]);
+    VN_elemdictRemoveAllEmptyAnim(dict, chapters::animation);
     EXPECT_EQ("a.1-0 - ", names(VN_CHAP_SCENES));
     EXPECT_EQ("- here.1-0 made.1-0 ", names(VN_CHAP_MODELS));
     EXPECT_EQ("- root.1-0 member.1-0 ", names(VN_CHAP_ANIMATION));
@@ -108,7 +108,7 @@ TEST_F(WholeScene, IsCopiedWithTheSameIndexes)
     elem->srt[8] = 5;
     elem->schemX = 3;
     elem->selected = 1;
-    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_MODELS], chapter(VN_CHAP_MODELS)->elems[0], 0, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapters::models, chapter(VN_CHAP_MODELS)->elems[0], 0, -1, 0, 1);
 
     VN_ElemDict copy;
     VN_elemdictInit(&copy);

@@ -15,12 +15,12 @@
 // tests fail until the functions that read and write the record, and the table of fields (elementfile/records.cpp),
 // know it.
 
-struct Part {
+struct ByteRange {
     size_t from, size;
 };
 // clang-format off
-#define PART(member) Part{offsetof(Record, member), sizeof(Record::member)}
-#define UPPER_HALF(member) Part{offsetof(Record, member) + 2, 2} // files store 16 bits
+#define PART(member) ByteRange{offsetof(Record, member), sizeof(Record::member)}
+#define UPPER_HALF(member) ByteRange{offsetof(Record, member) + 2, 2} // files store 16 bits
 // clang-format on
 
 // The record lies in a union, since gcc 12 clears the wrong bytes for records that contain arrays of records.
@@ -37,13 +37,13 @@ static void clearPadding(Record *record)
 // The offset of the first field that differs after writing and reading, or -1. Parts that aren't in files keep the
 // values of a new record.
 template <class Record>
-static ptrdiff_t firstLost(Record *written, const std::vector<Part> &notInFiles,
+static ptrdiff_t firstLost(Record *written, const std::vector<ByteRange> &notInFiles,
                            int (*write)(const char *, float, Record *), Record *(*read)(const char *),
                            std::type_identity_t<void (*)(Record *)> dispose)
 {
     auto *bytes = reinterpret_cast<char *>(written);
     std::vector<char> filled(sizeof(Record), '?'); // gives floats of 0.75
-    for (const Part &part : notInFiles)
+    for (const ByteRange &part : notInFiles)
         std::copy_n(bytes + part.from, part.size, &filled[part.from]);
     std::copy(filled.begin(), filled.end(), bytes);
     clearPadding(written);
@@ -59,7 +59,7 @@ static ptrdiff_t firstLost(Record *written, const std::vector<Part> &notInFiles,
     std::vector<char> found(sizeof(Record));
     clearPadding(again);
     std::copy_n(reinterpret_cast<const char *>(again), sizeof(Record), found.begin());
-    for (const Part &part : notInFiles)
+    for (const ByteRange &part : notInFiles)
         std::copy_n(bytes + part.from, part.size, &found[part.from]);
 
     const auto differs = std::mismatch(found.begin(), found.end(), bytes).first;
@@ -72,7 +72,7 @@ static ptrdiff_t firstLost(Record *written, const std::vector<Part> &notInFiles,
 TEST(EveryField, OfAMaterialIsInItsFile)
 {
     using Record = __VN_Material;
-    const std::vector<Part> notInFiles = {
+    const std::vector<ByteRange> notInFiles = {
         PART(name),          PART(smoothing),      PART(scale),          PART(ambient.alpha),
         PART(diffuse.alpha), PART(specular.alpha), PART(specularTable),  PART(reflectBlur),
         PART(transpBlur),    PART(renderFlags),    PART(next),           PART(former),
@@ -87,10 +87,10 @@ TEST(EveryField, OfAMaterialIsInItsFile)
 TEST(EveryField, OfASolidTextureIsInItsFile)
 {
     using Record = __VN_Texture3D;
-    const std::vector<Part> notInFiles = {PART(name),         UPPER_HALF(kind),   UPPER_HALF(nbIter),
-                                          PART(txt3d),        PART(tform),        PART(effectFlags),
-                                          PART(spareFactorA), PART(spareFactorB), PART(renderFactors),
-                                          PART(udf),          PART(userData),     PART(leftAlone)};
+    const std::vector<ByteRange> notInFiles = {PART(name),         UPPER_HALF(kind),   UPPER_HALF(nbIter),
+                                               PART(txt3d),        PART(tform),        PART(effectFlags),
+                                               PART(spareFactorA), PART(spareFactorB), PART(renderFactors),
+                                               PART(udf),          PART(userData),     PART(leftAlone)};
     EXPECT_EQ(-1,
               firstLost(VN_texture3DAllocate(), notInFiles, VN_texture3DWriteBinaryFile,
                         VN_texture3DReadBinaryFile, [](Record *texture) { VN_txt3dFree(nullptr, texture); }));
@@ -99,7 +99,7 @@ TEST(EveryField, OfASolidTextureIsInItsFile)
 TEST(EveryField, OfAPictureTextureIsInItsFile)
 {
     using Record = __VN_LclMap;
-    const std::vector<Part> notInFiles = {
+    const std::vector<ByteRange> notInFiles = {
         PART(picName),     PART(name),         PART(fileName), PART(frameName),   PART(mapEntry),
         PART(window),      PART(windowFrac),   PART(uFactor),  PART(vFactor),     PART(uOffsetFrac),
         PART(vOffsetFrac), PART(uFlip),        PART(vFlip),    PART(geo),         PART(ctr),

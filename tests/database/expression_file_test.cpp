@@ -17,7 +17,7 @@ class ExpressionFiles : public SavedScene
         SavedScene::TearDown();
     }
 
-    __VN_Model *model(int index) { return static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data); }
+    __VN_Model *model(int index) { return vn_modelOf(elem(VN_CHAP_MODELS, index)); }
 };
 
 // After a load and another save, all files of a scene are the same, and so are its pictures.
@@ -94,7 +94,7 @@ TEST_F(ExpressionFiles, AreWrittenWithoutNamesOfElements)
     show("wheel");
     char name[] = "A", text[] = "axle1.rotx";
     addFormula("wheel1.rotz -= 2.50 * ( A + wheel1.rotx )", {{name, text}});
-    const auto *expression = static_cast<VN_Expression *>(elem(VN_CHAP_EXPRESSIONS, 1)->data);
+    const VN_Expression *expression = vn_expressionOf(elem(VN_CHAP_EXPRESSIONS, 1));
     EXPECT_EQ(
         "MOD  rotz ret_el \n"
         "    ( \n"

@@ -157,7 +157,7 @@ TEST_F(Versions, AreFoundWhereverTheyLieInTheChapter)
     VN_dbChapterGetSubDirs(db, list, 1);
     const char *subdir;
     const auto find = [&](__VN_Elem *elem, int retry) {
-        return VN_dbFileFindInChapter(db, dict, list, VN_cid.id[VN_CHAP_MODELS], elem, &subdir, retry);
+        return VN_dbFileFindInChapter(db, dict, list, chapters::models, elem, &subdir, retry);
     };
 
     __VN_Elem *moved = addElement(VN_CHAP_MODELS, "a.1-0");

@@ -95,7 +95,7 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     expression->data = input->data = nullptr;
 
     // Without an owner, the file contains what it was loaded with.
-    auto *own = static_cast<VN_HierAnim *>(file->data);
+    VN_HierAnim *own = vn_animationOf(file);
     VN_hieranimAddElem(own, "ghost", -1);
     VN_hieranimAddItem(own, VN_hieranimAddElem(own, "hand", 0), 0, -1, -1, 1,
                        elem(VN_CHAP_ANIMATION, 1)->data);

@@ -29,7 +29,7 @@ class Listing : public DatabaseFolder
     }
     std::string list(const char *suffix, int parse, int recurse)
     {
-        VN_dbChapterListElements(db, dict, suffix, VN_cid.id[VN_CHAP_MODELS], parse, recurse);
+        VN_dbChapterListElements(db, dict, suffix, chapters::models, parse, recurse);
         return names(*chapter(VN_CHAP_MODELS));
     }
 };

@@ -27,7 +27,7 @@ class MissingElements : public SceneTest
         VN_elemdictAddRelation(&dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
     }
 
-    __VN_Model *object(int index) { return static_cast<__VN_Model *>(model(index)->data); }
+    __VN_Model *object(int index) { return vn_modelOf(model(index)); }
 
     std::string replace(VN_ChapKind kind, int index)
     {

@@ -59,7 +59,7 @@ struct ModelRecord : DynamicsScene {
             snprintf(materials.back()->name, sizeof materials.back()->name, "%s", name);
             VN_graflistAddData(list, materials.back(), VN_GRAF_MATERIAL, 0);
         }
-        vn_modelWear(box, std::span(materials).first(1));
+        vn_modelSetMaterials(box, std::span(materials).first(1));
         setPoints(VN_klusterAddToList(box, strdup("corner"), 1), {1, 2});
         setPoints(VN_klusterAddToList(box, strdup("edge"), 1), {0, 1, 3});
         addUserData(&box->userData, "note", "mine");
@@ -108,13 +108,13 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         {4, "scaled", [&] { return box->scal.x = 2, box; }},
         {5, "turned", [&] { return box->vrot.y = 1, box; }},
         {6, "moved", [&] { return box->trans.z = 7, box; }},
-        {7, "another material", [&] { return vn_modelWear(box, std::span(materials).last(1)), box; }},
-        {7, "none", [&] { return vn_modelWear(box, std::span<__VN_Material *const>()), box; }},
+        {7, "another material", [&] { return vn_modelSetMaterials(box, std::span(materials).last(1)), box; }},
+        {7, "none", [&] { return vn_modelSetMaterials(box, std::span<__VN_Material *const>()), box; }},
         {8, "a texture",
          [&] {
              __VN_LclMap *texture = VN_textureAllocate();
              VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
-             return vn_modelWear(box, std::span(&texture, 1)), box;
+             return vn_modelSetTextures(box, std::span(&texture, 1)), box;
          }},
         {9, "a solid texture",
          [&] {

@@ -81,7 +81,7 @@ TEST_F(NamedSelections, ComeBackWithTheirScene)
     create("tag", VN_NSEL_USERTAG, {b});
     __VN_GrafNode *node = create("mixed", VN_NSEL_SELECTION, {a});
     int own, index;
-    VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), &own);
+    VN_edGetElemFromNSelection(vn_selectionOf(node), &own);
     VN_edGetElemFromAnimFile(curve, &index);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_NSELECTIONS), chapter(VN_CHAP_ANIMATION),
                                      own, index, VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
@@ -90,10 +90,10 @@ TEST_F(NamedSelections, ComeBackWithTheirScene)
     ASSERT_EQ(load(db, "held.1-0"), 1);
 
     ASSERT_EQ(names(VN_CHAP_NSELECTIONS), "mixed tag");
-    EXPECT_EQ(static_cast<VN_NamedSelection *>(elem(VN_CHAP_NSELECTIONS, 1)->data)->type, VN_NSEL_USERTAG);
+    EXPECT_EQ(vn_selectionOf(elem(VN_CHAP_NSELECTIONS, 1))->type, VN_NSEL_USERTAG);
     const std::vector<__VN_Elem *> curves =
         vn_relatedElems(dict, elem(VN_CHAP_NSELECTIONS, 0), 1, VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER,
                         chapter(VN_CHAP_ANIMATION));
     ASSERT_EQ(curves.size(), 1u);
-    EXPECT_EQ(static_cast<fcurve *>(curves[0]->data)->type, VN_FCV_MODEL_ROTATION_Y);
+    EXPECT_EQ(vn_curveOf(curves[0])->type, VN_FCV_MODEL_ROTATION_Y);
 }

@@ -319,7 +319,7 @@ TEST_F(Reconnect, WeightCurvesAreNamedAfterTheirShape)
     vn_edUpdateWeightFcvNames(dict);
     for (const int number : {0, 1}) {
         const std::string name = VN_fcvGetName(curves[number]) + std::to_string(number);
-        EXPECT_EQ(name, VN_edGetElemFromAnimFile(curves[number], nullptr)->listNode->name);
+        EXPECT_EQ(name, vn_elementOf(curves[number])->listNode->name);
         EXPECT_EQ("walkingS." + name, curves[number]->name);
     }
     VN_edFcvDispose(&keys, chapter(VN_CHAP_SHAPES), VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS,

@@ -107,9 +107,9 @@ class SavedScene : public CurrentScene
             keep(static_cast<__VN_Material *>(material)->texture2D);
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_SELECTION)
-                vn_nselectionDispose(static_cast<VN_NamedSelection *>(node->data));
+                vn_nselectionDispose(vn_selectionOf(node));
         for (const __VN_GrafNode *node = list->first; node; node = node->next) // commands make models, too
-            if (__VN_Model *model = vn_grafnodeModel(node);
+            if (__VN_Model *model = vn_modelOf(node);
                 model && !model->father && std::find(models.begin(), models.end(), model) == models.end())
                 models.push_back(model);
         VN_graflistClear(list);
@@ -155,7 +155,7 @@ class SavedScene : public CurrentScene
         models.clear();
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
             const __VN_Elem *found = elem(VN_CHAP_MODELS, i);
-            auto *model = found ? static_cast<__VN_Model *>(found->data) : nullptr;
+            __VN_Model *model = vn_modelOf(found);
             if (model && !model->father)
                 models.push_back(model);
         }
@@ -190,7 +190,7 @@ class SavedScene : public CurrentScene
         for (int i = 0; i < animation.nbElems; ++i) {
             __VN_Elem *found = animation.elems[i];
             if (found->data && found->hierLevel == 0) {
-                auto *anim = static_cast<VN_HierAnim *>(found->data);
+                VN_HierAnim *anim = vn_animationOf(found);
                 for (int e = 0; e < anim->nbElems; ++e)
                     for (int item = 0; item < anim->elems[e].nbItems; ++item)
                         if (anim->elems[e].kind[item] == 0) // static values are freed with the list

@@ -278,7 +278,7 @@ TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
     ASSERT_EQ(1, load(db, "town.3-0"));
     const __VN_GrafNode *node = VN_grafnodeGetByName(list, name.c_str(), VN_GRAF_MODEL);
     ASSERT_TRUE(node);
-    EXPECT_EQ(vn_grafnodeModel(node)->son->trans.x, place);
+    EXPECT_EQ(vn_modelOf(node)->son->trans.x, place);
 }
 
 // Padding bytes in the records of keys may differ between copies.
@@ -364,7 +364,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     const auto state = [this] {
         std::map<std::string, std::vector<float>> found;
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
-            auto *model = static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, i)->data);
+            __VN_Model *model = vn_modelOf(elem(VN_CHAP_MODELS, i));
             std::vector<float> &numbers = found[elem(VN_CHAP_MODELS, i)->listNode->name];
             numbers.assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
             for (const int32_t *setting : vn_relChainSettings(model))
@@ -418,8 +418,7 @@ TEST_F(SavedState, ElementsOfOneNameKeepTheirOwnCurves)
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_LIGHTS})
         for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i) {
             __VN_Elem *found = elem(kind, i);
-            const float x = kind == VN_CHAP_MODELS ? static_cast<__VN_Model *>(found->data)->trans.x
-                                                   : static_cast<light *>(found->data)->start;
+            const float x = kind == VN_CHAP_MODELS ? vn_modelOf(found)->trans.x : vn_lightOf(found)->start;
             EXPECT_FLOAT_EQ(*found->listNode->prefix == 'h' ? 3 : 7, x) << found->listNode->fullName;
         }
 }

@@ -30,6 +30,7 @@ TEST_F(AddElement, OnlyTheSceneHasACamera)
     VN_Camera own = {}, other = {};
     own.name = strdup("eye");
     VN_procData->camera = &own;
+    node.type = VN_GRAF_CAMERA, interest.type = VN_GRAF_CAMERA_INTEREST;
     node.data = interest.data = &other;
     VN_edAddCamera(&node, &interest, 1);
     EXPECT_EQ("", names(VN_CHAP_CAMERAS));
@@ -49,6 +50,7 @@ TEST_F(AddElement, LightsAlwaysGetAFreeName)
     strcpy(spot.name, "lamp");
     strcpy(point.name, "a_name_as_long_as_it_can_be__");
     node.data = interest.data = &spot;
+    node.type = VN_GRAF_SPOT, interest.type = VN_GRAF_SPOT_INTEREST;
     VN_edAddLight(&node, &interest, 0);
     EXPECT_EQ("lamp1 lamp1_int1", names(VN_CHAP_LIGHTS));
     EXPECT_EQ("2110 lamp1_int1", relations(elem(VN_CHAP_LIGHTS, 0)));
@@ -66,8 +68,10 @@ TEST_F(AddElement, MaterialsAndTexturesAreAddedOnce)
     __VN_LclMap texture = {};
     strcpy(material.name, "red");
     texture.picName = strdup("NO_NAME");
+    node.type = VN_GRAF_MATERIAL;
     EXPECT_EQ(1, VN_edAddMaterial(&node, 0, &material));
     EXPECT_EQ(0, VN_edAddMaterial(&node, 0, &material));
+    node.type = VN_GRAF_TEXTURE2D;
     EXPECT_EQ(1, VN_edAddTexture2D(&node, 0, &texture));
     EXPECT_EQ(0, VN_edAddTexture2D(&node, 0, &texture));
     EXPECT_EQ("red", names(VN_CHAP_MATERIALS));

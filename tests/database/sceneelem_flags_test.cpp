@@ -18,7 +18,7 @@ class ElementFlags : public CurrentScene
     {
         __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         for (__VN_GrafNode *each = list->first; each; each = each->next)
-            static_cast<__VN_Model *>(each->data)->changed = 0;
+            vn_modelOf(each)->changed = 0;
         return node;
     }
 

@@ -167,7 +167,7 @@ TEST_F(Shaders, AnotherInstanceTakesTheElementOver)
     next->dirty = 1;
     VN_edReplaceUDF(old, next, chapter(VN_CHAP_MATERIAL_SHADERS));
     EXPECT_EQ("550 matt", relations(elem(VN_CHAP_MATERIALS, 0)));
-    EXPECT_EQ(elem(VN_CHAP_MATERIAL_SHADERS, 0), VN_edGetElemFromUDF(next, nullptr));
+    EXPECT_EQ(elem(VN_CHAP_MATERIAL_SHADERS, 0), vn_elementOf(next));
     EXPECT_EQ(5, elem(VN_CHAP_MATERIAL_SHADERS, 0)->dirty);
 }
 

@@ -50,11 +50,11 @@ TEST(TextConversion, LeavesBinaryFilesToTheirPrograms)
     }
 
     strcpy(path, "/db/shot.dsc");
-    EXPECT_EQ(0, VN_dbMFileBinary2Ascii(VN_cid.id[VN_CHAP_SCENES], path, converted, nullptr, nullptr));
+    EXPECT_EQ(0, VN_dbMFileBinary2Ascii(chapters::scenes, path, converted, nullptr, nullptr));
     EXPECT_STREQ("/db/shot.dsc", path);
 
     fs::remove(folder / "bin2ascii");
-    ASSERT_EQ(1, VN_dbMFileBinary2Ascii(VN_cid.id[VN_CHAP_LIGHTS], path, converted, nullptr, nullptr));
+    ASSERT_EQ(1, VN_dbMFileBinary2Ascii(chapters::lights, path, converted, nullptr, nullptr));
     EXPECT_FALSE(fs::exists(converted)) << "nothing is there to be shown";
 
     VN_elemdictDispose(&dict, 0);

@@ -171,9 +171,9 @@ struct Undo : SavedScene {
     // Switches a relation off for a second
     void switchOff(__VN_Model *model, int relation)
     {
-        __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        __VN_Elem *elem = vn_elementOf(model);
         vn_relationActiveRangeSetKey(VN_elemdictGetRelation(dict, elem, relation, -1, 0), elem,
-                                     VN_cid.id[VN_CHAP_MODELS], 1, 2, 0);
+                                     chapters::models, 1, 2, 0);
     }
 
     struct Edit {
@@ -304,12 +304,11 @@ TEST_F(Undo, AnimatedObjectsKeepWhatTheyGotWithoutAKey)
 {
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
     __VN_GrafNode *node = VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
-    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
     int index = -1;
-    __VN_Elem *elem = VN_elemdictGetElemFromData(dict, lights, lamp, &index);
+    __VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapters::lights, lamp, &index);
     fcurve *red = VN_fcurveAllocate(VN_FCV_LIGHT_COLOUR_RED, nullptr);
     VN_fcurveAddKey(red, VN_fkeyFrameCreate(1, 0.5f, 0, 0, 1));
-    VN_edFcvAdd(red, elem, lights, index);
+    VN_edFcvAdd(red, elem, chapters::lights, index);
     evaluate();
     expectUndone({{"another colour", [&] {
                        VN_lightSaveHistory(node);
@@ -496,7 +495,7 @@ TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
     evaluate();
     __VN_GrafNode *node = VN_grafnodeGetByName(list, name.c_str(), VN_GRAF_MODEL);
     ASSERT_TRUE(node);
-    EXPECT_EQ(vn_grafnodeModel(node)->trans.y, 6);
+    EXPECT_EQ(vn_modelOf(node)->trans.y, 6);
 }
 
 TEST_F(Undo, BringsBackTheWeightThatAFormulaAddsTo)
@@ -517,8 +516,7 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
     __VN_Model *wheel = show("wheel"), *axle = show("axle");
     const VN_Vector size = {1, 2, 3}, turn = {0.1f, 0.7f, -2}, place = {1, 2, 3};
     VN_modelSetState(wheel, &size, &turn, &place);
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    __VN_Elem *elem = VN_edGetElemFromModel(wheel, nullptr);
+    __VN_Elem *elem = vn_elementOf(wheel);
     const auto drive = [&](int fcvType) {
         const char *parameter = VN_attdictGetNameFromFcurve(&VN_ATD, fcvType);
         const std::string formula =
@@ -539,7 +537,8 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
     drive(VN_FCV_MODEL_ROTATION_X);
     drive(VN_FCV_MODEL_SCALING_Y);
     switchOff(wheel, VN_REL_EXPRESSION_LINK);
-    expectUndone({{"all removed", [&] { VN_edRemoveElemExpressions(dict, elem, models, elem->index); }}});
+    expectUndone(
+        {{"all removed", [&] { VN_edRemoveElemExpressions(dict, elem, chapters::models, elem->index); }}});
 }
 
 TEST_F(Undo, BringsBackTranslationsThatBecameAPath)
@@ -593,11 +592,10 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                    }},
                   {"all that moves it",
                    [&] {
-                       __VN_Elem *elem = VN_edGetElemFromModel(rider, nullptr);
-                       const int models = VN_cid.id[VN_CHAP_MODELS];
-                       vn_elementSaveHistoryCurves(elem, models);
-                       VN_setFcvTableEntriesFromChap(models);
-                       VN_elemdictResetElemAnim(vn_currentDict(), elem, models, elem->index, 1);
+                       __VN_Elem *elem = vn_elementOf(rider);
+                       vn_elementSaveHistoryCurves(elem, chapters::models);
+                       VN_setFcvTableEntriesFromChap(chapters::models);
+                       VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::models, elem->index, 1);
                    }},
                   {"a lattice",
                    [&] {
@@ -620,7 +618,7 @@ TEST_F(Undo, KnowsLatticesWhereverTheyStand)
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
     __VN_Elem *elems[2];
-    std::vector<history::End> ends;
+    std::vector<history::RelationEnd> ends;
     for (const int branch : {0, 1}) {
         vn_modelPutIntoLattice(box, branch, vn_latticeAround(box, branch, cells, kinds));
         elems[branch] = VN_edGetElemFromLattice(box, branch, nullptr);
@@ -641,8 +639,8 @@ TEST_F(Undo, KnowsClustersWhereverTheyStand)
     VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
     kluster *first = VN_klusterAddToList(box, strdup("first"), 1),
             *second = VN_klusterAddToList(box, strdup("second"), 1);
-    __VN_Elem *elems[] = {VN_edGetElemFromCluster(first, nullptr), VN_edGetElemFromCluster(second, nullptr)};
-    std::vector<history::End> ends;
+    __VN_Elem *elems[] = {vn_elementOf(first), vn_elementOf(second)};
+    std::vector<history::RelationEnd> ends;
     for (const __VN_Elem *elem : elems)
         ends.emplace_back(chapter(VN_CHAP_CLUSTERS), elem->index, elem->data);
 
@@ -673,7 +671,7 @@ TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
         curves[i]->keys[1].value = float(3 + i);
     }
     vn_historyBeginCommand("edit");
-    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curves[0], nullptr));
+    VN_fcurveSaveHistory(vn_elementOf(curves[0]));
     curves[0]->keys[1].value = 7;
     vn_historyEndCommand();
 
@@ -696,10 +694,8 @@ TEST_F(Undo, KnowsNamedSelectionsWhereverTheyStand)
         vn_nselectionSetContent(nodes[i], {true, false, false}, 1);
         vn_historyEndCommand();
     }
-    auto *first = static_cast<VN_NamedSelection *>(nodes[0]->data),
-         *second = static_cast<VN_NamedSelection *>(nodes[1]->data);
-    __VN_Elem *elems[] = {VN_edGetElemFromNSelection(first, nullptr),
-                          VN_edGetElemFromNSelection(second, nullptr)};
+    VN_NamedSelection *first = vn_selectionOf(nodes[0]), *second = vn_selectionOf(nodes[1]);
+    __VN_Elem *elems[] = {vn_elementOf(first), vn_elementOf(second)};
     std::swap(*first, *second);
     VN_grafnodeSetData(list, nodes[0], second);
     VN_grafnodeSetData(list, nodes[1], first);
@@ -737,10 +733,9 @@ TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)
     __VN_GrafNode *node = vn_nselectionCreate(strdup("chosen"), VN_NSEL_SELECTION);
     vn_nselectionSetContent(node, {true, false, false}, 1);
     const int selections = chapter(VN_CHAP_NSELECTIONS), curves = chapter(VN_CHAP_ANIMATION);
-    VN_elemdictAddUnCompleteRelation(
-        dict, &VN_RD, selections, curves,
-        VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr)->index,
-        VN_edGetElemFromAnimFile(curve, nullptr)->index, VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, selections, curves,
+                                     vn_elementOf(vn_selectionOf(node))->index, vn_elementOf(curve)->index,
+                                     VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
     evaluate();
     const Files before = saved();
     const std::function<void()> steps[] = {
@@ -804,7 +799,7 @@ TEST_F(Undo, HasNoStepForGapsBetweenValues)
     fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
     constexpr size_t gap = offsetof(VN_Fcvkey, interp) + sizeof curve->keys->interp;
     vn_historyBeginCommand("nothing");
-    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
+    VN_fcurveSaveHistory(vn_elementOf(curve));
     memset(reinterpret_cast<char *>(curve->keys) + gap, 0x55, offsetof(VN_Fcvkey, owner) - gap);
     vn_historyEndCommand();
     EXPECT_EQ(vn_historySteps(), 0);
@@ -958,12 +953,12 @@ TEST_F(Undo, BringsBackWhatWasReplaced)
     // After a redo the material is deleted again. But after an undo it is back in use, and isn't freed with the
     // history.
     EXPECT_TRUE(VN_historyUndoRedo(1));
-    EXPECT_EQ(nullptr, VN_edGetElemFromMaterial(paint, nullptr));
+    EXPECT_EQ(nullptr, vn_elementOf(paint));
     EXPECT_TRUE(VN_historyUndoRedo(0));
     VN_materialAssociate(plain, paint, 1, 0, VN_T2D_UV);
     VN_historyDispose();
     EXPECT_EQ(paint, plain->mtrl[0]);
-    EXPECT_NE(nullptr, VN_edGetElemFromMaterial(paint, nullptr));
+    EXPECT_NE(nullptr, vn_elementOf(paint));
 }
 
 // The textures of the other model take the numbers of those that are deleted in the same step.
@@ -980,7 +975,7 @@ TEST_F(Undo, FormulasFindTheTexturesThatTheyDriveAgain)
         vn_materialAddTexture(model->mtrl[0], newPicture());
     }
     __VN_LclMap *print = newPicture();
-    vn_modelWear(ball, std::span(&print, 1));
+    vn_modelSetTextures(ball, std::span(&print, 1));
     addFormula("T2D " + std::string(print->name) + ".t2uoff = T");
     addFormula("T2D " + std::string(ball->mtrl[0]->texture2D->name) + ".t2uoff = 2 * T");
 
@@ -1290,8 +1285,8 @@ TEST_F(Undo, HoldsSettingsBesideAnimatedOnes)
     const __VN_Elem *lampElem =
         VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0), &lights, &index);
     VN_itemSetConstraint(lamp, VN_GRAF_POINT, wearer, VN_GRAF_MODEL, VN_REL_LIGHT_CONSTRAINT);
-    drive(VN_CHAP_MATERIALS, VN_edGetElemFromMaterial(paint, nullptr), VN_FCV_MATERIAL_DIFFUSE_RED);
-    drive(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(picture, nullptr), VN_FCV_TEXTURE2D_U_SCALE);
+    drive(VN_CHAP_MATERIALS, vn_elementOf(paint), VN_FCV_MATERIAL_DIFFUSE_RED);
+    drive(VN_CHAP_TEXTURES2D, vn_elementOf(picture), VN_FCV_TEXTURE2D_U_SCALE);
     drive(VN_CHAP_LIGHTS, lampElem, VN_FCV_LIGHT_START);
     evaluate();
     const auto commandTo = [this](int frame, const std::function<void()> &change) {

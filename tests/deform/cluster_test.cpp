@@ -64,8 +64,7 @@ class Clusters : public AnimatedScene
     // Gives the curve that blends the keys a constant value.
     static void hold(kluster *cluster, float value)
     {
-        fcurve *fcv = VN_edFindFcv(VN_edGetElemFromCluster(cluster, nullptr), VN_RELGR_GEOM,
-                                   VN_ATTR_CLUSTER_INTERPOLATION);
+        fcurve *fcv = VN_edFindFcv(vn_elementOf(cluster), VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION);
         VN_fcurveRemoveAllKeys(fcv);
         fill(fcv, {{0, value}});
     }
@@ -174,8 +173,8 @@ TEST_F(Clusters, KeysComeAndGoWithTheirCurves)
     for (int i = 0; i < 3; ++i)
         EXPECT_LE(0, vn_clusterDeleteKey(model));
     EXPECT_EQ(-1, vn_clusterDeleteKey(model));
-    EXPECT_EQ(nullptr, VN_edFindRangeFcv(VN_edGetElemFromCluster(cluster, nullptr), VN_RELGR_GEOM,
-                                         VN_ATTR_CLUSTER_INTERPOLATION, VN_ATTR_CLUSTER_WEIGHTS));
+    EXPECT_EQ(nullptr, VN_edFindRangeFcv(vn_elementOf(cluster), VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
+                                         VN_ATTR_CLUSTER_WEIGHTS));
 }
 
 TEST_F(Clusters, KeysFollowWhenTheClusterGetsOtherPoints)

@@ -253,7 +253,7 @@ TEST_F(Waves, BranchWavesReachSonsInTheAxesOfTheirModel)
     VN_waveAddMdl(wave, father, 1, 0);
     at(1 + VN_frameRate / 2);
 
-    vn_modelBringHome(son, son->type, son->definition);
+    vn_modelToOwnSpace(son, son->type, son->definition);
     expectNear({0, 0.5f, 0}, firstPoint(son), "son");
     expectNear({0, 0, 0}, firstPoint(father), "father");
 }

@@ -482,7 +482,7 @@ TEST_F(SceneDraw, VisibilityCanTellHowTheMatteHasAModel)
     const std::pair<float, int> cases[] = {{1, 127}, {2, 0}, {3, 255}}; // each a visibility and the expected grey
     for (const auto &[visibility, grey] : cases) {
         SCOPED_TRACE(visibility);
-        vn_elemSetMatte(VN_edGetElemFromModel(model, nullptr), visibility);
+        vn_elemSetMatte(vn_elementOf(model), visibility);
         draw();
         EXPECT_NEAR(grey, int(at(0, 0) & 0xff), 1);
     }
@@ -983,11 +983,11 @@ TEST_F(SceneDraw, PicksWhatIsSeenInARectangle)
     const __VN_Model *back = square("back", greens, 1);
     __VN_Elem eye = {};
     eye.data = &camera;
-    const int chapter = VN_cid.id[VN_CHAP_MODELS];
     const auto pick = [&](float x) {
         const int column = int(20 + 10 * x);
-        const __VN_Elem *found = VN_elemPick(dict, &eye, chapter, &props, column, column + 1, 20, 20);
-        return found ? static_cast<const __VN_Model *>(found->data) : nullptr;
+        const __VN_Elem *found =
+            VN_elemPick(dict, &eye, chapters::models, &props, column, column + 1, 20, 20);
+        return vn_modelOf(found);
     };
     draw();
     EXPECT_EQ(front, pick(0.5f));

@@ -58,7 +58,7 @@ class DialogUser
         VN_graphicInit();
         VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1); // into the colour map of this screen
         VN_initEvent();
-        gl::seat(
+        gl::simulateUser(
             gl::Person{[this] { return stays || !actions.empty() || !dialogs.empty() || !answers.empty(); },
                        [this] { return act(); }});
     }

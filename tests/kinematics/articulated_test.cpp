@@ -120,7 +120,7 @@ TEST(Articulated, AnImpulseGivesAPointTheSpeedThatWasForetold)
     vn_chainArticulate(chain, step);
 
     const VN_Dvector point = {10, 1, 0.5}, wanted = {1, -2, 3};
-    vn_chainPush(chain, 2, point, inverse(vn_chainGives(chain, 2, point)) * wanted);
+    vn_chainPush(chain, 2, point, inverse(vn_chainResponse(chain, 2, point)) * wanted);
     EXPECT_LT(length(vn_speedAt(chain.bodies[2], point) - wanted), 1e-9);
     EXPECT_NEAR(0, chain.bodies[0].w.x, 1e-12);
     const VN_Dvector joint = chain.bodies[2].place;

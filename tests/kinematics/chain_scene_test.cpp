@@ -405,7 +405,7 @@ TEST_F(ChainScene, ChainsSolvedTogetherStandAsIfSolvedOneByOne)
     };
     std::vector<State> before;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
-        if (__VN_Model *model = vn_grafnodeModel(node))
+        if (__VN_Model *model = vn_modelOf(node))
             before.push_back({model, model->vrot, model->invKin ? *model->invKin : VN_InvKin{}});
 
     at(1);

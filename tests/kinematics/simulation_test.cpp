@@ -996,7 +996,7 @@ TEST_F(Simulation, ASavedSceneSimulatesAlike)
         at(30);
         std::map<std::string, VN_Vector> places;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            if (const __VN_Model *model = vn_grafnodeModel(node); model && model->chnVars)
+            if (const __VN_Model *model = vn_modelOf(node); model && model->chnVars)
                 places[model->name] = model->gtrs;
         return places;
     };

@@ -34,7 +34,7 @@ class MaterialScene : public AnimatedScene
         return material;
     }
 
-    __VN_Elem *elemOfMaterial(__VN_Material *material) { return VN_edGetElemFromMaterial(material, nullptr); }
+    __VN_Elem *elemOfMaterial(__VN_Material *material) { return vn_elementOf(material); }
 
     // Adds a mesh with two shapes: a strip of triangles, each with one of these material numbers.
     __VN_Model *addMesh(const char *name, const std::vector<int> &indexes)

@@ -37,7 +37,7 @@ struct Selection : testing::Test {
     __VN_GrafNode *node(char name)
     {
         __VN_GrafNode *found = list->first;
-        while (found && !(vn_grafnodeModel(found) && vn_grafnodeModel(found)->name[0] == name))
+        while (found && !(vn_modelOf(found) && vn_modelOf(found)->name[0] == name))
             found = found->next;
         return found;
     }

@@ -23,7 +23,7 @@ struct History : CurrentScene {
         VN_historySetActive(1);
         vn_historySetLevels(50);
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            models.push_back(static_cast<__VN_Model *>(node->data));
+            models.push_back(vn_modelOf(node));
         CurrentScene::TearDown();
         VN_uniqueNameFlag = 1;
     }
@@ -98,7 +98,7 @@ TEST_F(History, LeavesWhatHasChangedBetweenCommands)
         return vn_historySteps();
     };
     EXPECT_EQ(0, command());
-    static_cast<__VN_Model *>(nodes[0]->data)->trans.x = 5;
+    vn_modelOf(nodes[0])->trans.x = 5;
     EXPECT_EQ(0, command());
 }
 

@@ -132,7 +132,7 @@ TEST_F(SharedEffects, AreCalledOnceForEachMomentOfABlurredFrame)
     VN_Camera camera;
     VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
     camera.position = {0, 0, 10};
-    const Meanwhile seen(VN_procData->camera, &camera);
+    const TemporaryValue seen(VN_procData->camera, &camera);
     VN_RenControl control = VN_defaultControl;
     control.resautoy = 0;
     control.xres = control.yres = 32;
@@ -140,7 +140,7 @@ TEST_F(SharedEffects, AreCalledOnceForEachMomentOfABlurredFrame)
     VN_strSet(&control.rleprefx, path("shot").c_str());
     control.rstrtfrm = control.rendfrm = 1;
     control.antalias = control.motnblur = 1;
-    const Meanwhile settings(VN_defaultControl, control);
+    const TemporaryValue settings(VN_defaultControl, control);
     *nbRepeated = 0;
     VN_sequenceRender();
     EXPECT_GE(2, *nbRepeated) << "only where the scene stands before and after the render";

@@ -40,7 +40,7 @@ class InstalledEffects : public Databases
     static void scan()
     {
         const std::string folder = effects();
-        const Meanwhile here(VN_cusModel.folders, folder.c_str());
+        const TemporaryValue here(VN_cusModel.folders, folder.c_str());
         VN_cusScan(&VN_cusModel);
     }
 
@@ -63,7 +63,7 @@ class InstalledEffects : public Databases
 
     static QLN_Elem handleOf(__VN_Model *model)
     {
-        return {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(model), -1, 0};
+        return {VN_procData->dictIndex, chapters::models, vn_edModelIndex(model), -1, 0};
     }
 
     static custom_value_struct *valueOf(custom_effect_list_struct *effect, const char *name)

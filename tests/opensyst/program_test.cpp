@@ -150,7 +150,7 @@ TEST_F(Programs, EachFailureHasItsOwnMessage)
         custom_effect_list_struct *effect = install(name, commands);
         const QLN_Elem picked = handleOf(model);
         vn_CusPicks picks = {&picked, &picked + 1};
-        const Meanwhile chosen(vn_cusPicks, &picks);
+        const TemporaryValue chosen(vn_cusPicks, &picks);
         EXPECT_GT(0, vn_cusRunNow(&VN_cusModel, effect, 1, nullptr)) << name;
         EXPECT_EQ(message, told);
     }

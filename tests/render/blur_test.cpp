@@ -229,7 +229,7 @@ TEST_F(BlurredFrame, DrawsTheStreakOfSomethingTinyWhole)
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 1024;
-    for (const Way &way : ways) {
+    for (const SamplingMode &way : ways) {
         sampleBy(way);
         const VN_Picture &frame = render();
         for (int x = 32; x < 992; x += 32) {
@@ -303,7 +303,7 @@ TEST_F(BlurredFrame, DrawsOutWhatIsOutOfFocus)
     control.motnblur = 1;
     control.xres = control.yres = 512;
     const double pixel = 20 * tan(M_PI / 8) / 512;
-    for (const Way &way : ways) {
+    for (const SamplingMode &way : ways) {
         sampleBy(way);
         focusOn(2, 4, 10, 20);
         const VN_Picture &frame = render();
@@ -325,7 +325,7 @@ TEST_F(BlurredFrame, LeavesNoOutlineWhereSomethingUnsharpWas)
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 200;
-    for (const Way &way : ways)
+    for (const SamplingMode &way : ways)
         for (const float largest : {5.0f, 8.0f, 16.0f}) {
             sampleBy(way);
             focusOn(12, 14, 20, largest);
@@ -346,7 +346,7 @@ TEST_F(BlurredFrame, KeepsEdgesBehindFaintStreaks)
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -5}, {1 / VN_frameRate, -5}, {2 / VN_frameRate, 5}});
     VN_RenControl &control = VN_defaultControl;
     control.xres = control.yres = 200;
-    for (const Way &way : ways)
+    for (const SamplingMode &way : ways)
         for (const float largest : {5.0f, 10.0f}) {
             sampleBy(way);
             focusOn(2, 4, 10, largest);
@@ -392,7 +392,7 @@ TEST_F(BlurredFrame, KeepsTheFocusWhileSomethingFastPasses)
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 200;
-    for (const Way &sampled : ways)
+    for (const SamplingMode &sampled : ways)
         for (const float largest : {12.0f, 20.0f}) {
             sampleBy(sampled);
             focusOn(2, 4, 30, largest);
@@ -426,7 +426,7 @@ TEST_F(BlurredFrame, BlursFineLinesEvenlyWhileSomethingFastPasses)
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 200;
-    for (const Way &way : ways) {
+    for (const SamplingMode &way : ways) {
         sampleBy(way);
         focusOn(2, 4, 12, 16);
         const VN_Picture &frame = render();
@@ -451,7 +451,7 @@ TEST_F(BlurredFrame, SpreadsSoftEdgesWhileSomethingFastPasses)
     control.lftsfo = 0.2f, control.rgtsfo = 0.3f, control.botsfo = 0.2f, control.topsfo = 0.1f;
     control.fade.fdstrt = 500, control.fade.fdstop = 1000;
     control.fade.fdalpha = 1;
-    for (const Way &way : ways) {
+    for (const SamplingMode &way : ways) {
         SCOPED_TRACE(way.what);
         sampleBy(way);
         focusOn(2, 4, 30, 8);
@@ -584,7 +584,7 @@ TEST_F(BlurredFrame, BlurLeavesTheRestAlone)
     };
     const int left = 17; // blocks that get more samples end here
     control.lftsfo = left / 64.0f, control.rgtsfo = 0.125f, control.botsfo = 0.5f, control.topsfo = 0;
-    for (const Way &way : ways)
+    for (const SamplingMode &way : ways)
         for (const int fields : {0, 1}) {
             sampleBy(way);
             control.onfields = int16_t(fields);
@@ -784,7 +784,7 @@ TEST_F(BlurredFrame, BlursWhatTheCameraPasses)
     ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
     for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
         fill(animate(VN_CHAP_CAMERAS, index, type), way);
-    for (const Way &way : ways) {
+    for (const SamplingMode &way : ways) {
         if (way.focus)
             continue;
         sampleBy(way);
@@ -843,7 +843,7 @@ TEST_F(BlurredFrame, FadesIntoAClearGroundWithoutARim)
     VN_Fade &fade = VN_defaultControl.fade;
     fade.fadactiv = 1;
     fade.fdred = fade.fdtransp = 1;
-    for (const Way &way : ways) {
+    for (const SamplingMode &way : ways) {
         sampleBy(way);
         const VN_Picture &shown = render();
         EXPECT_EQ(0, *std::max_element(shown.red, shown.red + shown.width * shown.height)) << way.what;
@@ -858,7 +858,7 @@ TEST_F(BlurredFrame, BlursWhatIsInFrontByItsDistanceAlone)
     addSurface("front", paint("black", 0, 0, 0), {{-9, -9, 1}, {0, -9, 1}, {0, 9, 1}, {-9, 9, 1}},
                {{0, 1, 2, 3}});
     for (const int size : {128, 256})
-        for (const Way &way : ways) {
+        for (const SamplingMode &way : ways) {
             VN_defaultControl.xres = VN_defaultControl.yres = int16_t(size);
             sampleBy(way);
             focusOn(10, 11, 20, float(size) / 6.4f);
@@ -901,7 +901,7 @@ TEST_F(BlurredFrame, FadesIntoNothingAsFarAsItIsOutOfFocus)
     addSurface("wall", white, {{-3, 1, 0}, {3, 1, 0}, {3, 9, 0}, {-3, 9, 0}}, {{0, 1, 2, 3}});
     addSurface("post", white, {{-0.2f, -9, 0}, {0.2f, -9, 0}, {0.2f, -1, 0}, {-0.2f, -1, 0}}, {{0, 1, 2, 3}});
     VN_defaultControl.xres = VN_defaultControl.yres = 200; // 24 per unit
-    for (const Way &way : ways)
+    for (const SamplingMode &way : ways)
         for (const auto &[line, edge] : {std::pair(50, 172), std::pair(150, 104)}) {
             SCOPED_TRACE(std::string(way.what) + " " + std::to_string(line));
             sampleBy(way);

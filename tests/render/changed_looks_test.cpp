@@ -43,7 +43,7 @@ class ChangedLooks : public WorkedOut
         expectEverywhere(
             render(),
             [=](const Sight &sight) -> Colour {
-                const VN_Dvector point = *sight.meet({0, 0, 0}, {0, 0, 1});
+                const VN_Dvector point = *sight.intersect({0, 0, 0}, {0, 0, 1});
                 const double u = (point.x / half + 1) / 2, v = (1 - point.y / half) / 2;
                 const double rim = std::min({u, v, 1 - u, 1 - v});
                 if (fabs(rim) < 0.01)
@@ -100,8 +100,7 @@ TEST_F(ChangedLooks, OfAMeshThatKeepsItsTriangles)
         {"a point",
          [&] {
              const VN_Vector corner = {4, 2, 0};
-             VN_elemSetVertex(dict, VN_edGetElemFromModel(square, nullptr), VN_cid.id[VN_CHAP_MODELS],
-                              QLN_GEOM_ORIGINAL, 0, 2, &corner);
+             VN_elemSetVertex(dict, vn_elementOf(square), chapters::models, QLN_GEOM_ORIGINAL, 0, 2, &corner);
          }},
         {"the way a texture lies", [&] { texture->rot.z = 1; }},
         {"a function of meshes",

@@ -100,7 +100,7 @@ TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
     fillScene();
     addMovingSquare();
     VN_defaultControl.finframe = 1;
-    for (const Way &way : ways)
+    for (const SamplingMode &way : ways)
         for (const int isMotionBlurred : {0, 1}) {
             sampleBy(way);
             VN_defaultControl.motnblur = int16_t(isMotionBlurred);
@@ -172,7 +172,7 @@ TEST_F(RenderedFrame, ShowsThePartOfASubRegionAsItIsInTheWhole)
 {
     fillScene();
     VN_RenControl &control = VN_defaultControl;
-    for (const Way &way : ways) {
+    for (const SamplingMode &way : ways) {
         sampleBy(way);
         control.rndsbfrm = 0;
         const VN_Picture &whole = render();
@@ -352,7 +352,7 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
             VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         __VN_GrafNode *node = vn_nselectionCreate(strdup(name), VN_NSEL_USERTAG);
         vn_nselectionSetContent(node, {true, false, false}, 1);
-        selections.push_back(static_cast<VN_NamedSelection *>(node->data));
+        selections.push_back(vn_selectionOf(node));
     };
     tag("one", {left});
     tag("two", {left, wide});

@@ -57,7 +57,7 @@ TEST_F(LackingMemory, GivesTheWholePictureOrNone)
         SCOPED_TRACE(number);
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
-                vn_freeRenderArrays(static_cast<__VN_Model *>(node->data));
+                vn_freeRenderArrays(vn_modelOf(node));
         std::filesystem::remove(pictureName() + ".pic");
         untilRefusal = number;
         const int isDone = VN_sequenceRender();

@@ -245,7 +245,7 @@ TEST_F(LitPictures, ShowTheShadowOfASheetOnABevelledSide)
         const VN_Picture &traced = render();
         int shaded = 0, wrong = 0;
         for (int i = 0; i < 64 * 64; ++i) {
-            const VN_Dvector point = *sightOf(traced, i % 64, i / 64).meet({0, 0, 0}, {0, 0, 1});
+            const VN_Dvector point = *sightOf(traced, i % 64, i / 64).intersect({0, 0, 0}, {0, 0, 1});
             const double inside = 0.6 - std::max(fabs(point.x + 1.6), fabs(point.y));
             if (fabs(inside) < 0.05 || fabs(point.x) < 0.7)
                 continue;
@@ -343,8 +343,8 @@ TEST_F(LitPictures, DarkenWhatASheetHidesFromTheLight)
         expectEverywhere(
             render(),
             [&](const Sight &sight) -> Colour {
-                const std::optional<VN_Dvector> sheet = sight.meet({0, 0, 0}, {0, 0, 1}),
-                                                point = sight.meet({0, 0, -4}, {0, 0, 1});
+                const std::optional<VN_Dvector> sheet = sight.intersect({0, 0, 0}, {0, 0, 1}),
+                                                point = sight.intersect({0, 0, -4}, {0, 0, 1});
                 if (!point || length(*point) > 19 || std::max(fabs(sheet->x), fabs(sheet->y)) < 1.1)
                     return std::nullopt;
 
@@ -431,8 +431,8 @@ TEST_F(LitPictures, ShineThroughTexturesAsClearAsTheyAreLight)
         expectEverywhere(
             render(),
             [&](const Sight &sight) -> Colour {
-                const std::optional<VN_Dvector> before = sight.meet({0, 0, 0}, {0, 0, 1}),
-                                                point = sight.meet({0, 0, -4}, {0, 0, 1});
+                const std::optional<VN_Dvector> before = sight.intersect({0, 0, 0}, {0, 0, 1}),
+                                                point = sight.intersect({0, 0, -4}, {0, 0, 1});
                 if (!point || length(*point) > 19 || std::max(fabs(before->x), fabs(before->y)) < 2.1)
                     return std::nullopt;
 
@@ -485,7 +485,7 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
             expectEverywhere(
                 render(),
                 [&](const Sight &sight) -> Colour {
-                    const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, ahead);
+                    const std::optional<VN_Dvector> point = sight.intersect({0, 0, 0}, ahead);
                     if (!point || fabs(dot(*point, right)) > 5 ||
                         fabs(point->y) > 5) // the picture repeats from here on
                         return std::nullopt;

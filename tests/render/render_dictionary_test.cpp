@@ -29,7 +29,7 @@ class RenderDictionary : public RenderedScene
     }
 
     __VN_Elem *elemAt(int index) { return VN_elemdictGetElem(&render_, chapter(VN_CHAP_MODELS), index); }
-    __VN_Model *modelAt(int index) { return static_cast<__VN_Model *>(elemAt(index)->data); }
+    __VN_Model *modelAt(int index) { return vn_modelOf(elemAt(index)); }
 
     // Returns the index of the material that an element got, or -1.
     int materialOf(int index)

@@ -34,15 +34,15 @@ class SampledScene : public RenderedScene
     }
 
     // Ways of sampling for which a picture rendered in parts must equal the whole
-    struct Way {
+    struct SamplingMode {
         const char *what;
         int sampling, adaptive, focus;
     };
-    static constexpr Way ways[] = {{"one", 1, 0, 0},
-                                   {"filtered", 3, 0, 0},
-                                   {"adaptive", 1, 1, 0},
-                                   {"filtered blur", 2, 0, 2},
-                                   {"adaptive blur", 1, 1, 2}};
+    static constexpr SamplingMode ways[] = {{"one", 1, 0, 0},
+                                            {"filtered", 3, 0, 0},
+                                            {"adaptive", 1, 1, 0},
+                                            {"filtered blur", 2, 0, 2},
+                                            {"adaptive blur", 1, 1, 2}};
 
     void focusOn(float near, float far, float blurred, float largest)
     {
@@ -51,7 +51,7 @@ class SampledScene : public RenderedScene
         camera.maxCoc = largest;
     }
 
-    void sampleBy(const Way &way)
+    void sampleBy(const SamplingMode &way)
     {
         VN_defaultControl.sampling = int16_t(way.sampling);
         VN_defaultControl.antalias = int16_t(way.adaptive);

@@ -146,18 +146,18 @@ TEST(Sampling, ColoursWhatMirrorsShowAsOneByOne)
     EXPECT_LE(differFromOneByOne(frame, 1e-4f), 4); // on an edge
 }
 
-struct Way {
+struct SamplingMode {
     const char *what;
     int sampling, maxlevel; // 0: fixed
     bool blurred;
 };
 
-class Ways : public testing::TestWithParam<Way>
+class Ways : public testing::TestWithParam<SamplingMode>
 {
   protected:
     void prepare(Frame &frame) const
     {
-        const Way &way = GetParam();
+        const SamplingMode &way = GetParam();
         VN_ren.antalias = way.maxlevel > 0;
         VN_ren.maxlevel = int16_t(way.maxlevel);
         VN_ren.sampling = int16_t(way.sampling);
@@ -236,7 +236,7 @@ TEST(Sampling, LeavesNoGapsBetweenTriangles)
         vn_EyeTriangle prepared[2];
         vn_prepareTriangles(triangles, 2, prepared);
         for (int k = 0; k < 2; ++k)
-            prepared[k].meet(rays, key, weights, hits[k]);
+            prepared[k].intersect(rays, key, weights, hits[k]);
         for (int k = 0; k < 8; ++k)
             gaps += !hits[0][k] && !hits[1][k];
     }
@@ -300,12 +300,13 @@ TEST_P(Ways, ShareThePixelsAtAnEdge)
     EXPECT_NEAR(2.7, sum, 0.75);
 }
 
-INSTANTIATE_TEST_SUITE_P(Samplers, Ways,
-                         testing::Values(Way{"Single", 1, 0, false}, Way{"Filtered", 3, 0, false},
-                                         Way{"Corners", 1, 1, false}, Way{"Adaptive", 1, 2, false},
-                                         Way{"Fine", 1, 5, false}, Way{"FilteredBlur", 2, 0, true},
-                                         Way{"AdaptiveBlur", 1, 2, true}),
-                         [](const auto &info) { return info.param.what; });
+INSTANTIATE_TEST_SUITE_P(
+    Samplers, Ways,
+    testing::Values(SamplingMode{"Single", 1, 0, false}, SamplingMode{"Filtered", 3, 0, false},
+                    SamplingMode{"Corners", 1, 1, false}, SamplingMode{"Adaptive", 1, 2, false},
+                    SamplingMode{"Fine", 1, 5, false}, SamplingMode{"FilteredBlur", 2, 0, true},
+                    SamplingMode{"AdaptiveBlur", 1, 2, true}),
+    [](const auto &info) { return info.param.what; });
 
 TEST(Sampling, StopsWhenALineCannotBeWritten)
 {

@@ -161,7 +161,7 @@ TEST_F(TexturedPictures, EndAtTheTopAndBottomOfACan)
         VN_modelSetState(can, &one, &none, &place);
     }
     expectEverywhere(render(), [](const Sight &sight) -> Colour {
-        const VN_Dvector at = *sight.meet({0, 0, 0}, {0, 0, 1});
+        const VN_Dvector at = *sight.intersect({0, 0, 0}, {0, 0, 1});
         const double x = at.x - floor(at.x), y = at.y - floor(at.y);
         if (std::min(x, y) < 0.05 || std::max(x, y) > 0.75 || std::max(fabs(at.x), fabs(at.y)) > 5)
             return std::nullopt;
@@ -226,7 +226,7 @@ TEST_F(TexturedPictures, LieOnAFloor)
             expectEverywhere(
                 render(),
                 [&](const Sight &sight) -> Colour {
-                    const std::optional<VN_Dvector> point = sight.meet({0, -1, 0}, {0, 1, 0});
+                    const std::optional<VN_Dvector> point = sight.intersect({0, -1, 0}, {0, 1, 0});
                     if (!point)
                         return VN_Dvector{0, 0, 0};
                     const double u = (point->x + 4) / 8, v = (4 - point->z) / 16, rim = 0.01;
@@ -356,7 +356,7 @@ TEST_F(TexturedPictures, FillModelsWithStripes)
     }
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
         for (const VN_Dvector &place : places) {
-            const VN_Dvector point = *sight.meet(place, {0, 0, 1}) - place;
+            const VN_Dvector point = *sight.intersect(place, {0, 0, 1}) - place;
             if (const double rim = std::max(fabs(point.x), fabs(point.y)) - 1.5; fabs(rim) < 0.02)
                 return std::nullopt;
             else if (rim > 0)
@@ -381,7 +381,8 @@ TEST_F(TexturedPictures, BlendColoursOfVertices)
     for (int i = 0; i < 3; ++i)
         mesh->polygons[0].nodes[i].color = 0xFFu << 8 * i; // red, green, blue
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-        const VN_Dvector point = *sight.meet({0, 5, -3}, cross(VN_Dvector{8, 0, 0}, VN_Dvector{4, 8, -3}));
+        const VN_Dvector point =
+            *sight.intersect({0, 5, -3}, cross(VN_Dvector{8, 0, 0}, VN_Dvector{4, 8, -3}));
         const double top = (point.y + 3) / 8, right = (point.x - 4 * top + 4) / 8, left = 1 - top - right;
         const double inside = std::min({left, right, top});
         if (fabs(inside) < 0.01)

@@ -84,7 +84,7 @@ TEST_F(TracedPictures, ShowALabelInThePlaneOfItsWall)
     camera.interest = {0, -1.5f, 0};
     camera.fov = 0.7f;
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-        VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+        VN_Dvector seen = *sight.intersect({0, 0, 0}, {0, 0, 1});
         if (fabs(seen.y + 2) < 0.05)
             return std::nullopt;
         if (seen.y < -2)
@@ -136,7 +136,7 @@ TEST_F(TracedPictures, ShowTheSameOfTwoWallsInOnePlaneFromEverywhere)
     for (int i = 0; i < 24; ++i) {
         camera.position = {0.13f * float(i) - 2, 0.1f * float(i), 9};
         expectEverywhere(render(), [](const Sight &sight) -> Colour {
-            const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+            const VN_Dvector seen = *sight.intersect({0, 0, 0}, {0, 0, 1});
             if (fabs(seen.x + 1) < 0.05 || fabs(seen.y) > 0.95)
                 return std::nullopt;
             return seen.x < -1 ? VN_Dvector{1, 0, 0} : VN_Dvector{0, 0, 1};
@@ -162,9 +162,9 @@ TEST_F(TracedPictures, MirrorTheOtherSideOfACard)
         return fabs(fabs(seen.x) - 1.5) < 1 + edge && fabs(seen.y) < 1 + edge;
     };
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-        if (const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1}); isOnCard(seen, 0.05))
+        if (const VN_Dvector seen = *sight.intersect({0, 0, 0}, {0, 0, 1}); isOnCard(seen, 0.05))
             return isOnCard(seen, -0.05) ? Colour({1, 0, 0}) : std::nullopt;
-        return isOnCard(*sight.meet({0, 0, -4}, {0, 0, 1}), -0.05) ? Colour({0, 0, 1}) : std::nullopt;
+        return isOnCard(*sight.intersect({0, 0, -4}, {0, 0, 1}), -0.05) ? Colour({0, 0, 1}) : std::nullopt;
     });
 }
 
@@ -187,7 +187,7 @@ TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
         expectEverywhere(
             picture(pictureName(frame)),
             [&](const Sight &sight) -> Colour {
-                const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+                const VN_Dvector seen = *sight.intersect({0, 0, 0}, {0, 0, 1});
                 if (fabs(seen.y) > 1.95 || fabs(seen.x) > frame - 0.05)
                     return std::nullopt;
                 return VN_Dvector{1, 0, 0};
@@ -219,7 +219,7 @@ TEST_F(TracedPictures, ShowASignOnABoardThatGrowsIn)
     VN_defaultControl.rendfrm = 2;
     render();
     expectEverywhere(picture(pictureName(2)), [](const Sight &sight) -> Colour {
-        const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+        const VN_Dvector seen = *sight.intersect({0, 0, 0}, {0, 0, 1});
         const double away = std::max(fabs(fabs(seen.x) - 1.5), fabs(seen.y));
         if (away > 1.35 || fabs(away - 1) < 0.05)
             return std::nullopt;
@@ -247,7 +247,7 @@ TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
     int others[2] = {}; // pixels that don't show the first road, or the second one
     for (int y = 0; y < shown.height; ++y)
         for (int x = 0; x < shown.width; ++x) {
-            const VN_Dvector p = *sightOf(shown, x, y).meet({0, 0, 0}, {0, 0, 1}),
+            const VN_Dvector p = *sightOf(shown, x, y).intersect({0, 0, 0}, {0, 0, 1}),
                              q = {cos(turn) * p.x + sin(turn) * p.y, cos(turn) * p.y - sin(turn) * p.x, 0};
             if (std::max(fabs(p.y), fabs(q.y)) > 0.95)
                 continue;
@@ -278,7 +278,7 @@ TEST_F(TracedPictures, ShowAPosterWhileItsWallFades)
         expectEverywhere(
             picture(pictureName(frame)),
             [](const Sight &sight) -> Colour {
-                const VN_Dvector seen = *sight.meet({0, 0, 0}, {0, 0, 1});
+                const VN_Dvector seen = *sight.intersect({0, 0, 0}, {0, 0, 1});
                 if (std::max(fabs(seen.x), fabs(seen.y)) > 1.95)
                     return std::nullopt;
                 return VN_Dvector{1, 0, 0};
@@ -320,10 +320,10 @@ TEST_F(TracedPictures, ShowInAMirrorWhatStandsBeforeIt)
                {{0, 1, 2, 3}});
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
         const auto rim = [](const VN_Dvector &p) { return std::min({p.x - 1, 2 - p.x, p.y + 0.5, 1 - p.y}); };
-        const VN_Dvector glass = *sight.meet({0, 0, -2}, {0, 0, 1});
+        const VN_Dvector glass = *sight.intersect({0, 0, -2}, {0, 0, 1});
         const Sight mirrored = {glass, {sight.along.x, sight.along.y, -sight.along.z}};
-        const double seen = rim(*sight.meet({0, 0, 3}, {0, 0, 1})),
-                     reflected = rim(*mirrored.meet({0, 0, 3}, {0, 0, 1})),
+        const double seen = rim(*sight.intersect({0, 0, 3}, {0, 0, 1})),
+                     reflected = rim(*mirrored.intersect({0, 0, 3}, {0, 0, 1})),
                      onGlass = 4 - std::max(fabs(glass.x), fabs(glass.y));
         if (std::min({fabs(seen), fabs(reflected), fabs(onGlass)}) < 1e-3)
             return std::nullopt;
@@ -345,7 +345,7 @@ TEST_F(TracedPictures, ShowTheirSurroundingsInAMirror)
         expectEverywhere(
             render(),
             [&](const Sight &sight) -> Colour {
-                const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, {0, 0, 1});
+                const std::optional<VN_Dvector> point = sight.intersect({0, 0, 0}, {0, 0, 1});
                 if (!point || std::max(fabs(point->x), fabs(point->y)) > 29)
                     return std::nullopt;
                 const VN_Dvector d = {sight.along.x, sight.along.y, -sight.along.z};
@@ -386,7 +386,7 @@ TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
                 [&](const Sight &sight) -> Colour {
                     // A ray has the same direction before and behind the pane. Inside, its part along the pane is
                     // divided by the index.
-                    const VN_Dvector in = *sight.meet({0, 0, 2}, {0, 0, 1}), &d = sight.along;
+                    const VN_Dvector in = *sight.intersect({0, 0, 2}, {0, 0, 1}), &d = sight.along;
                     const double x = d.x / 1.5, y = d.y / 1.5, depth = sqrt(1 - x * x - y * y);
                     const VN_Dvector out = in + VN_Dvector{x, y, -depth} * (2 / depth),
                                      seen = out + d * (gap / -d.z);
@@ -542,7 +542,7 @@ TEST_F(TracedPictures, FadeWithTheDistance)
     fade.fdred = 0.2f, fade.fdgreen = 0.4f, fade.fdblue = 0.6f;
     const VN_Dvector far = {0.2, 0.4, 0.6};
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-        const std::optional<VN_Dvector> point = sight.meet({0, -1, 0}, {0, 1, 0});
+        const std::optional<VN_Dvector> point = sight.intersect({0, -1, 0}, {0, 1, 0});
         if (!point || point->z < -90)
             return far;
         const double part = std::clamp((length(*point - sight.from) - 5) / 40, 0.0, 1.0);
@@ -563,7 +563,7 @@ TEST_F(TracedPictures, SinkIntoFog)
     fog.fothick = 200000;
     fog.fored = fog.fogreen = fog.foblue = 0.5f;
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-        const std::optional<VN_Dvector> point = sight.meet({0, -1, 0}, {0, 1, 0});
+        const std::optional<VN_Dvector> point = sight.intersect({0, -1, 0}, {0, 1, 0});
         if (!point || point->z < -90)
             return VN_Dvector{0, 0, 0};
         const double part = std::clamp(0.3 * (length(*point - sight.from) - 8) / 10, 0.0, 1.0);

@@ -17,7 +17,7 @@ class WorkedOut : public RenderedScene
         VN_Dvector at(double distance) const { return from + along * distance; }
 
         // Returns where the line meets the plane through `point`, or nothing if that is behind the eye.
-        std::optional<VN_Dvector> meet(const VN_Dvector &point, const VN_Dvector &normal) const
+        std::optional<VN_Dvector> intersect(const VN_Dvector &point, const VN_Dvector &normal) const
         {
             const double distance = dot(point - from, normal) / dot(along, normal);
             return distance > 0 && distance < 1e9 ? std::optional(at(distance)) : std::nullopt;

@@ -57,9 +57,9 @@ class AppearanceWalk : public Scenes
 
     static bool isWorn(__VN_LclMap *texture)
     {
-        const __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
-        return !vn_wearers<void>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS).empty() ||
-               !vn_wearers<void>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS).empty();
+        const __VN_Elem *elem = vn_elementOf(texture);
+        return !vn_usersOf<void>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS).empty() ||
+               !vn_usersOf<void>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS).empty();
     }
 
     static bool isCurrentOf(const Objects &textures, const __VN_LclMap *current)

@@ -21,10 +21,9 @@ struct Circles : Databases {
 
     static __VN_Model *model(const QLN_Scene &scene, const char *name)
     {
-        const VN_ElemList &models = VN_elemDicts[scene.dictIndex]->chapters[VN_cid.id[VN_CHAP_MODELS]];
+        const VN_ElemList &models = VN_elemDicts[scene.dictIndex]->chapters[chapters::models];
         for (int i = 0; i < models.nbElems; ++i)
-            if (auto *found = static_cast<__VN_Model *>(models.elems[i]->data);
-                found && !strcmp(found->name, name))
+            if (__VN_Model *found = vn_modelOf(models.elems[i]); found && !strcmp(found->name, name))
                 return found;
         return nullptr;
     }

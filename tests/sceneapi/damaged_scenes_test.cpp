@@ -131,7 +131,7 @@ TEST_F(DamagedScenes, HaveACameraWhenTheirDescriptionLostIt)
     qln_inScene(&other, [] {
         const char *fault = vn_sceneFault();
         EXPECT_EQ(fault, nullptr) << fault;
-        EXPECT_NE(VN_edGetElemFromCamera(VN_procData->camera, nullptr), nullptr);
+        EXPECT_NE(vn_elementOf(VN_procData->camera), nullptr);
         return 0;
     });
 }

@@ -91,7 +91,7 @@ TEST_F(DeletedFiles, LockedScenesStay)
 TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
 {
     ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "first.1-0", 1));
-    const Meanwhile askNothing(VN_dbtStandalone, 1);
+    const TemporaryValue askNothing(VN_dbtStandalone, 1);
     VN_ChapIds ids;
     VN_ElemDict from;
     VN_elemdictInit(&from);
@@ -100,9 +100,8 @@ TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
 
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
-    VN_ElemList *list = &from.chapters[scenes];
-    ASSERT_EQ(1, VN_dbMBuildElemDictFromName("second.1-0", db, &from, list, scenes, 1));
+    VN_ElemList *list = &from.chapters[chapters::scenes];
+    ASSERT_EQ(1, VN_dbMBuildElemDictFromName("second.1-0", db, &from, list, chapters::scenes, 1));
     VN_DbListNode *locked = VN_dbScnGetListNode("first.1-0", nullptr, 1);
     locked->mode = 0444;
     VN_elemlistAddElem(list, locked, nullptr, nullptr, 0, -1, 1, 0);
@@ -138,7 +137,7 @@ TEST_F(DeletedFiles, ElementsInUseStayHoweverTheirNameIsWritten)
                       file = "shots/MODELS/third-" + utf8 + ".1-0.hrc";
     add(other, VN_modelAllocate("vase"));
     QLN_Elem vase;
-    ASSERT_NE(nullptr, QLN_elemGet(other.dictIndex, VN_cid.id[VN_CHAP_MODELS], "vase", &vase));
+    ASSERT_NE(nullptr, QLN_elemGet(other.dictIndex, chapters::models, "vase", &vase));
     ASSERT_EQ(0, QLN_elementSetName(&other, &vase, utf8.c_str())) << said();
     ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "third")) << said();
     ASSERT_TRUE(exists(file));
@@ -171,7 +170,7 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
                      " ; \n" + end + text.substr(place));
 
     const int props = makeDatabase("props");
-    const Meanwhile askNothing(VN_dbtStandalone, 1);
+    const TemporaryValue askNothing(VN_dbtStandalone, 1);
     for (const int copy : {1, 0}) {
         VN_ChapIds ids;
         VN_ElemDict from, to;
@@ -179,16 +178,15 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
             VN_elemdictInit(dict);
             VN_elemdictLoadChapters(dict, &ids, 0);
         }
-        const int scenes = VN_cid.id[VN_CHAP_SCENES];
         VN_DbInfo *src = VN_dbdir.dbs[shots - 1], *dst = VN_dbdir.dbs[props - 1];
         VN_dbSetChapter(src, "SCENES");
         VN_dbfilepathBuild(src);
-        ASSERT_EQ(1,
-                  VN_dbMBuildElemDictFromName("second.1-0", src, &from, &from.chapters[scenes], scenes, 1));
+        ASSERT_EQ(1, VN_dbMBuildElemDictFromName("second.1-0", src, &from, &from.chapters[chapters::scenes],
+                                                 chapters::scenes, 1));
         VN_Textlist *picked = VN_dbMBuildTextlistFromName("second.1-0");
-        EXPECT_EQ(46,
-                  VN_dbMSceneFilesMoveDel(src, dst, &from, &to, &from.chapters[scenes], &to.chapters[scenes],
-                                          picked, copy, 0, 1, 0, 0, 0, 0, 0, copy ? "copied" : "moved"));
+        EXPECT_EQ(46, VN_dbMSceneFilesMoveDel(src, dst, &from, &to, &from.chapters[chapters::scenes],
+                                              &to.chapters[chapters::scenes], picked, copy, 0, 1, 0, 0, 0, 0,
+                                              0, copy ? "copied" : "moved"));
         VN_textListDispose(&picked);
         VN_elemdictDispose(&from, 0);
         VN_elemdictDispose(&to, 0);

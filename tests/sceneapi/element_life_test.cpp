@@ -54,16 +54,15 @@ TEST_F(Scenes, GetModelsWithAndWithoutGeometry)
 
     __VN_Elem *elem;
     ASSERT_EQ(0, QLN_elemQLN2VANT(&shaped, &elem));
-    EXPECT_EQ(mesh, static_cast<__VN_Model *>(elem->data)->definition);
+    EXPECT_EQ(mesh, vn_modelOf(elem)->definition);
     EXPECT_EQ(0, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_MESH, nullptr));
     EXPECT_TRUE(isCurrent(own));
 }
 
 TEST_F(Scenes, OnlyCamerasCanBeCopied)
 {
-    const int cameras = VN_cid.id[VN_CHAP_CAMERAS];
-    const QLN_Elem camera = {own.dictIndex, cameras, 0, -1, 0};
-    const QLN_Elem scene = {own.dictIndex, VN_cid.id[VN_CHAP_SCENES], 0, -1, 0};
+    const QLN_Elem camera = {own.dictIndex, chapters::cameras, 0, -1, 0};
+    const QLN_Elem scene = {own.dictIndex, chapters::scenes, 0, -1, 0};
     EXPECT_EQ(0, QLN_elemCopy(&camera, &camera));
     EXPECT_EQ(7, QLN_elemCopy(&camera, &scene));
     EXPECT_EQ("7 QLN_elemCopy() for this chapter type not yet implemented|", said());
@@ -75,9 +74,9 @@ TEST_F(Scenes, KeepCamerasAndFathersAlive)
     VN_modelCreateParentship(car, VN_modelAllocate("wheel"));
     add(other, car);
 
-    QLN_Elem el = {other.dictIndex, VN_cid.id[VN_CHAP_MODELS], car->elem, -1, 0};
+    QLN_Elem el = {other.dictIndex, chapters::models, car->elem, -1, 0};
     EXPECT_EQ(85, QLN_elementDestroy(&other, &el));
-    el = {own.dictIndex, VN_cid.id[VN_CHAP_CAMERAS], 0, -1, 0};
+    el = {own.dictIndex, chapters::cameras, 0, -1, 0};
     EXPECT_EQ(16, QLN_elementDestroy(&own, &el));
     EXPECT_EQ(0, el.elemid);
     EXPECT_EQ("85 QLN_elementDestroy: :Element is not a leaf node|"
@@ -89,7 +88,7 @@ TEST_F(Scenes, ADestroyedElementLeavesAnEmptyHandle)
 {
     __VN_Model *wheel = VN_modelAllocate("wheel");
     add(other, wheel);
-    QLN_Elem el = {other.dictIndex, VN_cid.id[VN_CHAP_MODELS], wheel->elem, -1, 42};
+    QLN_Elem el = {other.dictIndex, chapters::models, wheel->elem, -1, 42};
     ASSERT_EQ(0, QLN_elementDestroy(&other, &el)) << said();
     EXPECT_EQ(-1, el.ed + el.chapid - el.elemid);
     EXPECT_EQ(42, el.user_data);
@@ -113,7 +112,7 @@ TEST_F(Scenes, KeepAMaterialThatPolygonsNeed)
             materials[i] = VN_materialAllocate();
             VN_graflistAddData(vn_currentGrafList(), materials[i], VN_GRAF_MATERIAL, 0);
             VN_materialAssociate(car, materials[i], 1, 0, 4);
-            handles[i] = {other.dictIndex, VN_cid.id[VN_CHAP_MATERIALS], i, -1, 0};
+            handles[i] = {other.dictIndex, chapters::materials, i, -1, 0};
         }
         return !VN_materialAssociate(wheel, materials[0], 1, 0, 4);
     });

@@ -20,7 +20,7 @@ class Walk : public Scenes
     void SetUp() override
     {
         Scenes::SetUp();
-        models = VN_cid.id[VN_CHAP_MODELS];
+        models = chapters::models;
         __VN_Model *car = VN_modelAllocate("car");
         for (const char *name : {"left", "right"})
             VN_modelCreateParentship(car, VN_modelAllocate(name));
@@ -70,22 +70,21 @@ TEST_F(Walk, ThroughAChapterAndItsHierarchies)
 TEST_F(Walk, SeveralVersionsAreToldApartByTheFullName)
 {
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
-    const int materials = VN_cid.id[VN_CHAP_MATERIALS];
     for (const char *name : {"lib-red.1-0", "lib-red.2-0", "blue.1-0"})
-        VN_elemdictAddElem(dict, materials, VN_dbScnGetListNode(name, nullptr, 0), nullptr, nullptr, 0, -1);
+        VN_elemdictAddElem(dict, chapters::materials, VN_dbScnGetListNode(name, nullptr, 0), nullptr, nullptr,
+                           0, -1);
 
-    EXPECT_EQ(1, get("lib-red.2-0", materials).elemid);
-    EXPECT_EQ(-1, get("lib-red.5-0", materials).elemid);
-    EXPECT_EQ(2, get("blue.5-0", materials).elemid); // the only one
+    EXPECT_EQ(1, get("lib-red.2-0", chapters::materials).elemid);
+    EXPECT_EQ(-1, get("lib-red.5-0", chapters::materials).elemid);
+    EXPECT_EQ(2, get("blue.5-0", chapters::materials).elemid); // the only one
     QLN_Elem el;
-    EXPECT_EQ(nullptr, QLN_elemGet(other.dictIndex, materials, "red", &el));
+    EXPECT_EQ(nullptr, QLN_elemGet(other.dictIndex, chapters::materials, "red", &el));
     EXPECT_EQ("36 QLN_elemGet() Element red not found in dictionary|", said());
 }
 
 TEST_F(Walk, OtherHandlesAreRefused)
 {
-    const QLN_Elem scene = {other.dictIndex, VN_cid.id[VN_CHAP_SCENES], 0, -1, 0},
-                   wrong = {99999, 1, 0, -1, 0};
+    const QLN_Elem scene = {other.dictIndex, chapters::scenes, 0, -1, 0}, wrong = {99999, 1, 0, -1, 0};
     QLN_Elem el;
     EXPECT_EQ(nullptr, QLN_elemGetParent(&scene, &el));
     EXPECT_EQ("10 QLN_elemGetParent(): Invalid chapter " + std::to_string(scene.chapid) + "|", said());
@@ -130,7 +129,7 @@ TEST_F(Walk, ThroughCurves)
     ASSERT_NE(nullptr, QLN_elemGetFirstFcurve(&ball, group, -1, &first));
     ASSERT_NE(nullptr, QLN_elemGetNextFcurve(&ball, group, -1, &second));
     EXPECT_EQ(nullptr, QLN_elemGetNextFcurve(&ball, group, -1, &second));
-    EXPECT_EQ(VN_cid.id[VN_CHAP_ANIMATION], first.chapid);
+    EXPECT_EQ(chapters::animation, first.chapid);
     EXPECT_EQ(group, first.groupid);
     EXPECT_NE(first.elemid, second.elemid);
 

@@ -46,7 +46,7 @@ class Keys : public Models
 
 TEST_F(Keys, BeginBehindTheLastOneFarEnoughToBeToldApart)
 {
-    const Meanwhile tolerance(VN_glbAnim.keyTolerance, 0.5f);
+    const TemporaryValue tolerance(VN_glbAnim.keyTolerance, 0.5f);
     ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &curve, 3, keys)) << said();
     const std::vector<float> made = times();
     ASSERT_EQ(3u, made.size());

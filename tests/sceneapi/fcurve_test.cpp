@@ -164,7 +164,7 @@ TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
     QLN_Scene before;
     ASSERT_EQ(0, QLN_sceneGetCurrent(&before));
     ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
-    const Meanwhile instance(VN_cusTools.sceneEffects->next, &effect);
+    const TemporaryValue instance(VN_cusTools.sceneEffects->next, &effect);
     ASSERT_EQ(0, QLN_sceneSetCurrent(&before));
 
     QLN_Elem curve = {other.dictIndex, 200, cube.elemid, attribute, 0};

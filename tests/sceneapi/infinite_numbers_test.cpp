@@ -21,15 +21,15 @@ namespace
 {
 
 // Collects the messages for the user.
-class Told
+class MessageCollector
 {
   public:
-    Told()
+    MessageCollector()
     {
         text().clear();
         former = VN_statusSetHandler([](int, const char *message) { text() += message; });
     }
-    ~Told() { VN_statusSetHandler(former); }
+    ~MessageCollector() { VN_statusSetHandler(former); }
     static bool has(const char *part) { return text().find(part) != std::string::npos; }
 
   private:
@@ -98,7 +98,7 @@ TEST_F(InfiniteNumbers, OfFormulasBecomeZero)
     const char *name = "A", *start = "1";
     ASSERT_EQ(0, QLN_expressionCreate(&other, &box, "etrnx", 1, &name, &start, "exp(Fc * 100)", &formula))
         << said();
-    const Told told;
+    const MessageCollector told;
     qln_inScene(&other, [] {
         VN_sceneFrameUpdate(20);
         return 0;
@@ -137,7 +137,7 @@ TEST_F(InfiniteFiles, HaveZeroInTheirPlaceAndAreTold)
     description.replace(description.find(" 6.5 "), 5, " 1e99 ");
     write("db/SCENES/boat.1-0.dsc", description);
 
-    const Told told;
+    const MessageCollector told;
     QLN_Scene loaded = {};
     ASSERT_EQ(0, QLN_sceneCreate(&loaded));
     ASSERT_EQ(0, QLN_sceneLoad(&database, "boat", &loaded)) << said();
@@ -145,9 +145,9 @@ TEST_F(InfiniteFiles, HaveZeroInTheirPlaceAndAreTold)
     qln_inScene(&loaded, [&] {
         QLN_Elem handle;
         __VN_Elem *elem;
-        QLN_elemGetFirstInChap(loaded.dictIndex, VN_cid.id[VN_CHAP_MODELS], 0, &handle);
+        QLN_elemGetFirstInChap(loaded.dictIndex, chapters::models, 0, &handle);
         EXPECT_EQ(0, QLN_elemQLN2VANT(&handle, &elem));
-        const auto *model = static_cast<const __VN_Model *>(elem->data);
+        const __VN_Model *model = vn_modelOf(elem);
         const VN_Vertex *vertices = static_cast<const VN_Mesh *>(model->definition)->vertices;
         EXPECT_EQ(0, model->trans.z);
         EXPECT_EQ(1.5f, vertices[1].position.x);

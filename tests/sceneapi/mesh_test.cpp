@@ -172,7 +172,7 @@ TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
             __VN_Elem *clusterElem = VN_edGetElemFromCluster(cluster, &index);
             fcurve *curve = VN_fcurveAllocate(VN_FCV_CLUSTER_INTERPOLATION, cluster);
             VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 1));
-            EXPECT_LE(0, VN_edFcvAdd(curve, clusterElem, VN_cid.id[VN_CHAP_CLUSTERS], index));
+            EXPECT_LE(0, VN_edFcvAdd(curve, clusterElem, chapters::clusters, index));
             return 0;
         });
     };

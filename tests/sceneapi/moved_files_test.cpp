@@ -15,21 +15,22 @@ class MovedFiles : public Databases
     // Moves or copies a file of MODELS from shots to props.
     int move(const char *file, int copy, const char *newName = nullptr)
     {
-        const Meanwhile askNothing(VN_dbtStandalone, 1);
+        const TemporaryValue askNothing(VN_dbtStandalone, 1);
         VN_ChapIds ids;
         VN_ElemDict from, to;
         for (VN_ElemDict *dict : {&from, &to}) {
             VN_elemdictInit(dict);
             VN_elemdictLoadChapters(dict, &ids, 0);
         }
-        const int models = VN_cid.id[VN_CHAP_MODELS];
         VN_DbInfo *src = VN_dbdir.dbs[shots - 1], *dst = VN_dbdir.dbs[props - 1];
         VN_dbSetChapter(src, "MODELS");
         VN_dbfilepathBuild(src);
-        EXPECT_EQ(1, VN_dbMBuildElemDictFromName(file, src, &from, &from.chapters[models], models, 1));
+        EXPECT_EQ(1, VN_dbMBuildElemDictFromName(file, src, &from, &from.chapters[chapters::models],
+                                                 chapters::models, 1));
         VN_Textlist *picked = VN_dbMBuildTextlistFromName(file);
-        const int result = VN_dbMFilesMove(src, dst, &from, &to, &from.chapters[models], &to.chapters[models],
-                                           models, models, picked, copy, 0, 0, 0, 0, newName);
+        const int result = VN_dbMFilesMove(src, dst, &from, &to, &from.chapters[chapters::models],
+                                           &to.chapters[chapters::models], chapters::models, chapters::models,
+                                           picked, copy, 0, 0, 0, 0, newName);
         VN_textListDispose(&picked);
         VN_elemdictDispose(&from, 0);
         VN_elemdictDispose(&to, 0);

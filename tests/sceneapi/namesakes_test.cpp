@@ -58,7 +58,7 @@ class Namesakes : public Databases
         std::set<std::string> models;
         const VN_ElemList &list = vn_chapterOfKind(VN_elemDicts[scene->dictIndex], VN_CHAP_MODELS);
         for (int i = 0; i < list.nbElems; ++i) {
-            const auto *model = static_cast<const __VN_Model *>(list.elems[i]->data);
+            const __VN_Model *model = vn_modelOf(list.elems[i]);
             const std::string name = list.elems[i]->listNode->name;
             models.insert(list.elems[i]->standIn || !model ? "!"
                           : name == "box"                  ? name + std::to_string(int(model->scal.x))
@@ -91,19 +91,19 @@ class Namesakes : public Databases
 
     void move(int from, int to, const std::string &file)
     {
-        const Meanwhile askNothing(VN_dbtStandalone, 1);
+        const TemporaryValue askNothing(VN_dbtStandalone, 1);
         VN_ChapIds ids;
         VN_ElemDict dicts[2];
         for (VN_ElemDict &dict : dicts) {
             VN_elemdictInit(&dict);
             VN_elemdictLoadChapters(&dict, &ids, 0);
         }
-        const int scenes = VN_cid.id[VN_CHAP_SCENES];
         VN_DbInfo *source = VN_dbdir.dbs[from - 1], *target = VN_dbdir.dbs[to - 1];
-        VN_ElemList *list = &dicts[0].chapters[scenes], *targetList = &dicts[1].chapters[scenes];
+        VN_ElemList *list = &dicts[0].chapters[chapters::scenes],
+                    *targetList = &dicts[1].chapters[chapters::scenes];
         VN_dbSetChapter(source, "SCENES");
         VN_dbfilepathBuild(source);
-        EXPECT_EQ(1, VN_dbMBuildElemDictFromName(file.c_str(), source, &dicts[0], list, scenes, 1));
+        EXPECT_EQ(1, VN_dbMBuildElemDictFromName(file.c_str(), source, &dicts[0], list, chapters::scenes, 1));
         VN_Textlist *picked = VN_dbMBuildTextlistFromName(file.c_str());
         EXPECT_EQ(46, VN_dbMSceneFilesMoveDel(source, target, &dicts[0], &dicts[1], list, targetList, picked,
                                               0, 0, 0, 0, 0, 0, 0, 0, nullptr));

@@ -21,7 +21,7 @@ struct SavedAgain : SavedSample, testing::WithParamInterface<const char *> {
             frames.push_back(at(frame));
             qln_inScene(&scene, [&] {
                 for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-                    if (const __VN_Model *model = vn_grafnodeModel(node)) {
+                    if (const __VN_Model *model = vn_modelOf(node)) {
                         Points &numbers = frames.back()[model->name];
                         numbers.insert(numbers.end(), &model->gmat[0][0], &model->gmat[0][0] + 16);
                         if (model->type != VN_MODELTYPE_PATCH)

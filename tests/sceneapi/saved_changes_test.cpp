@@ -334,7 +334,7 @@ TEST_F(SavedChanges, ByProgramsWithoutAnEditorKeepItsSettings)
                   return 0;
               }));
     {
-        const Meanwhile interactive(VN_standaloneRenderer, 0);
+        const TemporaryValue interactive(VN_standaloneRenderer, 0);
         ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
     }
     std::string setup = read(file);
@@ -342,7 +342,7 @@ TEST_F(SavedChanges, ByProgramsWithoutAnEditorKeepItsSettings)
     ASSERT_NE(setup.npos, place);
     write(file, setup.insert(place, layout + "\n"));
 
-    const Meanwhile withoutEditor(VN_standaloneRenderer, 1);
+    const TemporaryValue withoutEditor(VN_standaloneRenderer, 1);
     int from = shots;
     for (const char *name : {"again", "once_more"}) {
         ASSERT_EQ(0, QLN_sceneClear(&other));
@@ -392,7 +392,7 @@ TEST_F(SavedChanges, LeaveShadersAndTexturesThatCannotBeRead)
         EXPECT_GE(find(VN_CHAP_TEXTURES2D, "paintPicture").elemid, 0);
         qln_inScene(&other, [&] {
             const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), paint.chapid, paint.elemid);
-            EXPECT_TRUE(elem && elem->data && static_cast<__VN_Material *>(elem->data)->materialShader);
+            EXPECT_TRUE(elem && elem->data && vn_materialOf(elem)->materialShader);
             return 0;
         });
     }

@@ -48,7 +48,7 @@ class SavedSample : public Databases
         qln_inScene(&scene, [&] {
             step();
             for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-                const auto *model = static_cast<const __VN_Model *>(node->data);
+                const __VN_Model *model = vn_modelOf(node);
                 if (!vn_graftypeIsModel(node->type) || model->type != VN_MODELTYPE_MESH)
                     continue;
                 const auto *mesh = static_cast<const VN_Mesh *>(model->definition);

@@ -13,8 +13,8 @@ TEST_F(Scenes, ListTheirElementsWithoutBecomingCurrent)
     for (const char *name : {"cube", "ball", "cone"})
         add(other, VN_modelAllocate(name));
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    VN_elemdictElementSetDeleteFlag(dict, dict->chapters[models].elems[1], models, 1, 1, nullptr, nullptr, 0);
+    VN_elemdictElementSetDeleteFlag(dict, dict->chapters[chapters::models].elems[1], chapters::models, 1, 1,
+                                    nullptr, nullptr, 0);
 
     int nb = 0;
     EXPECT_EQ(0, QLN_sceneGetNbModels(&other, &nb));
@@ -41,7 +41,7 @@ TEST_F(Scenes, ListTheirElementsWithoutBecomingCurrent)
 // The scene's camera has an element, and so has its interest.
 TEST_F(Scenes, CountACameraAndItsInterestAsOne)
 {
-    ASSERT_EQ(2, VN_elemDicts[own.dictIndex]->chapters[VN_cid.id[VN_CHAP_CAMERAS]].nbElems);
+    ASSERT_EQ(2, VN_elemDicts[own.dictIndex]->chapters[chapters::cameras].nbElems);
     int nb = 0;
     EXPECT_EQ(0, QLN_sceneGetNbCameras(&own, &nb));
     EXPECT_EQ(1, nb);
@@ -83,9 +83,8 @@ TEST_F(Scenes, HaveNames)
 // Scenes included by a scene are in the same chapter.
 TEST_F(Scenes, KeepTheirNameWhenTheNewOneIsTaken)
 {
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
-    VN_elemdictAddElem(VN_elemDicts[other.dictIndex], scenes, vn_dbListNodeNamed(nullptr, "street"), nullptr,
-                       nullptr, 0, -1);
+    VN_elemdictAddElem(VN_elemDicts[other.dictIndex], chapters::scenes, vn_dbListNodeNamed(nullptr, "street"),
+                       nullptr, nullptr, 0, -1);
     ASSERT_EQ(0, QLN_sceneSetName(&other, "opening"));
     said().clear();
     EXPECT_EQ(4, QLN_sceneSetName(&other, "street"));

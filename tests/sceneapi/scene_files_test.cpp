@@ -45,7 +45,7 @@ class SceneFiles : public Databases
     void SetUp() override
     {
         Databases::SetUp();
-        models = VN_cid.id[VN_CHAP_MODELS];
+        models = chapters::models;
         shots = makeDatabase("shots");
         __VN_Model *car = VN_modelAllocate("car");
         VN_modelCreateParentship(car, VN_modelAllocate("wheel"));
@@ -74,7 +74,7 @@ class SceneFiles : public Databases
     {
         std::set<std::string> names;
         QLN_Elem el;
-        for (QLN_Elem *at = QLN_elemGetFirstInChap(scene.dictIndex, VN_cid.id[VN_CHAP_MODELS], 0, &el); at;
+        for (QLN_Elem *at = QLN_elemGetFirstInChap(scene.dictIndex, chapters::models, 0, &el); at;
              at = QLN_elemGetNextInChap(at, 0, &el))
             names.insert(QLN_elemGetName(at));
 
@@ -161,7 +161,7 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
     const int made = makeDatabase(name.c_str());
     add(other, VN_modelAllocate("W\xfcrfel\xff"));
     qln_inScene(&other, [] {
-        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
         __VN_Material *paint = VN_materialAllocate();
         strcpy(paint->name, "Lack\xff");
         VN_graflistAddData(vn_currentGrafList(), paint, VN_GRAF_MATERIAL, 0);
@@ -180,7 +180,7 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
         EXPECT_NE(std::string::npos, names(loaded).find("rfel")) << names(loaded);
         EXPECT_NE(std::string::npos, names(loaded).find("wheel"));
         QLN_Elem paint;
-        ASSERT_TRUE(QLN_elemGetFirstInChap(loaded.dictIndex, VN_cid.id[VN_CHAP_MATERIALS], 0, &paint));
+        ASSERT_TRUE(QLN_elemGetFirstInChap(loaded.dictIndex, chapters::materials, 0, &paint));
         EXPECT_TRUE(strstr(QLN_elemGetName(&paint), "Lack")) << QLN_elemGetName(&paint);
         EXPECT_EQ(std::string::npos, said().find("missing")) << said();
     };
@@ -320,7 +320,7 @@ TEST_F(SceneFiles, ProgramsThatWriteASceneAtOnceGetAVersionEach)
 TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)
 {
     ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
-    const Meanwhile interactive(VN_standaloneRenderer, 0);
+    const TemporaryValue interactive(VN_standaloneRenderer, 0);
     VN_cusDsoSetRefreshFlag(3);
     VN_DbInfo *input = VN_pDbiin;
 
@@ -400,11 +400,11 @@ TEST_F(SceneFiles, ASaveLeavesTheSceneAtTheTimeOfItsEvaluation)
     const QLN_Elem car = get("car");
     __VN_Model *model = nullptr;
     qln_inScene(&other, [&] {
-        model = static_cast<__VN_Model *>(VN_elemdictGetElem(vn_currentDict(), models, car.elemid)->data);
+        model = vn_modelOf(VN_elemdictGetElem(vn_currentDict(), models, car.elemid));
         fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, model);
         for (const float seconds : {0.0f, 1.0f})
             VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, 0, 0, VN_INTERP_LINEAR));
-        VN_edFcvAdd(curve, VN_edGetElemFromModel(model, nullptr), models, model->elem);
+        VN_edFcvAdd(curve, vn_elementOf(model), models, model->elem);
         return 0;
     });
     ASSERT_EQ(0, QLN_updatelistGet(&other));
@@ -539,7 +539,7 @@ TEST_F(SceneFiles, AnElementOfADatabaseHasALatestVersion)
     EXPECT_EQ(0, QLN_elementLoad(&shots, &loaded, "car.3-0.hrc", &el)) << said();
     EXPECT_EQ("3",
               std::string(VN_elemDicts[loaded.dictIndex]->chapters[models].elems[el.elemid]->listNode->vers));
-    EXPECT_EQ(nullptr, QLN_dbElemRead(shots, loaded.dictIndex, VN_cid.id[VN_CHAP_SCENES], "opening", &el));
+    EXPECT_EQ(nullptr, QLN_dbElemRead(shots, loaded.dictIndex, chapters::scenes, "opening", &el));
     EXPECT_NE(nullptr, QLN_dbElemRead(shots, loaded.dictIndex, models, "car.3-0", &el)) << said();
 }
 

@@ -8,7 +8,7 @@
 #include "core/system/status.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 
 // The running system with its own scene and a second one. Collects the errors that are reported.
 class Scenes : public testing::Test
@@ -54,7 +54,7 @@ class Scenes : public testing::Test
     // Adds a hierarchy to a scene. Its names are kept, while new ones would normally be numbered.
     static void add(const QLN_Scene &scene, __VN_Model *root)
     {
-        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
         qln_inScene(&scene, [=] {
             VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 0);
             return 0;

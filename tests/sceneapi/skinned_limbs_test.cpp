@@ -53,7 +53,7 @@ TEST_F(SkinnedLimbs, KeepTheirPoseWhenTheirDeformersAreAppliedAnew)
     const auto later = after([] {
         for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
             if (vn_graftypeIsModel(node->type)) {
-                auto *model = static_cast<__VN_Model *>(node->data);
+                __VN_Model *model = vn_modelOf(node);
                 VN_modelReadjustDefinition(model);
                 VN_modelUpdateDependency(model, nullptr);
             }

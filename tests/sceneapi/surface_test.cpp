@@ -283,7 +283,7 @@ TEST_F(Surfaces, PolygonsShowTheWholePictureOfANewTextureOrRefuseIt)
         __VN_Elem *elem;
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &textures[i]));
         ASSERT_EQ(0, QLN_elemQLN2VANT(&textures[i], &elem));
-        records[i] = static_cast<__VN_LclMap *>(elem->data);
+        records[i] = vn_texture2DOf(elem);
         records[i]->diffuse = 0.25f;
         records[i]->specular = records[i]->roughness = 0.5f;
         records[i]->cropOn = records[i]->cropU[0] = 1;

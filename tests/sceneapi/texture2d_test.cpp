@@ -24,7 +24,7 @@ class Textures : public Scenes
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
         __VN_Elem *elem;
         ASSERT_EQ(0, QLN_elemQLN2VANT(&texture, &elem));
-        record = static_cast<__VN_LclMap *>(elem->data);
+        record = vn_texture2DOf(elem);
     }
 
     std::string pictureName()
@@ -118,7 +118,7 @@ TEST_F(Textures, ThatLookTheSameShareOnePicture)
         ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[i], "rsrc/noIcon"));
         __VN_Elem *elem;
         ASSERT_EQ(0, QLN_elemQLN2VANT(&textures[i], &elem));
-        records[i] = static_cast<__VN_LclMap *>(elem->data);
+        records[i] = vn_texture2DOf(elem);
     }
     records[1]->cropOn = 1;
     records[1]->cropU[0] = 5;

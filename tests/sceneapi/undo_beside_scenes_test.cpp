@@ -50,7 +50,7 @@ struct UndoBesideScenes : Scenes {
     {
         Names names;
         for (__VN_GrafNode *node = VN_grafLists[scene.grafIndex].first; node; node = node->next)
-            if (vn_grafnodeModel(node))
+            if (vn_modelOf(node))
                 names.insert(VN_grafnodeGetName(node));
         return names;
     }

@@ -31,7 +31,7 @@ class UpdateLists : public Scenes
     void SetUp() override
     {
         Scenes::SetUp();
-        models = VN_cid.id[VN_CHAP_MODELS];
+        models = chapters::models;
         car = VN_modelAllocate("car");
         wheel = VN_modelAllocate("wheel");
         VN_modelCreateParentship(car, wheel);
@@ -40,7 +40,7 @@ class UpdateLists : public Scenes
             fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, car);
             for (const float seconds : {0.0f, 1.0f})
                 VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, 0, 0, VN_INTERP_LINEAR));
-            VN_edFcvAdd(curve, VN_edGetElemFromModel(car, nullptr), models, car->elem);
+            VN_edFcvAdd(curve, vn_elementOf(car), models, car->elem);
             return 0;
         });
     }

@@ -48,7 +48,7 @@ class WalkingFigure : public Databases
             VN_sceneFrameUpdate(frame);
             for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
                 if (vn_graftypeIsModel(node->type))
-                    visit(static_cast<__VN_Model *>(node->data));
+                    visit(vn_modelOf(node));
             return 0;
         });
     }
@@ -126,7 +126,7 @@ TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
             VN_fcurveAddKey(way, VN_fkeyFrameCreate(frame, x, 0, 0, VN_INTERP_LINEAR));
         int index;
         __VN_Elem *elem = VN_edGetElemFromModel(root, &index);
-        VN_edFcvAdd(way, elem, VN_cid.id[VN_CHAP_MODELS], index);
+        VN_edFcvAdd(way, elem, chapters::models, index);
         for (const int frame : frames) {
             VN_sceneFrameUpdate(frame);
             feet.push_back(foot->gtrs);

@@ -18,7 +18,7 @@ class WreckingBall : public SavedSample
         qln_inScene(&scene, [&] {
             VN_sceneFrameUpdate(frame);
             for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-                if (const __VN_Model *model = vn_grafnodeModel(node); model && model->phyProps)
+                if (const __VN_Model *model = vn_modelOf(node); model && model->phyProps)
                     places[model->name] = model->gtrs;
             return 0;
         });

@@ -13,7 +13,7 @@
 #include "core/system/parallel.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
-#include "core/system/told_troubles.h"
+#include "core/system/collected_errors.h"
 
 TEST(Parallel, EveryItemIsDoneOnceInTheSamePieces)
 {
@@ -80,7 +80,7 @@ TEST(Parallel, AllThatItsThreadsTellTheUserArrives)
 {
     constexpr int count = 4000;
     const int screen = std::exchange(VN_sysid, 1);
-    const vn_ToldTroubles told;
+    const vn_CollectedErrors told;
     VN_parallelFor(count, 1, [](int64_t i, int64_t) {
         vn_printMessage(VN_SEVERITY_ERROR, "%0*d", int(20 + i % 50), int(i));
     });

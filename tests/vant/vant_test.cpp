@@ -120,11 +120,11 @@ struct Vant : testing::Test {
     {
         VN_GrafList *list = vn_currentGrafList();
         __VN_GrafNode *node = list->first;
-        while (node->type != VN_GRAF_MODEL || static_cast<__VN_Model *>(node->data)->role)
+        while (node->type != VN_GRAF_MODEL || vn_modelOf(node)->role)
             node = node->next;
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
-        return static_cast<__VN_Model *>(node->data);
+        return vn_modelOf(node);
     }
 
     // Counts the pixels of a view that differ between two images of the screen.
@@ -262,10 +262,9 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *node = list->first;
-    while (node->type != VN_GRAF_MODEL ||
-           static_cast<__VN_Model *>(node->data)->role) // deleted effects don't come back
+    while (node->type != VN_GRAF_MODEL || vn_modelOf(node)->role) // deleted effects don't come back
         node = node->next;
-    static_cast<__VN_Model *>(node->data)->changed = 0; // as if saved, so that no question comes up
+    vn_modelOf(node)->changed = 0; // as if saved, so that no question comes up
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     vn_refreshAll();
     work({});
@@ -453,7 +452,7 @@ TEST_F(Vant, AsksBeforeWorkIsLostWithItsWindow)
     __VN_GrafNode *lamp = vn_currentGrafList()->first;
     while (!vn_graftypeIsLight(lamp->type))
         lamp = lamp->next;
-    static_cast<light *>(lamp->data)->colour.red += 0.125f;
+    vn_lightOf(lamp)->colour.red += 0.125f;
     EXPECT_TRUE(VN_sceneDirty());
     for (const char stays : {'\x1b', '\r'})
         EXPECT_FALSE(work({post(WINQUIT, VN_sysid), polls(50), type(stays)}));
@@ -571,7 +570,7 @@ struct ChannelUser {
         const fcurve *heights = curve(VN_FCV_MODEL_TRANSLATION_Y);
         return heights ? heights->nbKeys : 0;
     }
-    float height() const { return static_cast<const __VN_Model *>(node->data)->trans.y; }
+    float height() const { return vn_modelOf(node)->trans.y; }
 
     __VN_GrafNode *node;
     VN_SelectState former;

@@ -240,7 +240,7 @@ void addOthers()
     keyAll(makeBody(box("weight", {8, 9, 0})));
 
     __VN_Model *gum = box("gum", {10, 9, 0});
-    const int index = VN_edGetElemFromModel(gum, nullptr)->index;
+    const int index = vn_elementOf(gum)->index;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
                                    VN_QuickStretchCreateData(nullptr), 1);
     gum->matte = 0.5f;
@@ -260,14 +260,14 @@ void addOthers()
     torch->interest = {20, 12, 0}; // beside the place where the walk clicks
     keyAll(torch, VN_edGetElemFromLight, VN_CHAP_LIGHTS);
     keyAll(VN_procData->camera, VN_edGetElemFromCamera, VN_CHAP_CAMERAS);
-    keyAll(VN_elemdictCreateDefaultDsc(vn_currentDict()), VN_cid.id[VN_CHAP_SCENES]);
+    keyAll(VN_elemdictCreateDefaultDsc(vn_currentDict()), chapters::scenes);
 }
 
 } // namespace
 
 void keyAll(wave_list_struct *wave)
 {
-    keyAll(VN_edGetElemFromWave(wave, nullptr), VN_cid.id[VN_CHAP_WAVES]);
+    keyAll(vn_elementOf(wave), chapters::waves);
 }
 
 void addToValues(const std::set<std::string> &names)

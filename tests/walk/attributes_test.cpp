@@ -53,7 +53,7 @@ void eachSetting(const std::function<void(Setting &)> &visit, const __VN_Elem *o
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
             __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            const bool isSeen = elem->grafNode || chapter == VN_cid.id[VN_CHAP_SCENES];
+            const bool isSeen = elem->grafNode || chapter == chapters::scenes;
             if (elem->deleteState != VN_ELEM_LIVE || !isSeen || (only && elem != only))
                 continue;
             for (int a = 0; a < VN_ATD.nbAttribs; ++a) {
@@ -107,7 +107,7 @@ Values values(std::initializer_list<const char *> without)
         if (isOneOf(setting, without))
             return;
         const std::string elem =
-            setting.elem.chapter == VN_cid.id[VN_CHAP_SCENES] ? "scene" : nameInScene(setting.elem.ptr);
+            setting.elem.chapter == chapters::scenes ? "scene" : nameInScene(setting.elem.ptr);
         all[vn_currentDict()->chapters[setting.elem.chapter].name + ("/" + elem) + " " + nameOf(setting)] =
             textOf(setting.value);
     });
@@ -213,7 +213,7 @@ TEST(Attributes, MarkWhatTheyChange)
                       const __VN_Elem *elem = setting.elem.ptr,
                                       *root = VN_elemdictGetElem(vn_currentDict(), chapter, elem->hierRoot);
                       change(setting);
-                      if (vn_edIsAlwaysDirty(chapter) || chapter == VN_cid.id[VN_CHAP_SCENES] ||
+                      if (vn_edIsAlwaysDirty(chapter) || chapter == chapters::scenes ||
                           !VN_edElementAttValueSet(&setting.elem, &setting.index, &setting.value))
                           return;
                       vn_edGetDirtyFlags(vn_currentDict());
@@ -266,7 +266,7 @@ TEST(Attributes, ShapeMetaballsAtOnce)
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
                   VN_MetaSystem *system = nullptr;
                   for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-                      if (const __VN_Model *model = vn_grafnodeModel(node);
+                      if (const __VN_Model *model = vn_modelOf(node);
                           model && model->type == VN_MODELTYPE_META_SYSTEM)
                           system = static_cast<VN_MetaSystem *>(model->definition);
                   const auto surface = [system] {
@@ -281,7 +281,7 @@ TEST(Attributes, ShapeMetaballsAtOnce)
                   int count = 0;
                   eachSetting([&](Setting &setting) {
                       const __VN_GrafNode *node = setting.elem.ptr->grafNode;
-                      const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+                      const __VN_Model *model = vn_modelOf(node);
                       if (!model || setting.value.type == VN_TYP_STRING ||
                           (model->type != VN_MODELTYPE_METABALL && model->type != VN_MODELTYPE_META_SYSTEM))
                           return;
@@ -336,7 +336,7 @@ void tellCopy(std::ostream &text, __VN_GrafNode *node)
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_graflistUnselectAll(list);
-    VN_selectGrafnode(list, node, vn_grafnodeModel(node) ? VN_SELECT_BRANCH : VN_SELECT_NODE);
+    VN_selectGrafnode(list, node, vn_modelOf(node) ? VN_SELECT_BRANCH : VN_SELECT_NODE);
     const std::set<const void *> before = shownObjects();
     const Values own = settingsOf(node);
     vn_duplicateSelection(0, 0);

@@ -127,8 +127,7 @@ void shapes(__VN_Model *column)
 
 void twist(__VN_Model *column)
 {
-    const QLN_Elem picked = {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(column), -1,
-                             0};
+    const QLN_Elem picked = {VN_procData->dictIndex, chapters::models, vn_edModelIndex(column), -1, 0};
     custom_effect_list_struct *effect = nullptr;
     if (vn_cusApply("Model", "twist", &picked, 1, &effect) <= 0 || !effect)
         throw std::runtime_error("no effect");

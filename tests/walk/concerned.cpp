@@ -16,7 +16,6 @@
 std::set<std::string> concernedBy(const std::vector<__VN_GrafNode *> &objects)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS], animation = VN_cid.id[VN_CHAP_ANIMATION];
     std::vector<std::pair<int, int>> open; // chapter and index
     for (__VN_GrafNode *node : objects) {
         int chapter = -1, index = -1;
@@ -38,19 +37,19 @@ std::set<std::string> concernedBy(const std::vector<__VN_GrafNode *> &objects)
             open.push_back({relation.chapter, relation.elem});
         // Other objects may use the same curves, and an effect is moved by the models it works on.
         for (const VN_ARelation &relation : vn_relations(elem->forward))
-            if (relation.chapter == animation || relation.id == VN_REL_CUSTOM_EFFECT)
+            if (relation.chapter == chapters::animation || relation.id == VN_REL_CUSTOM_EFFECT)
                 open.push_back({relation.chapter, relation.elem});
-        if (chapter != models || !elem->data)
+        if (chapter != chapters::models || !elem->data)
             continue;
-        auto *model = static_cast<__VN_Model *>(elem->data.object);
+        __VN_Model *model = vn_modelOf(elem);
         for (__VN_Model *son = model->son; son; son = son->brother)
-            open.push_back({models, vn_edModelIndex(son)});
+            open.push_back({chapters::models, vn_edModelIndex(son)});
         for (__VN_Model *father = model->father; father; father = father->father)
             if (VN_mainGlobEnv(father)) // the skin of its skeleton
-                open.push_back({models, vn_edModelIndex(father)});
+                open.push_back({chapters::models, vn_edModelIndex(father)});
         if (model->type == VN_MODELTYPE_METABALL) // metaballs form a common surface
-            open.push_back({models, vn_edModelIndex(VN_metaballGetParentSystem(
-                                        static_cast<VN_Metaball *>(model->definition)))});
+            open.push_back({chapters::models, vn_edModelIndex(VN_metaballGetParentSystem(
+                                                  static_cast<VN_Metaball *>(model->definition)))});
     }
     return names;
 }

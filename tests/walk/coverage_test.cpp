@@ -45,7 +45,7 @@ std::set<std::string> occurring()
     VN_modelDispose(&made, 0);
     vn_FieldSet fields = 0;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-        if (__VN_Model *model = vn_grafnodeModel(node))
+        if (__VN_Model *model = vn_modelOf(node))
             fields |= vn_modelRecordDiffers(vn_modelRecordOf(model), plain);
     for (int field = 0; field < 64; ++field)
         if (fields & vn_field(field))

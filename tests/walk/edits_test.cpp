@@ -33,7 +33,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "samples/scene_maker.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
 
@@ -47,7 +47,7 @@ struct Edit {
     bool changes = true;           // a save has something to write
 };
 
-using Seen = std::map<std::string, std::string>;
+using SceneValues = std::map<std::string, std::string>;
 
 void showFrame(int frame)
 {
@@ -56,12 +56,12 @@ void showFrame(int frame)
 }
 
 // Returns, for two frames, what a save would write and where models and their points are.
-Seen seen()
+SceneValues seen()
 {
-    Seen all;
+    SceneValues all;
     for (const int frame : {7, 18}) {
         showFrame(frame);
-        Seen now = writtenAnywhere();
+        SceneValues now = writtenAnywhere();
         now.merge(shownScene());
         for (auto &[name, content] : now)
             all[std::to_string(frame) + " " + name] = std::move(content);
@@ -71,7 +71,7 @@ Seen seen()
 }
 
 // Returns the names of the entries that differ, or "".
-std::string difference(const Seen &now, const Seen &wanted)
+std::string difference(const SceneValues &now, const SceneValues &wanted)
 {
     std::string names;
     for (const auto &[name, content] : wanted)
@@ -88,7 +88,7 @@ std::string difference(const Seen &now, const Seen &wanted)
 
 void expectKept(const Edit &edit, std::ostream &text)
 {
-    const auto expect = [&](const char *when, const Seen &wanted, bool asks) {
+    const auto expect = [&](const char *when, const SceneValues &wanted, bool asks) {
         if (vn_hasUnsavedWork() != asks)
             text << when << (asks ? ": \"Exit\" doesn't ask\n" : ": \"Exit\" asks\n");
         if (const std::string names = difference(seen(), wanted); !names.empty())
@@ -100,14 +100,14 @@ void expectKept(const Edit &edit, std::ostream &text)
     saveCurrent();
     reopenCurrent();
     VN_historyDispose();
-    const Seen before = seen();
+    const SceneValues before = seen();
     expect("loaded", before, false);
 
     vn_historyBeginCommand(edit.what);
     edit.make();
     vn_historyEndCommand();
     const bool asks = vn_hasUnsavedWork();
-    const Seen after = seen();
+    const SceneValues after = seen();
     if (asks != edit.changes || difference(after, before).empty() == edit.changes)
         text << (asks ? "\"Exit\" asks" : "\"Exit\" doesn't ask") << ", changed:" << difference(after, before)
              << "\n";
@@ -116,7 +116,7 @@ void expectKept(const Edit &edit, std::ostream &text)
             for (const int redo : {0, 1}) {
                 showFrame(frame);
                 VN_historyUndoRedo(redo);
-                const Seen atOnce = shownScene();
+                const SceneValues atOnce = shownScene();
                 showFrame(19 - frame);
                 showFrame(frame);
                 if (const std::string names = difference(atOnce, shownScene()); !names.empty())
@@ -191,9 +191,9 @@ static void keyCluster(const char *name)
 static __VN_Model *firstOfType(VN_ModelType type)
 {
     __VN_GrafNode *node = vn_currentGrafList()->first;
-    while (!vn_grafnodeModel(node) || vn_grafnodeModel(node)->type != type)
+    while (!vn_modelOf(node) || vn_modelOf(node)->type != type)
         node = node->next;
-    return vn_grafnodeModel(node);
+    return vn_modelOf(node);
 }
 
 static Edit pointBesideCluster(const char *what, const char *name)
@@ -214,7 +214,7 @@ static void addWash()
            "_SYMBOLS\nwet 1\nwarm 2\ntint 3\n_END\n_EXCLUSIVE\n_END\n"
            "Icon tub EFFECT_ICON\nData values\n";
     const std::string path = folder;
-    const Meanwhile here(VN_cusModel.folders, path.c_str());
+    const TemporaryValue here(VN_cusModel.folders, path.c_str());
     VN_cusScan(&VN_cusModel);
     custom_effect_list_struct *wash = nullptr;
     ASSERT_EQ(1, vn_cusApply("Model", "wash", nullptr, 0, &wash));
@@ -243,7 +243,7 @@ static void addWoods()
         int index;
         __VN_Elem *elem = VN_edGetElemFromTexture2D(rings, &index);
         VN_edFcvAdd(newCurve(VN_FCV_TEXTURE2D_U_SCALE, rings, VN_INTERP_LINEAR, {{1, 1}, {20, size}}), elem,
-                    VN_cid.id[VN_CHAP_TEXTURES2D], index);
+                    chapters::textures2D, index);
     }
 }
 
@@ -258,17 +258,16 @@ static void addSail()
 
     int index;
     light *lamp = VN_newLight(VN_LIGHT_POINT);
-    __VN_Elem *elem = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], lamp, &index);
+    __VN_Elem *elem = VN_elemdictGetElemFromData(vn_currentDict(), chapters::lights, lamp, &index);
     VN_edFcvAdd(newCurve(VN_FCV_LIGHT_POSITION_X, lamp, VN_INTERP_LINEAR, {{1, 3}, {20, 9}}), elem,
-                VN_cid.id[VN_CHAP_LIGHTS], index);
+                chapters::lights, index);
 }
 
 static VN_RelPosLimData *limitOf(__VN_Model *model)
 {
-    return static_cast<VN_RelPosLimData *>(
-        VN_elemdictGetRelation(vn_currentDict(), VN_edGetElemFromModel(model, nullptr), VN_REL_POSITION_LIMIT,
-                               VN_cid.id[VN_CHAP_MODELS], 0)
-            ->data);
+    return static_cast<VN_RelPosLimData *>(VN_elemdictGetRelation(vn_currentDict(), vn_elementOf(model),
+                                                                  VN_REL_POSITION_LIMIT, chapters::models, 0)
+                                               ->data);
 }
 
 static int merge(std::initializer_list<const char *> names)
@@ -276,11 +275,8 @@ static int merge(std::initializer_list<const char *> names)
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
         if (node->type == VN_GRAF_MATERIAL)
             node->selected =
-                std::ranges::any_of(names,
-                                    [=](const char *name) {
-                                        return vn_textsEqual(static_cast<__VN_Material *>(node->data)->name,
-                                                             name);
-                                    })
+                std::ranges::any_of(
+                    names, [=](const char *name) { return vn_textsEqual(vn_materialOf(node)->name, name); })
                     ? VN_SELECTED_NODE
                     : VN_SELECTED_NOT;
     return VN_materialOptimize(vn_currentDict(), 1);
@@ -359,9 +355,9 @@ static const Edit edits[] = {
      [] { VN_graflistDeleteNode(vn_currentGrafList(), nodeOf(findModel("mast1")), 1); }},
     {"a light loses its keys", addSail,
      [] {
-         for (__VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[VN_cid.id[VN_CHAP_LIGHTS]])) {
-             VN_setFcvTableEntriesFromChap(VN_cid.id[VN_CHAP_LIGHTS]);
-             VN_elemdictResetElemAnim(vn_currentDict(), elem, VN_cid.id[VN_CHAP_LIGHTS], elem->index, 1);
+         for (__VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapters::lights])) {
+             VN_setFcvTableEntriesFromChap(chapters::lights);
+             VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::lights, elem->index, 1);
          }
      }},
 

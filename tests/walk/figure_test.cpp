@@ -116,7 +116,7 @@ __VN_Model *makeFigure(bool isBoundFirst = true)
 __VN_Model *twinOf(const __VN_Model *skin)
 {
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-        if (__VN_Model *model = vn_grafnodeModel(node);
+        if (__VN_Model *model = vn_modelOf(node);
             model && model != skin && std::string(model->name).starts_with("skin"))
             return model;
     return nullptr;

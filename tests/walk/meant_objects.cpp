@@ -173,7 +173,7 @@ std::string kindOf(__VN_GrafNode *node)
 {
     std::ostringstream kind;
     kind << node->type;
-    if (const __VN_Model *model = vn_grafnodeModel(node))
+    if (const __VN_Model *model = vn_modelOf(node))
         kind << " " << model->type << " " << (model->father != nullptr) << (model->phyProps != nullptr);
     std::set<int> ties;
     if (const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr)) {

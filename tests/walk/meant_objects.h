@@ -13,5 +13,4 @@ Selections meantFor(const std::string &command);
 // Returns one object for each combination of type and relations in the current scene, after an empty selection.
 Selections oneOfEachKind();
 std::string kindOf(__VN_GrafNode *node);
-std::string
-nameOfIcon(__VN_GrafNode *node); // "14/no_name-paint"; also for materials, textures, animation
+std::string nameOfIcon(__VN_GrafNode *node); // "14/no_name-paint"; also for materials, textures, animation

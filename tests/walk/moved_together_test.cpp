@@ -70,7 +70,7 @@ std::vector<__VN_GrafNode *> roots()
 {
     std::vector<__VN_GrafNode *> nodes;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-        if (node->type == VN_GRAF_MODEL && !vn_grafnodeModel(node)->father)
+        if (node->type == VN_GRAF_MODEL && !vn_modelOf(node)->father)
             nodes.push_back(node);
     return nodes;
 }
@@ -79,8 +79,7 @@ Shapes shapes()
 {
     Shapes found;
     for (const __VN_GrafNode *root : roots())
-        for (__VN_Model *top = vn_grafnodeModel(root), *model = top; model;
-             model = VN_modelNextSon(top, model)) {
+        for (__VN_Model *top = vn_modelOf(root), *model = top; model; model = VN_modelNextSon(top, model)) {
             void *points = &found[model->name];
             VN_modelTraverseCVs(
                 model,
@@ -170,13 +169,13 @@ std::vector<std::string> liveModels()
 {
     std::vector<std::string> names;
     for (const __VN_GrafNode *node : roots())
-        if (const __VN_Elem *elem = VN_edGetElemFromModel(vn_grafnodeModel(node), nullptr))
+        if (const __VN_Elem *elem = vn_elementOf(vn_modelOf(node)))
             for (const VN_Relations *side : {&elem->forward, &elem->backward})
                 for (const VN_ARelation &relation : vn_relations(*side))
                     if ((relation.id >= VN_REL_EXTRUDED_SURFACE &&
                          relation.id <= VN_REL_FOUR_SIDED_SURFACE) ||
                         relation.id == VN_REL_EXTRACTED_CURVE)
-                        if (const std::string name = vn_grafnodeModel(node)->name;
+                        if (const std::string name = vn_modelOf(node)->name;
                             std::find(names.begin(), names.end(), name) == names.end())
                             names.push_back(name);
     return names;
@@ -563,7 +562,7 @@ TEST(MovedTogether, ByCopiesOfTheGroup)
                           text, each.name,
                           [&] {
                               each.run();
-                              copy = vn_grafnodeModel(vn_currentGrafList()->lastSelected)->name;
+                              copy = vn_modelOf(vn_currentGrafList()->lastSelected)->name;
                               if (copy == cart.name)
                                   text << each.name << ": nothing\n";
                           },
@@ -585,8 +584,8 @@ TEST(MovedTogether, InASceneOfTheSelection)
                   at(9);
                   selectBranch(cart.name);
                   VN_ElemDict *dict = vn_currentDict();
-                  VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], VN_elemdictCreateDefaultDsc(dict),
-                                        nullptr, "part");
+                  VN_elemdictChangeName(dict, chapters::scenes, VN_elemdictCreateDefaultDsc(dict), nullptr,
+                                        "part");
                   VN_standaloneRenderer = 1;
                   if (!VN_dbSaveScene(VN_pDbiout, dict, 0, 1, nullptr, 0))
                       text << "not saved\n";
@@ -602,7 +601,7 @@ TEST(MovedTogether, InASceneOfTheSelection)
                           text << "not loaded\n";
                       int carts = 0;
                       for (__VN_GrafNode *node : roots())
-                          if (__VN_Model *root = vn_grafnodeModel(node);
+                          if (__VN_Model *root = vn_modelOf(node);
                               std::string(root->name).starts_with("cart")) {
                               ++carts;
                               if (const std::string names = differing(branchOf(root), shown); !names.empty())
@@ -665,11 +664,10 @@ TEST(MovedTogether, WithFormulasThatAdd)
                   vn_historyBeginCommand("copy");
                   VN_glbDuplic.transfoAnim = 1;
                   vn_duplicateSelection(0, 0);
-                  __VN_Model *copy = vn_grafnodeModel(vn_currentGrafList()->lastSelected);
+                  __VN_Model *copy = vn_modelOf(vn_currentGrafList()->lastSelected);
                   int index;
                   __VN_Elem *to = VN_edGetElemFromModel(copy, &index);
-                  VN_copyElemExpression(VN_edGetElemFromModel(findModel(buoy.c_str()), nullptr), to, index,
-                                        VN_cid.id[VN_CHAP_MODELS]);
+                  VN_copyElemExpression(vn_elementOf(findModel(buoy.c_str())), to, index, chapters::models);
                   vn_historyEndCommand();
                   Film copied = film();
                   for (auto &[frame, models] : copied)
@@ -768,7 +766,7 @@ static void share(const std::string &model)
     int index;
     __VN_Elem *elem = VN_edGetElemFromModel(findModel(model.c_str()), &index);
     VN_strSet(&elem->listNode->subdir, "SHARE/");
-    VN_elemdictPropagatePrfxAndShare(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index, "common", 1);
+    VN_elemdictPropagatePrfxAndShare(vn_currentDict(), chapters::models, index, "common", 1);
 }
 
 // At the frame of a save, a leg may be too short for the place where its foot stands.

@@ -71,7 +71,7 @@ Positions positions()
             const std::string name = std::string(list.name) + " " + elem->listNode->name;
             std::vector<float> &numbers = found[name];
             if (kind == VN_CHAP_MODELS) {
-                auto *model = static_cast<__VN_Model *>(elem->data.object);
+                __VN_Model *model = vn_modelOf(elem);
                 add(numbers, {model->scal, model->vrot, model->trans, model->gtrs});
                 void *points = &found[POINTS + name];
                 VN_modelTraverseCVs(
@@ -85,10 +85,10 @@ Positions positions()
                     for (const float *row : model->gmat)
                         add(found[POINTS + name], {{row[0], row[1], row[2]}});
             } else if (kind == VN_CHAP_CAMERAS) {
-                const auto &camera = *static_cast<VN_Camera *>(elem->data.object);
+                const auto &camera = *vn_cameraOf(elem);
                 add(numbers, {camera.position, camera.interest, camera.rotation});
             } else if (kind == VN_CHAP_LIGHTS) {
-                const auto &lamp = *static_cast<light *>(elem->data.object);
+                const auto &lamp = *vn_lightOf(elem);
                 add(numbers, {lamp.position, lamp.interest});
             }
             history::eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {

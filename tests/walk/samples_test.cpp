@@ -267,7 +267,7 @@ TEST_P(Samples, SaveNoModelThatIsAsItWas)
                   };
                   at(VN_frameCurrent + 14);
                   const std::set<std::string> before = modelFiles();
-                  const VN_ElemList &models = vn_chapterOfKind(vn_currentDict(), VN_CHAP_MODELS);
+                  const VN_ElemList &models = vn_currentDict()->chapters[chapters::models];
                   std::string changed;
                   for (int i = 0; i < models.nbElems && changed.empty(); ++i)
                       history::eachCurve(models.elems[i], [&](const VN_ARelation &, fcurve *curve) {

@@ -43,7 +43,7 @@
 #include "core/system/thread.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "tests/built.h"
 #include "tests/walk/picture.h"
 #include "tests/walk/program.h"
@@ -52,7 +52,7 @@
 namespace
 {
 
-using Written = std::map<std::string, std::string>;
+using SavedTexts = std::map<std::string, std::string>;
 
 VN_Mesh &meshOf(const char *name)
 {
@@ -86,16 +86,14 @@ const Change changes[] = {
     {"the name of a cluster",
      [] {
          __VN_Model *model = findModel("held");
-         __VN_Elem *elem = VN_edGetElemFromCluster(model->klusters, nullptr);
+         __VN_Elem *elem = vn_elementOf(model->klusters);
          VN_strSet(&model->klusters->name, "top");
-         VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_CLUSTERS], elem, elem->listNode->prefix,
-                               "heldtop");
+         VN_elemdictChangeName(vn_currentDict(), chapters::clusters, elem, elem->listNode->prefix, "heldtop");
      }},
     {"the weight of a skin's point",
      [] {
          for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-             if (const __VN_Model *joint = vn_grafnodeModel(node);
-                 joint && joint->envInfo && joint->envInfo->lists)
+             if (const __VN_Model *joint = vn_modelOf(node); joint && joint->envInfo && joint->envInfo->lists)
                  if (envvert *held = joint->envInfo->lists->verts) {
                      held->weight = 40;
                      joint->envInfo->areaLimit = 0.25f;
@@ -108,8 +106,7 @@ const Change changes[] = {
          VN_MetaSystem *system = nullptr;
          VN_Metaball *ball = nullptr;
          for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-             if (const __VN_Model *model = vn_grafnodeModel(node);
-                 model && model->type == VN_MODELTYPE_METABALL)
+             if (const __VN_Model *model = vn_modelOf(node); model && model->type == VN_MODELTYPE_METABALL)
                  ball = static_cast<VN_Metaball *>(model->data[0]);
              else if (model && model->type == VN_MODELTYPE_META_SYSTEM)
                  system = static_cast<VN_MetaSystem *>(model->data[0]);
@@ -120,34 +117,34 @@ const Change changes[] = {
      }},
     {"the colour of a material",
      [] {
-         const int index = VN_elemdictFindElemByNameOnly(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS],
-                                                         nullptr, "glaze", -1, 0);
-         const __VN_Elem *glaze = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS], index);
+         const int index =
+             VN_elemdictFindElemByNameOnly(vn_currentDict(), chapters::materials, nullptr, "glaze", -1, 0);
+         const __VN_Elem *glaze = VN_elemdictGetElem(vn_currentDict(), chapters::materials, index);
          ASSERT_NE(nullptr, glaze);
-         static_cast<__VN_Material *>(glaze->data)->diffuse.red = 0.625f;
+         vn_materialOf(glaze)->diffuse.red = 0.625f;
      }},
     {"the place of a light",
      [] {
          __VN_GrafNode *node = vn_currentGrafList()->first;
          while (!vn_graftypeIsLight(node->type))
              node = node->next;
-         static_cast<light *>(node->data)->position.y += 1;
+         vn_lightOf(node)->position.y += 1;
      }},
     {"the camera's automatic field of view", [] { VN_procData->camera->autoFov = 1; }},
     {"the place of a model", [] { findModel("plate")->trans.y = 3; }},
 };
 
 // Returns the entries with another content.
-Written differing(const Written &now, const Written &then)
+SavedTexts differing(const SavedTexts &now, const SavedTexts &then)
 {
-    Written found;
+    SavedTexts found;
     for (const auto &[name, content] : now)
         if (const auto former = then.find(name); former == then.end() || former->second != content)
             found[name] = content;
     return found;
 }
 
-std::string namesOf(const Written &files)
+std::string namesOf(const SavedTexts &files)
 {
     std::string text;
     for (const auto &[name, content] : files)
@@ -165,16 +162,16 @@ TEST(Saves, HaveWhatNobodyHasMarked)
                   reopenCurrent(true);
                   for (const Change &change : changes) {
                       saveCurrent(true);
-                      const Written before = writtenAnywhere();
+                      const SavedTexts before = writtenAnywhere();
                       if (vn_hasUnsavedWork())
                           text << change.what << ": something is unsaved before\n";
                       change.make();
-                      const Written changed = differing(writtenAnywhere(), before);
+                      const SavedTexts changed = differing(writtenAnywhere(), before);
                       if (changed.empty() || !vn_hasUnsavedWork())
                           text << change.what << ": no change is seen\n";
                       saveCurrent(true);
                       reopenCurrent(true);
-                      const Written loaded = writtenAnywhere();
+                      const SavedTexts loaded = writtenAnywhere();
                       text << (differing(changed, loaded).empty()
                                    ? ""
                                    : change.what + std::string(" is lost:") +
@@ -182,7 +179,7 @@ TEST(Saves, HaveWhatNobodyHasMarked)
                       reopenCurrent(false);
                       saveCurrent(false);
                       reopenCurrent(true);
-                      const Written lost = differing(loaded, writtenAnywhere());
+                      const SavedTexts lost = differing(loaded, writtenAnywhere());
                       text << (lost.empty() ? ""
                                             : change.what + std::string(" is lost without an editor:") +
                                                   namesOf(lost) + "\n");
@@ -264,20 +261,19 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
          }},
         {"a key changed without a step", true,
          [] {
-             fcurve *curve = VN_edFindFcv(VN_edGetElemFromModel(findModel("wheel"), nullptr),
-                                          VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
+             fcurve *curve =
+                 VN_edFindFcv(vn_elementOf(findModel("wheel")), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
              curve->keys[1].value += 1;
          }},
         {"the frames changed", true, [] { ++VN_frameEnd; }},
         {"a model was saved, but not the scene", true,
          [=] {
-             const Meanwhile nobodyAnswers(VN_standaloneRenderer, 1);
+             const TemporaryValue nobodyAnswers(VN_standaloneRenderer, 1);
              findModel("plate")->trans.y = 3;
              select("plate");
              VN_edGetSelectedElements(vn_currentDict());
              int ask = 1;
-             EXPECT_TRUE(VN_elemdictSaveElements(vn_currentDict(), VN_pDbiout, 1, 0,
-                                                 VN_cid.id[VN_CHAP_MODELS], &ask));
+             EXPECT_TRUE(VN_elemdictSaveElements(vn_currentDict(), VN_pDbiout, 1, 0, chapters::models, &ask));
          }},
         {"a model was deleted", true, [=] { command("vase", [] { VN_deleteSelection(0); }); }},
         {"... and came back", false,

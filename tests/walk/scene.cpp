@@ -179,12 +179,11 @@ static void addRider()
 static void addSpares()
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     const auto cube = [](const char *name, float x) {
         return show(newModel(name, VN_MODELTYPE_MESH, box({0.4f, 0.4f, 0.4f}), {x, -8, 0}));
     };
-    __VN_Elem *twin = VN_edGetElemFromModel(cube("twin", -6), nullptr);
-    VN_elemdictChangeName(dict, models, twin, "other", "twin");
+    __VN_Elem *twin = vn_elementOf(cube("twin", -6));
+    VN_elemdictChangeName(dict, chapters::models, twin, "other", "twin");
 
     for (const auto &[name, x] : {std::pair("stone", -4.0f), std::pair("slate", -2.0f)}) {
         __VN_Texture3D *texture = VN_texture3DAllocate();
@@ -199,12 +198,12 @@ static void addSpares()
 
     __VN_Model *former = cube("former", 0);
     animate(former, VN_FCV_MODEL_ROTATION_X, VN_INTERP_LINEAR, {{1, 0}, {20, 45}});
-    const VN_ElemList &files = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    const VN_ElemList &files = dict->chapters[chapters::animation];
     for (int i = files.nbElems; i-- > 0;)
         if (__VN_Elem *file = files.elems[i]; file->hierLevel == 0 && file->listNode &&
                                               file->listNode->name &&
                                               strcmp(file->listNode->name, "former") == 0) {
-            vn_animDissociate(models, VN_edGetElemFromModel(former, nullptr), file);
+            vn_animDissociate(chapters::models, vn_elementOf(former), file);
             break;
         }
 }
@@ -290,7 +289,7 @@ static void addTies(VN_ElemDict *dict, std::map<std::string, std::string> &files
                     VN_elemdictWriteRelationData(file, chapter, rel);
                     fclose(file);
                     files["TIE " + nameOf(chapter, elem) + "=" + std::to_string(rel->id) + "=" +
-                          nameOf(rel->chapter, VN_elemdictGetElem(dict, rel->chapter, rel->elem))] +=
+                          nameOf(rel->chapter, vn_elementAt(dict, *rel))] +=
                         std::string(rel->active ? "on" : "off") + text;
                     free(text);
                 }
@@ -302,7 +301,7 @@ static void dropSignsOfZeros()
 {
     const auto drop = [](VN_Vector *vector) { *vector = *vector + VN_Vector{0, 0, 0}; };
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model)
             continue;
         for (VN_Vector *vector : {&model->trans, &model->vrot, &model->scal})
@@ -355,9 +354,9 @@ std::map<std::string, std::string> writtenScene()
             dict->chapters[chapter].elems[i]->selState = VN_SELECTED_NOT;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
-        if (list.kind != VN_STORED_IN_DATABASE || chapter == VN_cid.id[VN_CHAP_SCENES] ||
-            chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES] ||
-            chapter == VN_cid.id[VN_CHAP_SETUP_VANT])
+        if (list.kind != VN_STORED_IN_DATABASE || chapter == chapters::scenes ||
+            chapter == chapters::pictures || chapter == chapters::renderPictures ||
+            chapter == chapters::vantSetups)
             continue;
         for (int i = 0; i < list.nbElems; ++i) {
             __VN_Elem *elem = list.elems[i];
@@ -426,11 +425,10 @@ std::map<std::string, std::string> writtenScene()
     files["ATMOSPHERE"] = air.str();
 
     // Which bodies are left out of simulations is also set by the user, but isn't in any file.
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    const VN_ElemList &models = dict->chapters[chapters::models];
     for (int i = 0; i < models.nbElems; ++i)
         if (const __VN_Elem *elem = models.elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
-            if (const auto *model = static_cast<const __VN_Model *>(elem->data);
-                model->chnVars && model->chnVars->freeze)
+            if (const __VN_Model *model = vn_modelOf(elem); model->chnVars && model->chnVars->freeze)
                 files["DEACTIVATED"] += nameInScene(elem) + " ";
     return files;
 }
@@ -448,7 +446,7 @@ std::map<std::string, std::string> shownScene()
     dropSignsOfZeros();
     std::map<std::string, std::string> shown;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-        __VN_Model *model = node->type == VN_GRAF_MODEL ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *model = node->type == VN_GRAF_MODEL ? vn_modelOf(node) : nullptr;
         if (!model || model->father)
             continue;
         bool hasCurve = false;

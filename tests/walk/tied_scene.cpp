@@ -47,7 +47,7 @@
 #include "editor/deform/stretch_models.h"
 #include "samples/bodies.h"
 #include "sceneapi/element.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "tests/walk/scene.h"
 
 namespace
@@ -178,7 +178,7 @@ void addConstraints()
 
     __VN_Model *jelly = cube("jelly", 4, 5);
     animate(jelly, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, {{1, 5}, {20, 9}});
-    const int index = VN_edGetElemFromModel(jelly, nullptr)->index;
+    const int index = vn_elementOf(jelly)->index;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
                                    VN_QuickStretchCreateData(nullptr), 1);
 
@@ -188,9 +188,9 @@ void addConstraints()
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT, a, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     int follower = -1;
     __VN_Elem *elem = VN_edGetElemFromModel(between, &follower);
-    vn_relationActiveRangeSetKey(VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TWO_POINT_CONSTRAINT,
-                                                        VN_cid.id[VN_CHAP_MODELS], 0),
-                                 elem, VN_cid.id[VN_CHAP_MODELS], 0.2f, 0.4f, 0);
+    vn_relationActiveRangeSetKey(
+        VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TWO_POINT_CONSTRAINT, chapters::models, 0),
+        elem, chapters::models, 0.2f, 0.4f, 0);
 
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT_INTEREST, b, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 
@@ -332,7 +332,7 @@ Icon mast EFFECT_ICON
 Data values
 )";
     {
-        const Meanwhile here(VN_cusModel.folders, folder.c_str());
+        const TemporaryValue here(VN_cusModel.folders, folder.c_str());
         VN_cusScan(&VN_cusModel);
     }
     custom_effect_list_struct *effect = nullptr;
@@ -361,8 +361,7 @@ void addEffects(const std::string &pictures)
     const auto square = [](double round, double up) { return turned(round, 0.7, 2 * up); };
     __VN_Model *column =
         show(newModel("column", VN_MODELTYPE_MESH, meshOver(8, 6, true, square), {12, -4, 0}));
-    const QLN_Elem picked = {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(column), -1,
-                             0};
+    const QLN_Elem picked = {VN_procData->dictIndex, chapters::models, vn_edModelIndex(column), -1, 0};
     custom_effect_list_struct *effect = nullptr;
     if (vn_cusApply("Model", "twist", &picked, 1, &effect) <= 0 || !effect)
         throw std::runtime_error("no effect");

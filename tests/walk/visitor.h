@@ -23,7 +23,7 @@ struct Touch {
 std::string textOf(const Touch &touch);
 Touch touchOf(const std::string &text);
 
-struct Place {
+struct ScreenPoint {
     int x, y; // on the screen
 };
 
@@ -35,7 +35,7 @@ class Visitor
   public:
     // Does these actions in their dialogs, one after the other, before leaving them. pick: what is clicked or dragged
     // in modes
-    explicit Visitor(Reaction agreed, std::vector<Touch> does = {}, std::optional<Place> pick = {},
+    explicit Visitor(Reaction agreed, std::vector<Touch> does = {}, std::optional<ScreenPoint> pick = {},
                      bool isDragged = false)
         : reaction(agreed), touches(std::move(does)), picked(pick), drags(isDragged)
     {
@@ -60,7 +60,7 @@ class Visitor
 
     Reaction reaction;
     std::vector<Touch> touches;
-    std::optional<Place> picked;
+    std::optional<ScreenPoint> picked;
     bool drags;
     int idle = 0;
     std::set<int> changed; // dialogs

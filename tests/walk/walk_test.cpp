@@ -85,7 +85,7 @@
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "core/system/thread.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/dopesheet/draw.h"
 #include "editor/schematic.h"
 #include "editor/ui/canvas.h"
@@ -125,7 +125,7 @@ namespace
 // A press outside the menus
 struct Press {
     int slot = -1; // the view by its kind; -1: outside the views
-    Place from = {}, to = {};
+    ScreenPoint from = {}, to = {};
     int button = LEFTMOUSE;
 };
 
@@ -148,7 +148,7 @@ struct Trial {
 
 // ---- The promises
 
-using Written = std::map<std::string, std::string>;
+using SavedTexts = std::map<std::string, std::string>;
 
 // Returns some bytes from there on; those that aren't text as hexadecimal numbers.
 std::string legible(const std::string &content, size_t from)
@@ -165,7 +165,7 @@ std::string legible(const std::string &content, size_t from)
     return text;
 }
 
-std::string difference(const Written &now, const Written &then)
+std::string difference(const SavedTexts &now, const SavedTexts &then)
 {
     std::string text;
     for (const auto &[name, content] : then)
@@ -225,7 +225,7 @@ void clearMarks()
 
 // Returns the changed elements that the next save would leave out, as they are neither marked nor recognized as
 // changed.
-std::string unmarked(const Written &now, const Written &then)
+std::string unmarked(const SavedTexts &now, const SavedTexts &then)
 {
     VN_ElemDict *dict = vn_currentDict();
     vn_edGetDirtyFlags(dict);
@@ -310,7 +310,7 @@ void enterAgain(int module)
 }
 
 // After a load, elements can be listed in another order, so their numbers differ.
-Written withoutNumbers(Written written)
+SavedTexts withoutNumbers(SavedTexts written)
 {
     std::istringstream text(written["SCENES"]);
     written.erase("SCENES");
@@ -357,7 +357,7 @@ Positions leaveFrame()
 }
 
 // Loading can change the sign of a zero.
-void dropSigns(Written &written)
+void dropSigns(SavedTexts &written)
 {
     static const std::string negative("\x80\0\0\0", 4);
     for (auto &[name, content] : written)
@@ -377,14 +377,14 @@ std::string lostBySaving(Views &loaded)
         const int frame = VN_frameCurrent;
         Positions there = leaveFrame();
         const Views seen = {positions(), std::move(there)};
-        Written saved = withoutNumbers(writtenScene());
+        SavedTexts saved = withoutNumbers(writtenScene());
         VN_deleteAll();
         VN_standaloneRenderer = former; // loading asks no questions
         lost = VN_dbLoadScene(dict, VN_pDbiin, name.c_str()) ? "" : " can't be loaded";
         VN_frameCurrent = frame;
         loaded.there = leaveFrame();
         loaded.here = positions();
-        Written again = withoutNumbers(writtenScene());
+        SavedTexts again = withoutNumbers(writtenScene());
         dropSigns(saved);
         dropSigns(again);
         lost += difference(again, saved) + difference(seen, loaded);
@@ -394,11 +394,11 @@ std::string lostBySaving(Views &loaded)
 }
 
 double passed = 0;       // the clock that the program reads, in seconds
-int looks = 0, escapeAt; // checks of the clock
+int clockChecks = 0, escapeAt; // checks of the clock
 
 double timeGoesOn()
 {
-    if (++looks == escapeAt)
+    if (++clockChecks == escapeAt)
         qenter(ESCKEY, 1);
     return passed += 0.2;
 }
@@ -410,7 +410,7 @@ __VN_Grafport &changingView()
 }
 
 // Returns the place of a key in the f-curve editor, which must be shown in that view.
-std::optional<Place> placeOfKey()
+std::optional<ScreenPoint> placeOfKey()
 {
     vn_refreshNow();
     __VN_Grafport &view = changingView();
@@ -420,7 +420,7 @@ std::optional<Place> placeOfKey()
         for (int y = view.viewport.ymin + 20; y < view.viewport.ymax - 20; y += 4)
             for (int x = view.viewport.xmin + 100; x < view.viewport.xmax - 40; x += 4)
                 if (int distance; vn_hitCurvePoint(&view, node, x, y, &distance) >= 0)
-                    return Place{x, y};
+                    return ScreenPoint{x, y};
     }
     return {};
 }
@@ -428,8 +428,8 @@ std::optional<Place> placeOfKey()
 std::vector<Step> stepsOf(const Press &press)
 {
     const VN_Irect &frame = changingView().frame;
-    const Place origin = press.slot < 0 ? Place{0, 0} : Place{frame.xmin, frame.ymax};
-    const auto over = [origin](Place place) { return pointer(origin.x + place.x, origin.y + place.y); };
+    const ScreenPoint origin = press.slot < 0 ? ScreenPoint{0, 0} : ScreenPoint{frame.xmin, frame.ymax};
+    const auto over = [origin](ScreenPoint place) { return pointer(origin.x + place.x, origin.y + place.y); };
     std::vector<Step> steps = {over(press.from), gl::press(press.button)};
     if (press.to.x || press.to.y)
         steps.insert(steps.end(), {over({(press.from.x + press.to.x) / 2, (press.from.y + press.to.y) / 2}),
@@ -448,7 +448,7 @@ bool act(const Command &command, Visitor &visitor)
         const std::vector<Step> steps = stepsOf(each);
         first.insert(first.end(), steps.begin(), steps.end());
     }
-    seat(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }}, first);
+    simulateUser(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }}, first);
     if (command.menu >= 0 && command.entry < 0)
         vn_pushQE(VN_EVENT_GROUP, command.menu, -1, 0, 0, nullptr);
     else if (command.menu >= 0)
@@ -472,17 +472,17 @@ void undoAll()
 // Interrupts the command with Escape: either it has already finished, or the scene must be unchanged.
 void giveUp(const Trial &trial, std::ostream &broken)
 {
-    const Written before = writtenScene();
+    const SavedTexts before = writtenScene();
     Visitor first(trial.reaction), second(trial.reaction);
     act(trial.command, first);
-    const Written whole = writtenScene();
+    const SavedTexts whole = writtenScene();
     undoAll();
     VN_historyDispose();
 
-    escapeAt = looks + trial.escapes;
+    escapeAt = clockChecks + trial.escapes;
     irix::setClock({timeGoesOn, [](double seconds) { passed += seconds; }});
     act(trial.command, second);
-    const Written after = writtenScene();
+    const SavedTexts after = writtenScene();
     if (after == before && after != whole && vn_historySteps() == 0)
         broken << "ENDS:\n";
     else if (after != whole)
@@ -490,13 +490,13 @@ void giveUp(const Trial &trial, std::ostream &broken)
 }
 
 // What would be written and what is visible, also at another frame
-struct Seen {
-    Written written, shown;
+struct SceneState {
+    SavedTexts written, shown;
     Positions later;
 };
 
 // Adds which objects have an icon, and the names of files.
-void addNames(Written &shown)
+void addNames(SavedTexts &shown)
 {
     for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
         const char *name = VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node));
@@ -512,10 +512,10 @@ void addNames(Written &shown)
 }
 
 // looksFurther: also at the other frame, which takes a process of its own
-Seen present(bool looksFurther = false)
+SceneState present(bool looksFurther = false)
 {
     evaluate();
-    Seen seen;
+    SceneState seen;
     if (looksFurther)
         seen.later = positionsAt(anotherThan(VN_frameCurrent));
     seen.written = writtenScene();
@@ -526,16 +526,16 @@ Seen present(bool looksFurther = false)
 }
 
 // At another frame, animated values differ without being a change.
-Seen presentAt(int frame)
+SceneState presentAt(int frame)
 {
     const int current = std::exchange(VN_frameCurrent, frame);
-    Seen seen = present(true);
+    SceneState seen = present(true);
     VN_frameCurrent = current;
     evaluate();
     return seen;
 }
 
-std::string difference(const Seen &now, const Seen &then)
+std::string difference(const SceneState &now, const SceneState &then)
 {
     const std::string text = difference(now.written, then.written),
                       shown = text.empty() ? difference(now.shown, then.shown) : "";
@@ -545,9 +545,9 @@ std::string difference(const Seen &now, const Seen &then)
 }
 
 Command curveChoice;                 // shows a model's curves in the f-curve editor
-std::map<std::string, Place> places; // of what can be clicked, by name
+std::map<std::string, ScreenPoint> places; // of what can be clicked, by name
 bool isPlainScene;             // the other scene is larger: no pixels and loads are compared
-std::map<int, Seen> unchanged; // the state in which all trials start, by frame
+std::map<int, SceneState> unchanged; // the state in which all trials start, by frame
 std::map<int, std::string> unchangedPicture;
 
 std::string pictureAt(int frame)
@@ -559,12 +559,12 @@ std::string pictureAt(int frame)
 }
 
 // Restored objects can have another place in the element lists.
-bool isSame(const Written &now, const Written &then)
+bool isSame(const SavedTexts &now, const SavedTexts &then)
 {
     return now == then || (now.size() == then.size() && withoutNumbers(now) == withoutNumbers(then));
 }
 
-bool isSame(const Seen &now, const Seen &then)
+bool isSame(const SceneState &now, const SceneState &then)
 {
     return now.shown == then.shown && isSame(now.written, then.written) &&
            (now.later.empty() || then.later.empty() || differing(now.later, then.later).empty());
@@ -572,11 +572,11 @@ bool isSame(const Seen &now, const Seen &then)
 
 // Counts the undo steps that change nothing. The scene is compared before and after each, as two steps can cancel each
 // other out.
-int emptySteps(Seen after)
+int emptySteps(SceneState after)
 {
     int count = 0;
     while (vn_historySteps() > 0 && VN_historyUndoRedo(0))
-        if (Seen before = present(); before.written == after.written && before.shown == after.shown)
+        if (SceneState before = present(); before.written == after.written && before.shown == after.shown)
             ++count;
         else
             after = std::move(before);
@@ -585,13 +585,13 @@ int emptySteps(Seen after)
 
 // Undoes and redoes each step separately, twice. After each, the scene must be as `between` has it for that number of
 // steps. `between` must contain at least the states before the first and after the last step.
-void undoAndRedo(std::map<int, Seen> between, std::ostream &broken)
+void undoAndRedo(std::map<int, SceneState> between, std::ostream &broken)
 {
     const int steps = vn_historySteps();
     for (const bool isAgain : {false, true}) {
         for (int i = steps; i-- > 0;) {
             VN_historyUndoRedo(0);
-            const Seen now = present(!isAgain);
+            const SceneState now = present(!isAgain);
             if (const auto former = between.find(i);
                 former != between.end() && !isSame(now, former->second)) {
                 broken << (isAgain ? "SECOND UNDO:" : "UNDO:") << difference(now, former->second) << "\n";
@@ -605,7 +605,7 @@ void undoAndRedo(std::map<int, Seen> between, std::ostream &broken)
         }
         for (int i = 1; i <= steps; ++i) {
             VN_historyUndoRedo(1);
-            if (const Seen now = present(!isAgain); !isSame(now, between[i])) {
+            if (const SceneState now = present(!isAgain); !isSame(now, between[i])) {
                 broken << (isAgain ? "SECOND REDO:" : "REDO:") << difference(now, between[i]) << "\n";
                 return;
             }
@@ -651,12 +651,12 @@ std::vector<__VN_GrafNode *> meantBy(const Trial &trial)
 }
 
 // Returns the objects whose position or appearance has changed though the command wasn't about them.
-std::string changedOthers(bool looks, const Positions &now, const Positions &then,
+std::string changedOthers(bool ofLooks, const Positions &now, const Positions &then,
                           const std::set<std::string> &concerned)
 {
     std::string text;
     for (const auto &[name, numbers] : then) {
-        if (name.starts_with("looks of ") != looks)
+        if (name.starts_with("looks of ") != ofLooks)
             continue;
         const size_t of = name.find(" of ");
         const std::string whose = of == name.npos ? name : name.substr(of + 4);
@@ -705,9 +705,10 @@ void askForOthers(const Trial &trial, const std::set<std::string> &concerned, co
              kind->keepsPoints && kind->keepsFilm ? strayed(now.there, there, joins) : "");
     } else if (trial.touches.empty() && (command.presses.empty() || command.presses[0].slot < 0)) {
         // Rows of lists and places in other views stand for objects that aren't known here.
-        for (const bool looks : {false, true})
-            tell(looks ? "COLOURS OTHERS:" : "MOVES OTHERS:", changedOthers(looks, now.here, here, concerned),
-                 changedOthers(looks, now.there, there, concerned));
+        for (const bool ofLooks : {false, true})
+            tell(ofLooks ? "COLOURS OTHERS:" : "MOVES OTHERS:",
+                 changedOthers(ofLooks, now.here, here, concerned),
+                 changedOthers(ofLooks, now.there, there, concerned));
     }
 }
 
@@ -724,11 +725,11 @@ void tryOut(const Trial &trial, std::ostream &broken)
     VN_frameCurrent = trial.frame;
     select(trial.selected);
     // Pixels are compared only once per command, as that takes most of the time.
-    const bool looks = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
-    if (!looks)
+    const bool checksPixels = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
+    if (!checksPixels)
         gl::leaveUnpainted();
     const auto found = places.find(trial.picked);
-    std::optional<Place> place = found == places.end() ? std::nullopt : std::optional(found->second);
+    std::optional<ScreenPoint> place = found == places.end() ? std::nullopt : std::optional(found->second);
     if (editsCurves) {
         Visitor first(CONFIRMS);
         act(curveChoice, first);
@@ -737,20 +738,20 @@ void tryOut(const Trial &trial, std::ostream &broken)
     evaluate();
     if (!command.presses.empty())
         vn_refreshNow();
-    if (looks)
+    if (checksPixels)
         vn_refreshAll();
     clearMarks();
     VN_historyDispose();
     if (trial.escapes)
         return giveUp(trial, broken);
     // Some views add their settings to the scene when they open.
-    Seen before = unchanged.at(trial.frame);
+    SceneState before = unchanged.at(trial.frame);
     if (!command.presses.empty())
         before = {present().written, before.shown, before.later};
     vn_noteAllSaved();
     vn_statusUserGoesOn();
     const std::set<std::string> concerned = concernedBy(meantBy(trial));
-    const Image window = looks ? image(VN_sysid) : Image();
+    const Image window = checksPixels ? image(VN_sysid) : Image();
     const int frame = VN_frameCurrent;
 
     Visitor visitor(trial.reaction, trial.touches, place, editsCurves);
@@ -782,13 +783,13 @@ void tryOut(const Trial &trial, std::ostream &broken)
         return;
     const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
     const bool isMarked = menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // the mark is enough feedback
-    const bool isSilent = looks && !editsCurves && command.presses.empty() && !isMarked &&
+    const bool isSilent = checksPixels && !editsCurves && command.presses.empty() && !isMarked &&
                           visitor.dialogs == 0 && visitor.gestures == 0 &&
                           image(VN_sysid).pixels == window.pixels;
     if (visitor.isAtALoss)
         broken << "SPEECHLESS: " << (VN_currentMsg ? VN_currentMsg : "") << "\n";
 
-    if (const std::string views = looks ? unlikeRedraw() : ""; !views.empty())
+    if (const std::string views = checksPixels ? unlikeRedraw() : ""; !views.empty())
         broken << "SCREEN:" << views << "\n";
     const std::string mouse = mouseLine();
     enterAgain(command.module);
@@ -798,8 +799,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
         followCurvesOfEffects(); // they are normally read for each image
     if (!vn_getRefreshObj())
         evaluate(); // the user has switched automatic evaluation off
-    const Written raw = writtenScene();
-    Seen after = present();
+    const SavedTexts raw = writtenScene();
+    SceneState after = present();
     if (raw != after.written &&
         visitor.staying.empty()) // without a key, values return to their curves
         broken << "EVALUATED:" << difference(raw, after.written) << "\n";
@@ -807,7 +808,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
         broken << "MESSAGE: " << VN_currentMsg << "\n";
 
     const int steps = vn_historySteps();
-    const Seen there = frame == VN_frameCurrent ? after : presentAt(frame);
+    const SceneState there = frame == VN_frameCurrent ? after : presentAt(frame);
     const bool asks = vn_hasUnsavedWork();
     if (there.written == before.written) {
         if (asks)
@@ -866,7 +867,7 @@ void tryRow(unsigned seed, std::ostream &broken)
     clearMarks();
     VN_historyDispose();
     vn_historySetLevels(100);
-    std::map<int, Seen> between = {{0, unchanged.at(VN_frameCurrent)}};
+    std::map<int, SceneState> between = {{0, unchanged.at(VN_frameCurrent)}};
     vn_noteAllSaved();
 
     std::string row;
@@ -1026,7 +1027,7 @@ struct Walk : testing::Test {
                 for (const auto &[button, how] :
                      {std::pair(LEFTMOUSE, "left"), std::pair(MIDDLEMOUSE, "middle"),
                       std::pair(RIGHTMOUSE, "right")}) {
-                    const Place place = {15 + i % columns * width / 7, -40 - i / columns * 45};
+                    const ScreenPoint place = {15 + i % columns * width / 7, -40 - i / columns * 45};
                     commands.push_back({std::string(kind.name) + ", " + how + " at " +
                                             std::to_string(place.x) + " " + std::to_string(place.y),
                                         VN_MODULE_MOTION,
@@ -1049,7 +1050,8 @@ struct Walk : testing::Test {
                      {"Timeline", vn_screenZones.timeline}};
         for (const auto &[name, box] : boxes)
             for (const int part : {1, 3, 5}) {
-                const Place place = {box.xmin + (box.xmax - box.xmin) * part / 6, (box.ymin + box.ymax) / 2};
+                const ScreenPoint place = {box.xmin + (box.xmax - box.xmin) * part / 6,
+                                           (box.ymin + box.ymax) / 2};
                 commands.push_back({std::string(name) + ", " + std::to_string(part) + "/6",
                                     VN_MODULE_MODEL,
                                     -1,
@@ -1082,7 +1084,8 @@ struct Walk : testing::Test {
         const __VN_Grafport &front = VN_template.views[0];
         const int x = (front.viewport.xmin + front.viewport.xmax) / 2,
                   y = (front.viewport.ymin + front.viewport.ymax) / 2;
-        for (const Place each : {Place{x, y}, Place{x - 40, y - 10}, Place{x + 30, y}}) {
+        for (const ScreenPoint each :
+             {ScreenPoint{x, y}, ScreenPoint{x - 40, y - 10}, ScreenPoint{x + 30, y}}) {
             *VN_activeEvent = {VN_EVENT_VIEW, 0, LEFTMOUSE, each.x, each.y, &VN_template.views[0], 0, 0};
             if (__VN_GrafNode *node = VN_gLSelect(&VN_template.views[0]))
                 clickedByDefault.push_back(node);
@@ -1551,7 +1554,7 @@ std::string madeBy(const std::function<void()> &act)
         for (const auto &[name, content] : writtenScene())
             text << name << content;
         for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-            __VN_Model *model = vn_grafnodeModel(node);
+            __VN_Model *model = vn_modelOf(node);
             text << node->selected << (model && VN_objectIsTagged(model) ? "t" : "");
         }
         const VN_Camera &camera = *VN_template.views[0].camera;
@@ -1737,7 +1740,7 @@ TEST_F(Walk, FindsNoBrokenPromiseInRows)
                          [&](const char *promise) { return exceptions.has(command.name, promise); }))
             rowCommands.push_back(command);
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         bool moves = model && model->type == VN_MODELTYPE_METABALL;
         history::eachCurve(VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr),
                            [&](const VN_ARelation &, const fcurve *) { moves = true; });

@@ -44,10 +44,10 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, int active)
 {
     int relation, relationGroup, rule, component;
-    VN_attdictGetInfoFromFcurve(&VN_ATD, static_cast<const fcurve *>(curve->data)->type, &relation,
-                                &relationGroup, &rule, &component);
+    VN_attdictGetInfoFromFcurve(&VN_ATD, vn_curveOf(curve)->type, &relation, &relationGroup, &rule,
+                                &component);
     for (const VN_ARelation &rel : vn_relations(curve->backward)) {
-        __VN_Elem *owner = rel.id == relation ? VN_elemdictGetElem(dict, rel.chapter, rel.elem) : nullptr;
+        __VN_Elem *owner = rel.id == relation ? vn_elementAt(dict, rel) : nullptr;
         if (VN_ARelation *own =
                 VN_elemdictGetRelationFromIds(dict, owner, relation, chapter, curve->index, -1))
             vn_relationSetActive(owner, own, active);

@@ -63,7 +63,7 @@ int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
 
 int VN_edCheckPrefixEditable(VN_ElemIdentity *elem)
 {
-    const __VN_Elem *found = VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem);
+    const __VN_Elem *found = vn_elementAt(vn_currentDict(), *elem);
     return found && found->deleteState == VN_ELEM_LIVE && found->hierLevel == 0 && !found->shared;
 }
 
@@ -118,7 +118,7 @@ int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
         at.elem->dispState = value->value.pair[1];
         if (node)
             node->display = value->value.pair[1];
-        vn_metaHiddenOrShown(node ? vn_grafnodeModel(node) : nullptr);
+        vn_metaHiddenOrShown(vn_modelOf(node));
         return 1;
     default:
         return 1;
@@ -132,7 +132,7 @@ int VN_schemAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     if (!at)
         return 0;
 
-    vn_schematicSettle();
+    vn_schematicUpdate();
     vn_valueReset(value);
     switch (at.id) {
     case VN_FCV_SCHEMATIC_X:

@@ -21,7 +21,7 @@ int VN_edElementAttValueSet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 {
     const __VN_AttribGroup *group = vn_attdictGroupOfElem(elem, index);
     const int done = group && group->setValue ? group->setValue(elem, index, value) : 0;
-    if (__VN_Elem *changed = done ? VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem) : nullptr)
+    if (__VN_Elem *changed = done ? vn_elementAt(vn_currentDict(), *elem) : nullptr)
         changed->dirty |= 1; // the next save writes it
     return done;
 }
@@ -105,7 +105,7 @@ int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIn
 static vn_AttributeAccess find(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                VN_AttributeValue *value)
 {
-    __VN_Elem *found = elem ? VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem) : nullptr;
+    __VN_Elem *found = elem ? vn_elementAt(vn_currentDict(), *elem) : nullptr;
     VN_Attribute *attribute = VN_attdictAttributeGetByIndex(&VN_ATD, index);
     if (!found || found->deleteState != VN_ELEM_LIVE || !attribute || !value || index->component < 0 ||
         index->component >= attribute->nbFcvs)

@@ -146,7 +146,7 @@ static bool hasVertex(const vn_AttributeAccess &at)
 // is deformed again afterwards.
 static bool findEdited(const vn_AttributeAccess &at, vn_PointRun *run, int *place)
 {
-    auto *model = at.identity->chapter == VN_cid.id[VN_CHAP_MODELS] ? at.record<__VN_Model>() : nullptr;
+    auto *model = at.identity->chapter == chapters::models ? at.record<__VN_Model>() : nullptr;
     void *geometry = model && vn_geometryKind(model->type) ? vn_editedGeometry(model) : nullptr;
     *place = at.identity->sub;
     return geometry && vn_findPointRun(geometry, model->type, place, run) >= 0;

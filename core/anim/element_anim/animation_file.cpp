@@ -27,7 +27,7 @@
 
 static VN_ElemList *animationList(VN_ElemDict *dict)
 {
-    return &dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    return &dict->chapters[chapters::animation];
 }
 
 // The animation file of a root element, or null.
@@ -35,7 +35,7 @@ static __VN_Elem *fileOf(VN_ElemDict *dict, const __VN_Elem *owner, int relid)
 {
     __VN_Elem *file = nullptr;
     if (owner)
-        vn_anyRelated(dict, owner, VN_cid.id[VN_CHAP_ANIMATION],
+        vn_anyRelated(dict, owner, chapters::animation,
                       [&](__VN_Elem *other, const VN_ARelation &rel, int group) {
                           if (group == VN_RELGR_PARAM && rel.id == relid)
                               file = other;
@@ -86,9 +86,9 @@ static void nameFile(VN_ElemDict *dict, __VN_Elem *file, const char *prefix, con
 {
     setNames(file, prefix, nullptr);
     std::string name = fileName(ownerName, relid);
-    if (VN_elemdictFindElemByPrjName(dict, VN_cid.id[VN_CHAP_ANIMATION], file, file->listNode->prefix,
-                                     name.c_str(), nullptr, -1, 0) >= 0)
-        name = VN_elemdictGetNewName(dict, VN_cid.id[VN_CHAP_ANIMATION], name.c_str());
+    if (VN_elemdictFindElemByPrjName(dict, chapters::animation, file, file->listNode->prefix, name.c_str(),
+                                     nullptr, -1, 0) >= 0)
+        name = VN_elemdictGetNewName(dict, chapters::animation, name.c_str());
     setNames(file, nullptr, name.c_str());
 }
 
@@ -134,7 +134,7 @@ static std::string partName(const VN_ModelPart &part, const char *modelName)
     case VN_REL_BRANCH_LATTICE:
         return name + "BLat";
     default: {
-        const auto *cluster = static_cast<const kluster *>(part.elem->data);
+        const kluster *cluster = vn_clusterOf(part.elem);
         return name + textOf(cluster ? cluster->name : nullptr);
     }
     }
@@ -147,14 +147,14 @@ void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, 
     if (!dict || !elem)
         return;
 
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         vn_forEachModelPart(dict, elem, [&](const VN_ModelPart &part) {
             const std::string former = partName(part, oldName), now = partName(part, name);
             setNames(part.elem, prefix, now.c_str());
             VN_edChapterAnimElemChangeName(part.elem, part.chapter, former.c_str(), prefix, now.c_str());
         });
 
-    auto *lit = chapter == VN_cid.id[VN_CHAP_LIGHTS] ? static_cast<light *>(elem->data) : nullptr;
+    light *lit = vn_lightOf(elem, chapter);
     const bool isInterest = elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST;
     if (!lit || lit->type != VN_LIGHT_SPOT || isInterest) {
         VN_edChapterAnimElemChangeName(elem, chapter, oldName, prefix, name);
@@ -188,9 +188,8 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
         VN_HierAnim *anim = VN_hieranimAllocate(chapter);
         VN_DbListNode *node = VN_dbListNodeAllocate();
         const int added =
-            anim && node ? VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_ANIMATION], node, anim, nullptr, 0, -1)
-                         : -1;
-        file = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], added);
+            anim && node ? VN_elemdictAddElem(dict, chapters::animation, node, anim, nullptr, 0, -1) : -1;
+        file = VN_elemdictGetElem(dict, chapters::animation, added);
         if (!file) {
             if (anim)
                 VN_hieranimDispose(anim);
@@ -214,9 +213,8 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
 // Frees a file with its record and, if it has one, its node. The caller handles the curves.
 static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int chapter, int owner, int keepIfShared)
 {
-    auto *anim = static_cast<VN_HierAnim *>(file->data);
-    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, file->index, owner, keepIfShared, 1,
-                             chapter);
+    VN_HierAnim *anim = vn_animationOf(file);
+    VN_elemdictSetDeleteElem(dict, chapters::animation, file, file->index, owner, keepIfShared, 1, chapter);
     if (file->deleteState == VN_ELEM_LIVE || !anim) // other elements share it
         return;
 
@@ -241,14 +239,13 @@ static bool isStillNeeded(VN_ElemDict *dict, int chapter, const __VN_Elem *owner
 {
     if (hasCurve(dict, owner))
         return true;
-    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (chapter != chapters::models)
         return false;
 
-    auto *root = static_cast<__VN_Model *>(owner->data), *behind = static_cast<__VN_Model *>(elem->data);
+    __VN_Model *root = vn_modelOf(owner), *behind = vn_modelOf(elem);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
         behind = behind ? VN_modelNextSon(root, behind) : nullptr;
-        if (hasCurve(dict, VN_edGetElemFromModel(model, nullptr)) ||
-            (behind && hasCurve(dict, VN_edGetElemFromModel(behind, nullptr))))
+        if (hasCurve(dict, vn_elementOf(model)) || (behind && hasCurve(dict, vn_elementOf(behind))))
             return true;
     }
     return false;
@@ -289,14 +286,14 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
     }
 
     forEachMember(dict, file, [&](__VN_Elem *curve) {
-        auto *fcv = static_cast<fcurve *>(curve->data);
-        VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, -1, 0, 1);
+        fcurve *fcv = vn_curveOf(curve);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index, -1, 0, 1);
         VN_fcurveRemove(&fcv);
     });
 
     // The caller is deleting the node, so it isn't removed here.
-    auto *anim = static_cast<VN_HierAnim *>(file->data);
-    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, index, -1, 0, 1);
+    VN_HierAnim *anim = vn_animationOf(file);
+    VN_elemdictSetDeleteElem(dict, chapters::animation, file, index, -1, 0, 1);
     VN_hieranimDispose(anim);
     free(anim);
     vn_elemlistHierChanged(animationList(dict));
@@ -327,10 +324,10 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
 // Whether the curve animates a model of the hierarchy with this root.
 static bool animatesUnder(VN_ElemDict *dict, const __VN_Elem *curve, int root)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     for (VN_ARelation &relation : vn_relations(curve->backward)) {
-        const __VN_Elem *elem =
-            relation.chapter == models ? VN_elemdictGetElem(dict, models, relation.elem) : nullptr;
+        const __VN_Elem *elem = relation.chapter == chapters::models
+                                    ? VN_elemdictGetElem(dict, chapters::models, relation.elem)
+                                    : nullptr;
         if (elem && elem->hierRoot == root)
             return true;
     }

@@ -28,12 +28,11 @@ struct Curve {
 static std::vector<Curve> curvesOf(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     std::vector<Curve> curves;
-    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
-                  [&](__VN_Elem *other, const VN_ARelation &rel, int group) {
-                      if (other->data && !vn_isAnimFileRelation(rel.id))
-                          curves.push_back({static_cast<fcurve *>(other->data), rel.id, group});
-                      return false;
-                  });
+    vn_anyRelated(dict, elem, chapters::animation, [&](__VN_Elem *other, const VN_ARelation &rel, int group) {
+        if (other->data && !vn_isAnimFileRelation(rel.id))
+            curves.push_back({vn_curveOf(other), rel.id, group});
+        return false;
+    });
     return curves;
 }
 
@@ -75,7 +74,7 @@ static bool hasWhatItDrives(const __VN_Elem *elem, const Curve &curve)
 
     const VN_RelList &list = elem->forward.groups[curve.group];
     return std::any_of(list.rels, list.rels + list.nbRels, [relid](const VN_ARelation *rel) {
-        return rel->id == relid && rel->chapter != VN_cid.id[VN_CHAP_ANIMATION];
+        return rel->id == relid && rel->chapter != chapters::animation;
     });
 }
 
@@ -88,8 +87,7 @@ static bool fits(const __VN_Elem *elem, int chapter, const Curve &curve)
     };
     if (!hasWhatItDrives(elem, curve))
         return refuse("Object state incompatible. Cannot copy ", VN_SEVERITY_MESSAGE);
-    if (chapter == VN_cid.id[VN_CHAP_LIGHTS] && elem->data &&
-        !vn_lightHas(static_cast<const light *>(elem->data)->type, curve.relid))
+    if (chapter == chapters::lights && elem->data && !vn_lightHas(vn_lightOf(elem)->type, curve.relid))
         return refuse("Object incompatibility. Cannot copy ", VN_SEVERITY_WARNING);
     return true;
 }
@@ -130,7 +128,7 @@ int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, i
     if (!dict || !from || !to || from == to)
         return 0;
 
-    int count = chapter == VN_cid.id[VN_CHAP_MODELS] ? copyParts(dict, from, to) : 0;
+    int count = chapter == chapters::models ? copyParts(dict, from, to) : 0;
     vn_modelPartSaveHistory(dict, to, chapter);
     int formerType = -1, n = 0;
     for (const Curve &curve : curvesOf(dict, from)) {

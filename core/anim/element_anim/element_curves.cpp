@@ -17,32 +17,27 @@
 #include "core/model/model.h"
 #include "core/system/text.h"
 
-static fcurve *curveOf(__VN_Elem *elem)
-{
-    return elem ? static_cast<fcurve *>(elem->data) : nullptr;
-}
-
 // --- searches
 
 fcurve *VN_edFindFcv(__VN_Elem *elem, int group, int relid)
 {
-    return curveOf(VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, group, relid,
-                                              VN_cid.id[VN_CHAP_ANIMATION], nullptr, nullptr));
+    return vn_curveOf(VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, group, relid, chapters::animation,
+                                                 nullptr, nullptr));
 }
 
 fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid)
 {
-    return curveOf(VN_elemdictFindNextRelatedElem(vn_currentDict(), elem, 1, group, relid,
-                                                  VN_cid.id[VN_CHAP_ANIMATION], nullptr, nullptr));
+    return vn_curveOf(VN_elemdictFindNextRelatedElem(vn_currentDict(), elem, 1, group, relid,
+                                                     chapters::animation, nullptr, nullptr));
 }
 
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last)
 {
     int relid = 0;
     __VN_Elem *found = VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, 1, group, first, last,
-                                                       VN_cid.id[VN_CHAP_ANIMATION], &relid, nullptr);
+                                                       chapters::animation, &relid, nullptr);
     return found && vn_isAnimFileRelation(relid) ? VN_edFindRangeNextFcv(elem, group, first, last)
-                                                 : curveOf(found);
+                                                 : vn_curveOf(found);
 }
 
 fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last)
@@ -51,9 +46,9 @@ fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last)
     __VN_Elem *found;
     do
         found = VN_elemdictFindRangeNextRelatedElem(vn_currentDict(), elem, 1, group, first, last,
-                                                    VN_cid.id[VN_CHAP_ANIMATION], &relid, nullptr);
+                                                    chapters::animation, &relid, nullptr);
     while (found && vn_isAnimFileRelation(relid));
-    return curveOf(found);
+    return vn_curveOf(found);
 }
 
 int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **found)
@@ -75,7 +70,7 @@ fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel)
 {
     return rel->fcvElem < 0
                ? nullptr
-               : curveOf(VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], rel->fcvElem));
+               : vn_curveOf(VN_elemdictGetElem(vn_currentDict(), chapters::animation, rel->fcvElem));
 }
 
 // --- what is animated
@@ -83,7 +78,7 @@ fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel)
 static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     return vn_anyRelated(
-        dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+        dict, elem, chapters::animation,
         [](__VN_Elem *, const VN_ARelation &rel, int group) { return vn_animatesElement(rel.id, group); });
 }
 
@@ -99,7 +94,7 @@ static bool hasCurveOfItsOwn(VN_ElemDict *dict, __VN_Elem *elem)
             return false;
     }
 
-    return vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+    return vn_anyRelated(dict, elem, chapters::animation,
                          [=](__VN_Elem *, const VN_ARelation &rel, int group) {
                              const bool movesInterest =
                                  rel.id == VN_REL_INTEREST_PATH || rel.id == VN_ATTR_CAMERA_INTEREST ||
@@ -112,17 +107,17 @@ int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int 
 {
     if (!dict || !elem)
         return 0;
-    if (interest && (chapter == VN_cid.id[VN_CHAP_CAMERAS] || chapter == VN_cid.id[VN_CHAP_LIGHTS]))
+    if (interest && (chapter == chapters::cameras || chapter == chapters::lights))
         return hasCurveOfItsOwn(dict, elem);
     if (hasCurve(dict, elem))
         return 1;
-    if (!related || chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (!related || chapter != chapters::models)
         return 0;
 
     // Also checks the models below and, with their trees, later brothers
-    for (auto *top = static_cast<__VN_Model *>(elem->data); top; top = top->brother)
+    for (__VN_Model *top = vn_modelOf(elem); top; top = top->brother)
         for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model)) {
-            const __VN_Elem *other = VN_edGetElemFromModel(model, nullptr);
+            const __VN_Elem *other = vn_elementOf(model);
             if (other && other != elem && hasCurve(dict, other))
                 return 1;
         }
@@ -131,7 +126,7 @@ int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int 
 
 int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
 {
-    for (__VN_Elem *file : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]])) {
+    for (__VN_Elem *file : vn_liveElements(dict->chapters[chapters::animation])) {
         if (file->hierLevel != 0)
             continue;
 
@@ -170,8 +165,8 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pla
     vn_edFindOrAddAnimFile(elem, chapter, 0, &file);
 
     const int added =
-        VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_ANIMATION], newListNode(elem, fcv), fcv, nullptr, 0, -1);
-    __VN_Elem *curve = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], added);
+        VN_elemdictAddElem(dict, chapters::animation, newListNode(elem, fcv), fcv, nullptr, 0, -1);
+    __VN_Elem *curve = VN_elemdictGetElem(dict, chapters::animation, added);
     if (!curve)
         return -1;
     curve->hierLevel = 1;
@@ -179,10 +174,10 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pla
 
     int relid, group, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, fcv->type, &relid, &group, &rule, &component);
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter, VN_cid.id[VN_CHAP_ANIMATION], index, added, relid,
-                                     rule, place > 0 ? place : component, nullptr, 1);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter, chapters::animation, index, added, relid, rule,
+                                     place > 0 ? place : component, nullptr, 1);
 
-    vn_elemlistHierChanged(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+    vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
     VN_fastSetDirty(nullptr, -1, 1);
     VN_dopeFlagsSet(1, 0, 1, 1);
     return added;
@@ -215,7 +210,7 @@ static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
             continue;
 
         const VN_ARelation user = *list.rels[0];
-        if (__VN_Elem *elem = VN_elemdictGetElem(dict, user.chapter, user.elem))
+        if (__VN_Elem *elem = vn_elementAt(dict, user))
             vn_edFindOrAddAnimFile(elem, user.chapter, 0, &curve->hierRoot);
         return;
     }
@@ -231,26 +226,24 @@ static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose 
     const int index = elem->index;
 
     std::vector<__VN_Elem *> chosen;
-    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
-                  [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
-                      if (!vn_isAnimFileRelation(rel.id) && choose(curveOf(curve), rel.id, group) &&
-                          std::find(chosen.begin(), chosen.end(), curve) == chosen.end())
-                          chosen.push_back(curve);
-                      return false;
-                  });
+    vn_anyRelated(dict, elem, chapters::animation, [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
+        if (!vn_isAnimFileRelation(rel.id) && choose(vn_curveOf(curve), rel.id, group) &&
+            std::find(chosen.begin(), chosen.end(), curve) == chosen.end())
+            chosen.push_back(curve);
+        return false;
+    });
 
     std::vector<fcurve *> unused;
     for (__VN_Elem *curve : chosen) {
-        fcurve *fcv = curveOf(curve);
-        VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, index, 1, 1,
-                                 chapter);
+        fcurve *fcv = vn_curveOf(curve);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index, index, 1, 1, chapter);
         if (curve->deleteState == 0)
             moveToUser(dict, curve);
         else
             unused.push_back(fcv);
     }
     VN_edCheckAnimFileDispose(elem, chapter);
-    vn_elemlistHierChanged(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+    vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
     return unused;
 }
 
@@ -259,12 +252,12 @@ static std::vector<__VN_Elem *> elementsOf(void *data, int chapter)
 {
     VN_ElemDict *dict = vn_currentDict();
     std::vector<__VN_Elem *> elems;
-    if (chapter == VN_cid.id[VN_CHAP_SCENES] && !data) {
+    if (chapter == chapters::scenes && !data) {
         if (__VN_Elem *elem = VN_edGetElemFromScene(nullptr))
             elems.push_back(elem);
         return elems;
     }
-    if (chapter != VN_cid.id[VN_CHAP_CAMERAS] && chapter != VN_cid.id[VN_CHAP_LIGHTS]) {
+    if (chapter != chapters::cameras && chapter != chapters::lights) {
         if (__VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapter, data, nullptr))
             elems.push_back(elem);
         return elems;
@@ -331,18 +324,17 @@ void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter)
 
 void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
 {
-    struct Switched {
+    struct SwitchedRelation {
         VN_ARelation *relation;
         void *owner;
         int chapter;
     };
-    std::vector<Switched> found;
+    std::vector<SwitchedRelation> found;
     for (VN_ARelation &relation : vn_relations(elem->forward))
         found.push_back({&relation, elem->data, chapter});
     for (const VN_ARelation &back : vn_relations(elem->backward)) {
-        const __VN_Elem *other = back.id == VN_REL_PARENT_LINK
-                                     ? nullptr
-                                     : VN_elemdictGetElem(vn_currentDict(), back.chapter, back.elem);
+        const __VN_Elem *other =
+            back.id == VN_REL_PARENT_LINK ? nullptr : vn_elementAt(vn_currentDict(), back);
         if (!other || back.group >= other->forward.nbGroups)
             continue;
         const VN_RelList &list = other->forward.groups[back.group];
@@ -351,8 +343,8 @@ void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
                 found.push_back({&relation, other->data, back.chapter});
     }
 
-    std::erase_if(found, [](const Switched &each) { return each.relation->fcvElem < 0; });
-    for (const Switched &each : found)
+    std::erase_if(found, [](const SwitchedRelation &each) { return each.relation->fcvElem < 0; });
+    for (const SwitchedRelation &each : found)
         vn_edRemoveSwitch(each.relation, each.owner, each.chapter);
 }
 

@@ -79,7 +79,7 @@ int VN_edNextKeyElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int, i
     if (!elem)
         return 0;
 
-    const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS];
+    const bool isModel = chapter == chapters::models;
     if (dope)
         VN_setDopFcvTableFromDopeMode();
 
@@ -130,7 +130,7 @@ void VN_sceneKeySetColor(float time, int all, int dope)
         if (!elem)
             continue;
 
-        const bool byDopeSheet = dope && chapter == VN_cid.id[VN_CHAP_MODELS];
+        const bool byDopeSheet = dope && chapter == chapters::models;
         node->keyColour = VN_glbAnim.highlightKey && vn_anyCurve(dict, elem, [&](const fcurve *fcv) {
                               return takesPart(fcv, byDopeSheet) && hasKeyAt(fcv, time);
                           });

@@ -35,9 +35,9 @@ bool vn_anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, int chapter, Visit 
 template <class Visit>
 bool vn_anyCurve(VN_ElemDict *dict, const __VN_Elem *elem, Visit visit)
 {
-    return vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+    return vn_anyRelated(dict, elem, chapters::animation,
                          [&](__VN_Elem *other, const VN_ARelation &rel, int) {
-                             auto *fcv = static_cast<fcurve *>(other->data);
+                             fcurve *fcv = vn_curveOf(other);
                              return fcv && !vn_isAnimFileRelation(rel.id) && visit(fcv);
                          });
 }
@@ -47,10 +47,10 @@ inline fcurve *vn_firstCurve(VN_ElemDict *dict, const __VN_Elem *elem, int group
 {
     fcurve *found = nullptr;
     if (dict && elem)
-        vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+        vn_anyRelated(dict, elem, chapters::animation,
                       [&](__VN_Elem *other, const VN_ARelation &rel, int relGroup) {
                           if (relGroup == group && rel.id == relid)
-                              found = static_cast<fcurve *>(other->data);
+                              found = vn_curveOf(other);
                           return found != nullptr;
                       });
     return found;

@@ -35,7 +35,7 @@
 
 static void relaxModel(__VN_Elem *elem, int relid)
 {
-    auto *model = static_cast<__VN_Model *>(elem->data);
+    __VN_Model *model = vn_modelOf(elem);
     switch (relid) {
     case VN_REL_MODEL_PATH:
         model->path = nullptr;
@@ -70,14 +70,14 @@ void vn_itemRelaxRelationPtrs(VN_ElemDict *, int chapter, __VN_Elem *elem, int r
 {
     if (!elem || !elem->data)
         return;
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         relaxModel(elem, relid);
-    else if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
+    else if (chapter == chapters::cameras)
         relaxPaths<VN_Camera>(elem->data, relid, VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH);
-    else if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
+    else if (chapter == chapters::lights)
         relaxPaths<light>(elem->data, relid, VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH);
-    else if (chapter == VN_cid.id[VN_CHAP_WAVES] && relid == VN_REL_WAVE_PATH)
-        if (__VN_Model *icon = VN_waveGetIconModel(static_cast<wave_list_struct *>(elem->data)))
+    else if (chapter == chapters::waves && relid == VN_REL_WAVE_PATH)
+        if (__VN_Model *icon = VN_waveGetIconModel(vn_waveOf(elem)))
             icon->path = nullptr;
 }
 
@@ -96,8 +96,8 @@ void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapt
         if (chapter == VN_cid.id[kind.chapter])
             for (const VN_ARelation &relation : vn_relations(part->backward))
                 if (relation.id == kind.relations[0] || relation.id == kind.relations[1])
-                    if (const __VN_Elem *owner = VN_elemdictGetElem(dict, relation.chapter, relation.elem))
-                        return kind.save(static_cast<__VN_Model *>(owner->data));
+                    if (const __VN_Elem *owner = vn_elementAt(dict, relation))
+                        return kind.save(vn_modelOf(owner));
 }
 
 // ---- The curves of one element whose types are switched on
@@ -143,11 +143,10 @@ struct Reset {
     // Null: the relation doesn't lead to a curve, or its type is switched off
     fcurve *curveOf(const VN_ARelation &rel) const
     {
-        const int animation = VN_cid.id[VN_CHAP_ANIMATION];
-        if (rel.chapter != animation || vn_isAnimFileRelation(rel.id))
+        if (rel.chapter != chapters::animation || vn_isAnimFileRelation(rel.id))
             return nullptr;
-        const __VN_Elem *holder = VN_elemdictGetElem(dict, animation, rel.elem);
-        auto *curve = holder && holder->hierLevel >= 1 ? static_cast<fcurve *>(holder->data) : nullptr;
+        const __VN_Elem *holder = VN_elemdictGetElem(dict, chapters::animation, rel.elem);
+        auto *curve = holder && holder->hierLevel >= 1 ? vn_curveOf(holder) : nullptr;
         return curve && VN_attdictGetFcurveFlag(&VN_ATD, curve->type) ? curve : nullptr;
     }
 
@@ -168,15 +167,14 @@ struct Reset {
         fcurve *curve = curveOf(rel);
         if (!curve)
             return false;
-        const int animation = VN_cid.id[VN_CHAP_ANIMATION];
         const int curveIndex = rel.elem;
-        __VN_Elem *holder = VN_elemdictGetElem(dict, animation, curveIndex);
+        __VN_Elem *holder = VN_elemdictGetElem(dict, chapters::animation, curveIndex);
 
         ++count;
         int relid = -1, rule = 0, serial;
         VN_fcvGetRelInfo(curve->type, &relid, &rule, &serial);
         const int before = elem->forward.groups[group].nbRels;
-        VN_elemdictSetDeleteElem(dict, animation, holder, curveIndex, index, 1, disposes, chapter);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, holder, curveIndex, index, 1, disposes, chapter);
         if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
         note(relid);
@@ -194,7 +192,7 @@ struct Reset {
         for (VN_ARelation &relation : vn_relations(list))
             if (relation.id == relid) {
                 ++left;
-                curves += relation.chapter == VN_cid.id[VN_CHAP_ANIMATION];
+                curves += relation.chapter == chapters::animation;
             }
         if (left == 0 || curves > 0)
             return;
@@ -213,21 +211,21 @@ struct Reset {
 
     void dropWhatCurvesKept()
     {
-        if (shapes && chapter == VN_cid.id[VN_CHAP_SHAPES] && elem->data) {
-            auto *model = static_cast<__VN_Model *>(elem->data);
+        if (shapes && chapter == chapters::shapes && elem->data) {
+            __VN_Model *model = vn_modelOf(elem);
             for (int i = model->nbdef - 1; i >= 1; --i)
                 VN_modelDeleteIDefinition(model, i);
             VN_edDisposeShape(model);
         }
-        if (clusters && chapter == VN_cid.id[VN_CHAP_CLUSTERS])
-            for (const __VN_Elem *owner : vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER,
-                                                          VN_cid.id[VN_CHAP_MODELS]))
-                vn_modelDeleteAllClusterAnim(static_cast<__VN_Model *>(owner->data));
-        if (chapter == VN_cid.id[VN_CHAP_WAVES] && elem->data) {
+        if (clusters && chapter == chapters::clusters)
+            for (const __VN_Elem *owner :
+                 vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models))
+                vn_modelDeleteAllClusterAnim(vn_modelOf(owner));
+        if (chapter == chapters::waves && elem->data) {
             if (decay)
-                VN_waveInitDecay(static_cast<wave_list_struct *>(elem->data));
+                VN_waveInitDecay(vn_waveOf(elem));
             if (spread)
-                VN_waveInitSpread(static_cast<wave_list_struct *>(elem->data));
+                VN_waveInitSpread(vn_waveOf(elem));
         }
     }
 };
@@ -255,7 +253,7 @@ std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem
 int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove, bool deformed)
 {
     int count = 0;
-    if (deformed && chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (deformed && chapter == chapters::models)
         for (int i = 0; i < int(std::size(deformations)); ++i)
             for (__VN_Elem *each : deformationsOf(dict, elem, i))
                 count +=
@@ -299,12 +297,12 @@ void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
     if (!dict || !elem)
         return;
 
-    if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data)
+    if (chapter == chapters::models && elem->data)
         for (int i = 0; i < int(std::size(deformations)); ++i) {
             VN_setFcvTableEntriesFromChap(VN_cid.id[deformations[i].chapter]);
             for (__VN_Elem *each : deformationsOf(dict, elem, i))
                 resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
-            disposeDeformation(static_cast<__VN_Model *>(elem->data), i);
+            disposeDeformation(vn_modelOf(elem), i);
         }
     VN_fcvTableSet(1); // includes types that no single entry of "Reset" removes
     resetElement(dict, elem, chapter, index, remove, true);
@@ -316,38 +314,37 @@ void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
 void VN_modelResetAll(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = VN_cid.id[VN_CHAP_MODELS];
-    __VN_Elem *elem = dict && model ? VN_elemdictGetElem(dict, chapter, model->elem) : nullptr;
+    __VN_Elem *elem = dict && model ? VN_elemdictGetElem(dict, chapters::models, model->elem) : nullptr;
     if (!elem || elem->data != model)
         return;
 
-    VN_setFcvTableEntriesFromChap(chapter);
-    VN_elemdictResetElemAnim(dict, elem, chapter, model->elem, 1);
+    VN_setFcvTableEntriesFromChap(chapters::models);
+    VN_elemdictResetElemAnim(dict, elem, chapters::models, model->elem, 1);
 }
 
 void VN_modelResetShape(__VN_Model *model)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return;
-    VN_setFcvTableEntriesFromChap(VN_cid.id[VN_CHAP_SHAPES]);
+    VN_setFcvTableEntriesFromChap(chapters::shapes);
     for (__VN_Elem *shape : deformationsOf(vn_currentDict(), elem, 0))
-        resetElement(vn_currentDict(), shape, VN_cid.id[VN_CHAP_SHAPES], shape->index, 1, false);
+        resetElement(vn_currentDict(), shape, chapters::shapes, shape->index, 1, false);
 }
 
 void VN_modelResetMaterial(__VN_Model *, __VN_Material *material)
 {
-    vn_edFcvRemoveAll(material, VN_cid.id[VN_CHAP_MATERIALS]);
+    vn_edFcvRemoveAll(material, chapters::materials);
 }
 
 void VN_modelResetTexture(__VN_Model *, __VN_LclMap *texture)
 {
-    vn_edFcvRemoveAll(texture, VN_cid.id[VN_CHAP_TEXTURES2D]);
+    vn_edFcvRemoveAll(texture, chapters::textures2D);
 }
 
 void VN_modelResetTexture3D(__VN_Model *, __VN_Texture3D *texture)
 {
-    vn_edFcvRemoveAll(texture, VN_cid.id[VN_CHAP_TEXTURES3D]);
+    vn_edFcvRemoveAll(texture, chapters::textures3D);
 }
 
 // ---- Of one relation of a model
@@ -378,7 +375,7 @@ static void removeTypes(__VN_Model *model, int first, int last)
     VN_fcvTableSet(0);
     for (int type = first; type <= last; ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictResetElemAnim(dict, elem, VN_cid.id[VN_CHAP_MODELS], index, 1);
+    VN_elemdictResetElemAnim(dict, elem, chapters::models, index, 1);
 }
 
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,
@@ -389,7 +386,7 @@ void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int 
     if (mode == 0) {
         if (relid == VN_REL_MODEL_PATH) {
             VN_pathElementRelax(model, VN_GRAF_MODEL);
-            vn_itemRelaxRelationPtrs(vn_currentDict(), chapter, VN_edGetElemFromModel(model, nullptr), relid);
+            vn_itemRelaxRelationPtrs(vn_currentDict(), chapter, vn_elementOf(model), relid);
             return;
         }
         vn_edFcvRemove(model, chapter, group, relid, relid);
@@ -418,7 +415,7 @@ void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int 
 
 void VN_modelResetGeomRelatedAnim(VN_ElemDict *, __VN_Model *model)
 {
-    if (!model || !VN_edGetElemFromModel(model, nullptr))
+    if (!model || !vn_elementOf(model))
         return;
 
     VN_modelResetShape(model);

@@ -46,13 +46,13 @@ void vn_eachValueCurve(VN_ElemDict *dict, const vn_CurveWork &work)
         if (vn_isShaderChapter(vn_chapterKind(chapter)))
             for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
                 if (elem->data)
-                    vn_eachCurveOfShader(static_cast<__VN_UDF *>(elem->data), work);
+                    vn_eachCurveOfShader(vn_shaderOf(elem), work);
     vn_cusEachInstance([&](const __VN_CustomStatus *, const custom_effect_list_struct *effect) {
         vn_eachCurveOfValues(effect->dialog.values.next, work);
     });
     __VN_CustomStatus *module;
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS)))
-        if (auto *model = static_cast<__VN_Model *>(elem->data);
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
+        if (__VN_Model *model = vn_modelOf(elem);
             model && model->role == VN_ALGO_CUS_ICON && !VN_cusGetEffectByIcon(model, &module))
             vn_iconEachCurve(model, work);
 }

@@ -29,7 +29,7 @@ static vn_ExpElement elementOf(const expr_node *node)
         return element;
 
     if (node->leaf->kind == VN_EXPNOP_NAMED_ARG) {
-        VN_cusFetchCustomValue(static_cast<__VN_Model *>(element.elem->data), arg.name, &element.fcv);
+        VN_cusFetchCustomValue(vn_modelOf(element.elem), arg.name, &element.fcv);
         return element;
     }
     int relation, group, found;
@@ -37,7 +37,7 @@ static vn_ExpElement elementOf(const expr_node *node)
         VN_edElementStaticFcvGet(element.elem, arg.fcvType, &arg.access, &relation, &group, nullptr, &found);
 
     element.object = element.elem->data;
-    if (arg.chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (arg.chapter == chapters::models)
         element.type = VN_GRAF_MODEL;
     else if (isOneOf(arg.fcvType, VN_FCV_CAMERA_POSITION_X))
         element.type = VN_GRAF_CAMERA;
@@ -211,7 +211,7 @@ class Compiler
     // The element of a scene has no record, since its parameters belong to the process.
     static bool hasParameters(const __VN_Elem *elem, int chapter)
     {
-        return elem && (elem->data || chapter == VN_cid.id[VN_CHAP_SCENES]);
+        return elem && (elem->data || chapter == chapters::scenes);
     }
 
     void parameter(const VN_ExpArgNode &arg)
@@ -221,7 +221,7 @@ class Compiler
         if (!hasParameters(elem, arg.chapter))
             return constant(vn_exprFloat(0));
 
-        if (arg.chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS]) {
+        if (arg.chapter == chapters::channelDrivers) {
             add(VN_EXPRSTEP_CHANNEL, 1).place = append(program.channels, channelOf(elem, arg));
         } else if (VN_queryMode) {
             vn_ExprAttribute attribute = {{arg.chapter, arg.elemIndex, -1, nullptr}, {}};
@@ -251,7 +251,7 @@ class Compiler
         value(node->right);
         if (!hasParameters(elem, target->chapter))
             return;
-        if (target->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS]) {
+        if (target->chapter == chapters::channelDrivers) {
             add(VN_EXPRSTEP_SET_CHANNEL, 0).place = append(program.channels, channelOf(elem, *target));
             return;
         }

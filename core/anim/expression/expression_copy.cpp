@@ -27,7 +27,7 @@ template <class Visit>
 static void eachDriven(const __VN_Elem *elem, Visit visit)
 {
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
-        if (rel.id == VN_REL_EXPRESSION_LINK && rel.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && rel.data)
+        if (rel.id == VN_REL_EXPRESSION_LINK && rel.chapter == chapters::expressions && rel.data)
             visit(rel, *static_cast<const VN_ExprRelData *>(rel.data));
     }
 }
@@ -47,9 +47,9 @@ bool vn_exprReplaces(const __VN_Elem *elem, int fcvType)
 {
     bool replaces = false;
     eachDriven(elem, [&](const VN_ARelation &rel, const VN_ExprRelData &data) {
-        const __VN_Elem *formula = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem);
+        const __VN_Elem *formula = vn_elementAt(vn_currentDict(), rel);
         replaces |= data.fcvType == fcvType && formula && formula->data &&
-                    !vn_expChangesItsValue(static_cast<VN_Expression *>(formula->data));
+                    !vn_expChangesItsValue(vn_expressionOf(formula));
     });
     return replaces;
 }
@@ -152,8 +152,8 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
 
     std::vector<VN_Expression *> copies; // collected first, since several may add to the same parameter
     for (const int index : expressions) {
-        const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], index);
-        auto *original = elem ? static_cast<VN_Expression *>(elem->data) : nullptr;
+        const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::expressions, index);
+        VN_Expression *original = vn_expressionOf(elem);
         VN_Expression *copy =
             original && vn_expTargetOf(original) ? retarget(original, target, targetChapter) : nullptr;
         if (copy && isDriven(target, *vn_expTargetOf(copy)))

@@ -95,9 +95,9 @@ void vn_expResolve(VN_ExpArgNode *arg, int chapter, int index)
         return;
 
     const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapter, index);
-    if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem && elem->data) {
+    if (chapter == chapters::models && elem && elem->data) {
         arg->access.second = -1;
-        const VN_exprErrors error = findCluster(static_cast<__VN_Model *>(elem->data), arg->clusterName, arg);
+        const VN_exprErrors error = findCluster(vn_modelOf(elem), arg->clusterName, arg);
         if (error != VN_EXPRERR_NONE)
             VN_statusDisplayMessage(VN_exprGetErrorMsg(error), VN_SEVERITY_WARNING);
     }
@@ -236,7 +236,7 @@ class ParameterReader
         const __VN_Elem *elem = kind == VN_CHAP_MODELS && arg->elemIndex >= 0
                                     ? VN_elemdictGetElem(vn_currentDict(), arg->chapter, arg->elemIndex)
                                     : nullptr;
-        return elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        return vn_modelOf(elem);
     }
 
     bool readAccess()
@@ -371,7 +371,7 @@ vn_ExpTree vn_expReadParameter(const vn_ExpToken &token, VN_ChapKind kind, vn_Ex
 std::string vn_expElementReference(int chapter, const __VN_Elem *elem)
 {
     char kind[vn_expKindSize] = "", name[1024];
-    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (chapter != chapters::models)
         VN_getObjTypeFromChapid(chapter, kind);
     VN_dbFormatPrefixName(name, elem->listNode->prefix, elem->listNode->name);
     return std::string(kind) + name;

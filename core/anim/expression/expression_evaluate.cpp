@@ -334,7 +334,7 @@ void vn_exprBindNode(VN_ElemDict *dict, VN_UpdNode *node)
 {
     const VN_UpdElem *first = node->nbInputs > 0 ? node->inputs : nullptr;
     auto *data = static_cast<VN_ExprRelData *>(node->data);
-    if (!data || !first || first->chapter != VN_cid.id[VN_CHAP_EXPRESSIONS])
+    if (!data || !first || first->chapter != chapters::expressions)
         return;
 
     vn_exprProgramDispose(data->program);
@@ -366,7 +366,7 @@ void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
 {
     auto *data = static_cast<VN_ExprRelData *>(node->data);
     // Settings of the scene have no record
-    const bool isThere = node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES];
+    const bool isThere = node->object || node->chapter == chapters::scenes;
     if (!isThere || !data || !data->program || !vn_inputIsOn(node->inputs[0], time))
         return;
 

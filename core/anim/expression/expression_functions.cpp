@@ -214,7 +214,7 @@ static float toInterest(const vn_ExpCall &call)
 
 static bool isAnimated(__VN_Elem *elem, bool forward)
 {
-    const int chapter = forward ? VN_cid.id[VN_CHAP_ANIMATION] : -1;
+    const int chapter = forward ? chapters::animation : -1;
     for (int group = VN_RELGR_PARAM; group <= VN_RELGR_OTHER; ++group)
         if (VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, forward, group, 0,
                                             VN_REL_MOD_ANIMATION - 1, chapter, nullptr, nullptr))

@@ -60,7 +60,7 @@ static int addElement(VN_ElemDict *dict, VN_Expression *expression, const char *
 
 static void freeExpression(__VN_Elem *elem)
 {
-    vn_expDispose(static_cast<VN_Expression *>(elem->data));
+    vn_expDispose(vn_expressionOf(elem));
     elem->data = nullptr;
 }
 
@@ -182,7 +182,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     // Held chains below the target move with it
     if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
-        vn_invKinTakeAlong(static_cast<__VN_Model *>(driven->data));
+        vn_invKinTakeAlong(vn_modelOf(driven));
     return link.found();
 }
 

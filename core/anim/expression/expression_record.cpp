@@ -188,7 +188,7 @@ static void tie(VN_Expression *expression, int chapter, int index, const VN_RelL
     for (VN_ARelation &rel : vn_relations(relations)) {
         if (rel.id != VN_REL_EXPRESSION_LINK || rel.serial != serial)
             continue;
-        if (rel.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS])
+        if (rel.chapter == chapters::expressions)
             own = &rel;
         else if (own)
             args.push_back(&rel);
@@ -216,14 +216,14 @@ static void tie(VN_Expression *expression, int chapter, int index, const VN_RelL
 
 void VN_expressionsRegenerate(VN_ElemDict *dict)
 {
-    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_EXPRESSIONS]];
+    const VN_ElemList &list = dict->chapters[chapters::expressions];
     for (const __VN_Elem *elem : vn_liveElements(list)) {
-        auto *expression = static_cast<VN_Expression *>(elem->data);
+        VN_Expression *expression = vn_expressionOf(elem);
         if (elem->isNew != VN_ELEM_ENTERED || !expression || !expression->root)
             continue;
 
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
-            const __VN_Elem *target = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+            const __VN_Elem *target = vn_elementAt(dict, rel);
             if (target && rel.id == VN_REL_EXPRESSION_LINK)
                 tie(expression, rel.chapter, rel.elem, target->forward.groups[rel.group], rel.serial);
         }

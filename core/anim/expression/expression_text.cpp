@@ -48,7 +48,7 @@ std::string vn_expParameterText(const VN_ExpArgNode *arg, __VN_Elem *elem)
         return "";
 
     const std::string name = VN_attdictGetNameFromFcurve(&VN_ATD, arg->fcvType);
-    if (arg->chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (arg->chapter != chapters::models)
         return name;
 
     const std::string number = arg->access.first != -1 ? "_" + std::to_string(arg->access.first) : "";
@@ -71,9 +71,9 @@ char *VN_expGetFtypeName(VN_ExpArgNode *arg, __VN_Elem *elem)
 
 static std::string elementText(const VN_ExpArgNode *arg)
 {
-    const int index = arg->chapter == VN_cid.id[VN_CHAP_CAMERAS]  ? VN_edGetCamFromCamInt(arg->elemIndex)
-                      : arg->chapter == VN_cid.id[VN_CHAP_LIGHTS] ? VN_edGetLigFromLigInt(arg->elemIndex)
-                                                                  : arg->elemIndex;
+    const int index = arg->chapter == chapters::cameras  ? VN_edGetCamFromCamInt(arg->elemIndex)
+                      : arg->chapter == chapters::lights ? VN_edGetLigFromLigInt(arg->elemIndex)
+                                                         : arg->elemIndex;
     const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), arg->chapter, index);
     const VN_DbListNode *names = elem ? elem->listNode : nullptr;
     if (!names || !names->name)
@@ -196,7 +196,7 @@ class Printer
         if (!ownValue.empty() && vn_expDrives(expression, arg) &&
             vn_expParameterText(arg) == vn_expParameterText(vn_expTargetOf(expression)))
             return word(ownValue);
-        if (arg->chapter != VN_cid.id[VN_CHAP_MODELS]) {
+        if (arg->chapter != chapters::models) {
             char kind[vn_expKindSize];
             VN_getObjTypeFromChapid(arg->chapter, kind);
             text += kind;

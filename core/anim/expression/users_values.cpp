@@ -18,7 +18,7 @@
 #include "core/database/saved_state.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/bare_model.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
@@ -29,7 +29,7 @@ using Numbers = std::array<float, 8>;
 
 static int placeOf(int chapter, int fcvType)
 {
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         for (const int first : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
             if (fcvType >= first && fcvType < first + 3)
                 return first;
@@ -275,11 +275,14 @@ void vn_exprTakeBack(VN_UpdList *list)
 
 void vn_exprTakeBack(VN_UpdList *list, const std::vector<int32_t> &nodes)
 {
-    for (const int32_t node : nodes)
-        if (vn_ChangedValue *value = node < list->count ? changedNowBy(list->nodes[node]) : nullptr) {
+    for (const int32_t node : nodes) {
+        if (node >= list->count)
+            continue;
+        if (vn_ChangedValue *value = changedNowBy(list->nodes[node])) {
             value->shown = read(*value);
             takeBack(*value);
         }
+    }
 }
 
 void vn_exprNoteShown(VN_UpdList *list)

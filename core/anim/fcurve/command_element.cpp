@@ -52,11 +52,11 @@ __VN_Elem *vn_getDicInfoFromGrafnode(__VN_GrafNode *node, int command, int choic
 {
     const std::vector<int> types = vn_curvesOfEntry(command, choice);
     const int owner = types.empty() ? -1 : VN_fcvGetChapidFromType(types[0]);
-    if (owner == VN_cid.id[VN_CHAP_SCENES]) {
+    if (owner == chapters::scenes) {
         *chapter = owner;
         return VN_edGetElemFromScene(index);
     }
-    __VN_Model *model = node && !types.empty() ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = node && !types.empty() ? vn_modelOf(node) : nullptr;
     if (const auto part = model ? partOf(model, command, types[0]) : std::nullopt) {
         *chapter = owner;
         return VN_elemdictGetElemFromData(vn_currentDict(), owner, *part, index);

@@ -219,7 +219,7 @@ VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time)
     return key != end && fabsf(time - key->time) <= tolerance ? key : nullptr;
 }
 
-void vn_fcurveSettleKey(fcurve *fcv, int frame)
+void vn_fcurveSnapKey(fcurve *fcv, int frame)
 {
     const float time = VN_frameToSec(frame);
     VN_Fcvkey *end = fcv->keys + fcv->nbKeys, *nearest = nullptr;

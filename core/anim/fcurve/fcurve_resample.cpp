@@ -28,7 +28,7 @@ int vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
 
 static void saveHistory(fcurve *fcv)
 {
-    if (__VN_Elem *elem = VN_edGetElemFromAnimFile(fcv, nullptr))
+    if (__VN_Elem *elem = vn_elementOf(fcv))
         VN_fcurveSaveHistory(elem);
 }
 

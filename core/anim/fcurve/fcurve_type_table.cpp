@@ -48,7 +48,7 @@ static std::map<int, std::set<int>> curvesByChapter()
         for (const int type : vn_curveTypesOf(look))
             found[VN_cid.id[look]].insert(type);
 
-    std::set<int> &ofModels = found[VN_cid.id[VN_CHAP_MODELS]]; // includes all parts of a model
+    std::set<int> &ofModels = found[chapters::models]; // includes all parts of a model
     for (const VN_ChapKind part : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES, VN_CHAP_MATERIALS,
                                    VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
         ofModels.merge(std::set(found[VN_cid.id[part]]));

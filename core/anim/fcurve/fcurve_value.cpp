@@ -16,7 +16,7 @@
 // Times that are closer than this are equal.
 static constexpr double instant = 1e-5;
 
-static bool together(float a, float b)
+static bool coincide(float a, float b)
 {
     return fabs(double(a) - double(b)) < instant;
 }
@@ -25,7 +25,7 @@ static bool together(float a, float b)
 
 namespace
 {
-enum class Place { Nowhere, Before, Inside, After };
+enum class CurvePart { Nowhere, Before, Inside, After };
 }
 
 // Moves a time outside of the keys by the smallest number of periods that puts it between them.
@@ -52,7 +52,7 @@ static float intoPeriod(float time, float first, float last)
 }
 
 // Tells where a time lies. For a cycling curve, first moves it between the keys.
-static Place locate(const fcurve *fcv, float *time)
+static CurvePart locate(const fcurve *fcv, float *time)
 {
     const float first = fcv->keys[0].time, last = fcv->keys[fcv->nbKeys - 1].time;
     const bool canCycle = fabs(double(last) - double(first)) > instant;
@@ -60,24 +60,24 @@ static Place locate(const fcurve *fcv, float *time)
     if (*time < first) {
         if (fcv->preExtrap < VN_EXTRAP_CONSTANT || fcv->preExtrap > VN_EXTRAP_CYCLE) {
             vn_printMessage(VN_SEVERITY_ERROR, "Error - fcurvePreValue: illegal extrapolation mode.");
-            return Place::Nowhere;
+            return CurvePart::Nowhere;
         }
         if (fcv->preExtrap != VN_EXTRAP_CYCLE || !canCycle)
-            return Place::Before;
+            return CurvePart::Before;
         *time = intoPeriod(*time, first, last);
     }
 
     if (*time >= last) {
         if (fcv->postExtrap < VN_EXTRAP_CONSTANT || fcv->postExtrap > VN_EXTRAP_CYCLE) {
             vn_printMessage(VN_SEVERITY_ERROR, "Error - fcurvePostValue: illegal extrapolation mode");
-            return Place::Nowhere;
+            return CurvePart::Nowhere;
         }
         if (fcv->postExtrap != VN_EXTRAP_CYCLE || !canCycle)
-            return Place::After;
+            return CurvePart::After;
         if (*time > last)
             *time = intoPeriod(*time, first, last);
     }
-    return Place::Inside;
+    return CurvePart::Inside;
 }
 
 // The last key before or at this time. Since time mostly advances by a frame, it first checks the key that was found
@@ -175,24 +175,24 @@ float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange)
         return 0.0f;
 
     switch (locate(fcv, &time)) {
-    case Place::Nowhere:
+    case CurvePart::Nowhere:
         return 0.0f;
-    case Place::Before:
+    case CurvePart::Before:
         return fcv->lastValue = valueBefore(fcv, time);
-    case Place::After:
+    case CurvePart::After:
         return fcv->lastValue = valueAfter(fcv, time);
-    case Place::Inside:
+    case CurvePart::Inside:
         break;
     }
 
     // If several keys are at the same time, the first one counts; at the end of a cycle the last.
     const int last = fcv->nbKeys - 1;
     int at = reachedKey(fcv, time);
-    while (at > 0 && together(time, fcv->keys[at - 1].time) && time < fcv->keys[last].time)
+    while (at > 0 && coincide(time, fcv->keys[at - 1].time) && time < fcv->keys[last].time)
         --at;
 
     const VN_Fcvkey &key = fcv->keys[at];
-    if (at == last || together(time, key.time) || key.interp == VN_INTERP_CONSTANT)
+    if (at == last || coincide(time, key.time) || key.interp == VN_INTERP_CONSTANT)
         return fcv->lastValue = key.value;
     if (key.interp < VN_INTERP_CONSTANT || key.interp > VN_INTERP_PLATEAU)
         return 0.0f;
@@ -210,16 +210,16 @@ VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
     if (fcv->nbKeys <= 0)
         return key;
 
-    const Place place = locate(fcv, &time);
-    const int last = fcv->nbKeys - 1, at = place == Place::Inside ? reachedKey(fcv, time) : 0;
-    if (place == Place::Inside) {
+    const CurvePart place = locate(fcv, &time);
+    const int last = fcv->nbKeys - 1, at = place == CurvePart::Inside ? reachedKey(fcv, time) : 0;
+    if (place == CurvePart::Inside) {
         const int segment = std::min(at, std::max(last - 1, 0));
         key.interp = fcv->keys[segment].interp;
         if (segment < last)
             key.leftSlope = segmentSlope(fcv->keys[segment], fcv->keys[segment + 1], time);
-    } else if (place == Place::Before && fcv->preExtrap == VN_EXTRAP_LINEAR && last > 0) {
+    } else if (place == CurvePart::Before && fcv->preExtrap == VN_EXTRAP_LINEAR && last > 0) {
         key.leftSlope = endSlope(fcv, 0, fcv->keys[0].leftSlope);
-    } else if (place == Place::After && fcv->postExtrap == VN_EXTRAP_LINEAR && last > 0) {
+    } else if (place == CurvePart::After && fcv->postExtrap == VN_EXTRAP_LINEAR && last > 0) {
         key.leftSlope = endSlope(fcv, last - 1, fcv->keys[last].rightSlope);
     }
     key.rightSlope = key.leftSlope;
@@ -233,14 +233,14 @@ int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean)
 
     int at = 0;
     switch (locate(fcv, &time)) {
-    case Place::Nowhere:
+    case CurvePart::Nowhere:
         return 0;
-    case Place::Before:
+    case CurvePart::Before:
         break;
-    case Place::After:
+    case CurvePart::After:
         at = fcv->nbKeys - 1;
         break;
-    case Place::Inside:
+    case CurvePart::Inside:
         at = reachedKey(fcv, time);
         break;
     }

@@ -66,9 +66,9 @@ static int countOwnCurves(const __VN_Elem *elem, Visit visit)
     int count = 0;
     const int opened = VN_historyOpenCluster();
     if (VN_ElemDict *dict = vn_currentDict(); dict && elem)
-        vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+        vn_anyRelated(dict, elem, chapters::animation,
                       [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
-                          auto *fcv = static_cast<fcurve *>(curve->data);
+                          fcurve *fcv = vn_curveOf(curve);
                           if (fcv && group <= VN_RELGR_GEOM && !vn_isAnimFileRelation(rel.id))
                               count += visit(fcv, curve);
                           return false;
@@ -119,30 +119,30 @@ static int pasteKeys(const __VN_Elem *elem, float time)
 
 int vn_copyModelKeyToBuffer(__VN_Model *model, float time, int cut)
 {
-    return copyKeys(VN_edGetElemFromModel(model, nullptr), time, cut);
+    return copyKeys(vn_elementOf(model), time, cut);
 }
 
 int vn_copyCameraKeyToBuffer(VN_Camera *camera, float time, int cut)
 {
-    return copyKeys(VN_edGetElemFromCamera(camera, nullptr), time, cut);
+    return copyKeys(vn_elementOf(camera), time, cut);
 }
 
 int vn_copyLightKeyToBuffer(light *lit, float time, int cut)
 {
-    return copyKeys(VN_edGetElemFromLight(lit, nullptr), time, cut);
+    return copyKeys(vn_elementOf(lit), time, cut);
 }
 
 int vn_pasteModelKeyFromBuffer(__VN_Model *model, float time)
 {
-    return pasteKeys(VN_edGetElemFromModel(model, nullptr), time);
+    return pasteKeys(vn_elementOf(model), time);
 }
 
 int vn_pasteCameraKeyFromBuffer(VN_Camera *camera, float time)
 {
-    return pasteKeys(VN_edGetElemFromCamera(camera, nullptr), time);
+    return pasteKeys(vn_elementOf(camera), time);
 }
 
 int vn_pasteLightKeyFromBuffer(light *lit, float time)
 {
-    return pasteKeys(VN_edGetElemFromLight(lit, nullptr), time);
+    return pasteKeys(vn_elementOf(lit), time);
 }

@@ -28,10 +28,10 @@ void vn_fcurveSetKeyType(fcurve *fcv, int keyType, int atTime, float time)
 
 static void setRelationKeyType(const VN_PathItem &item, int relid, int keyType, int atTime, float time)
 {
-    vn_anyRelated(vn_currentDict(), item.elem, VN_cid.id[VN_CHAP_ANIMATION],
+    vn_anyRelated(vn_currentDict(), item.elem, chapters::animation,
                   [=](__VN_Elem *curve, const VN_ARelation &rel, int group) {
                       if (group == VN_RELGR_TRANSFO && rel.id == relid)
-                          vn_fcurveSetKeyType(static_cast<fcurve *>(curve->data), keyType, atTime, time);
+                          vn_fcurveSetKeyType(vn_curveOf(curve), keyType, atTime, time);
                       return false;
                   });
 }

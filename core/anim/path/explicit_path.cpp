@@ -24,16 +24,15 @@
 
 VN_ARelation *vn_explicitPathRelation(__VN_Elem *elem)
 {
-    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_EXPLICIT_PATH,
-                                         VN_cid.id[VN_CHAP_MODELS], 0)
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_EXPLICIT_PATH, chapters::models, 0)
                 : nullptr;
 }
 
 __VN_Model *vn_explicitPath(__VN_Elem *elem)
 {
     const VN_ARelation *rel = vn_explicitPathRelation(elem);
-    const __VN_Elem *path = rel ? VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem) : nullptr;
-    return path ? static_cast<__VN_Model *>(path->data) : nullptr;
+    const __VN_Elem *path = rel ? vn_elementAt(vn_currentDict(), *rel) : nullptr;
+    return vn_modelOf(path);
 }
 
 int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation)

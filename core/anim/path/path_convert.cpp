@@ -98,7 +98,7 @@ static void showInEditor(const VN_PathItem &item, std::initializer_list<fcurve *
 namespace
 {
 // The movement of an item that is taken off its path
-struct Way {
+struct ItemMovement {
     __VN_GrafNode *node; // null: an explicit path, for which only the model is known
     VN_PathItem item;
     int first, last;               // frames in which the path moves the item
@@ -108,7 +108,7 @@ struct Way {
 
 // Drops frames at both ends in which the item rests. Keys may be needed before or after those of the path curve, since
 // the father and the path may move too.
-static void leaveOutPauses(Way &way, int from)
+static void leaveOutPauses(ItemMovement &way, int from)
 {
     const std::vector<VN_Vector> &points = way.points;
     size_t first = 0, last = points.size() - 1;
@@ -121,15 +121,15 @@ static void leaveOutPauses(Way &way, int from)
 }
 
 // Evaluates the scene at each frame to get the positions. False: the user has stopped it
-static bool follow(std::vector<Way> &ways)
+static bool follow(std::vector<ItemMovement> &ways)
 {
     if (ways.empty())
         return true;
     std::vector<const __VN_Elem *> elems;
-    for (const Way &way : ways)
+    for (const ItemMovement &way : ways)
         elems.push_back(way.item.elem);
     auto [from, to] = vn_framesOf(elems);
-    for (const Way &way : ways) {
+    for (const ItemMovement &way : ways) {
         from = std::min(from, way.first);
         to = std::max(to, way.last);
     }
@@ -138,10 +138,10 @@ static bool follow(std::vector<Way> &ways)
     for (int frame = from; frame <= to; ++frame) {
         if (!run.evaluate(float(frame), float(from), float(to)))
             return false;
-        for (Way &way : ways)
+        for (ItemMovement &way : ways)
             way.points.push_back(placeOf(way.item) - vn_exprAdded(way.item.elem, way.item.kind->firstAxis));
     }
-    for (Way &way : ways)
+    for (ItemMovement &way : ways)
         leaveOutPauses(way, from);
     return true;
 }
@@ -151,11 +151,11 @@ static void cutPath(const VN_PathItem &item, __VN_Model *path)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (list && path->father && item.model && item.model->father && !vn_modelIsEffector(item.model) &&
-        !VN_elemdictIsElemUsed(VN_edGetElemFromModel(path, nullptr), 1))
+        !VN_elemdictIsElemUsed(vn_elementOf(path), 1))
         VN_modelCut(VN_findGlData(list, path, VN_GRAF_MODEL), nullptr);
 }
 
-static bool leaveExplicitPath(const Way &way)
+static bool leaveExplicitPath(const ItemMovement &way)
 {
     if (!vn_pathSetAxes(way.item, way.first, way.points)) {
         displayStatusWarning("Incomplete conversion");
@@ -165,7 +165,7 @@ static bool leaveExplicitPath(const Way &way)
     return true;
 }
 
-static void leavePath(const Way &way)
+static void leavePath(const ItemMovement &way)
 {
     const VN_PathItem &item = way.item;
     vn_elementSaveHistoryCurves(item.elem, item.chapter);
@@ -184,7 +184,7 @@ static void leavePath(const Way &way)
 static constexpr const char *NO_PATH = "No path animation on this item..";
 
 // Returns null if the movement was added, else the reason for the refusal
-static const char *findExplicitWay(__VN_Model *model, std::vector<Way> *ways)
+static const char *findExplicitWay(__VN_Model *model, std::vector<ItemMovement> *ways)
 {
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
     VN_ARelation *relation = vn_explicitPathRelation(item.elem);
@@ -201,7 +201,7 @@ static const char *findExplicitWay(__VN_Model *model, std::vector<Way> *ways)
 
 int vn_explPathToExplPosFcv(__VN_Model *model)
 {
-    std::vector<Way> ways;
+    std::vector<ItemMovement> ways;
     if (const char *reason = findExplicitWay(model, &ways)) {
         VN_displayStatusError(reason);
         return 0;
@@ -212,7 +212,7 @@ int vn_explPathToExplPosFcv(__VN_Model *model)
 void vn_motionPathToExplicit()
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedPathItems();
-    std::vector<Way> ways;
+    std::vector<ItemMovement> ways;
     const char *reason = nodes.empty() ? nullptr : NO_PATH;
     for (__VN_GrafNode *node : nodes) {
         const VN_PathItem item = vn_pathItem(node->data, node->type);
@@ -231,7 +231,7 @@ void vn_motionPathToExplicit()
         return VN_displayStatusError(reason);
     if (!follow(ways))
         return;
-    for (const Way &way : ways)
+    for (const ItemMovement &way : ways)
         way.node ? leavePath(way) : void(leaveExplicitPath(way));
     for (__VN_GrafNode *node : nodes)
         if (const VN_PathItem item = vn_pathItem(node->data, node->type);

@@ -39,7 +39,7 @@ static void switchOnCurvesOf(int relid)
 void VN_pathDelete(__VN_Model *path)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(path, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(path);
     if (!elem)
         return;
 

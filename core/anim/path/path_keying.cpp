@@ -200,7 +200,7 @@ static std::vector<Timing> timingsAlong(Path &path, fcurve *own, const std::vect
     std::vector<Timing> timings = {{own, {}}};
     for (fcurve *fcv : others) {
         if (vn_historyClusterIsOpen())
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+            VN_fcurveSaveHistory(vn_elementOf(fcv));
         timings.push_back({fcv, {}});
     }
     for (auto &[fcv, places] : timings)
@@ -356,7 +356,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
     const bool isShared = !others.empty();
     if (keyWhereItStands(path, fcv, position, link, isShared))
         return;
-    vn_fcurveSettleKey(fcv, VN_frameCurrent);
+    vn_fcurveSnapKey(fcv, VN_frameCurrent);
 
     std::vector<Timing> timings = timingsAlong(path, fcv, others, total);
     const std::vector<VN_Dvector> former = placesOfOthers(path, timings.front());

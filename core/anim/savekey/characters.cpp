@@ -94,7 +94,7 @@ static void keyAt(__VN_Model *model, int frame, int remove)
 
         any = true;
         if (remove)
-            VN_fcurveCheckRemoveKeys(VN_edGetElemFromModel(model, nullptr), attribute, VN_frameToSec(frame));
+            VN_fcurveCheckRemoveKeys(vn_elementOf(model), attribute, VN_frameToSec(frame));
         else
             vn_keyPlacement(model, attribute);
     }
@@ -108,7 +108,7 @@ void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
 {
     int index = -1;
     if (!model || !VN_edGetElemFromModel(model, &index) ||
-        (VN_dopeSh.zoneShown && !VN_dopeIsElemActive(VN_cid.id[VN_CHAP_MODELS], index)))
+        (VN_dopeSh.zoneShown && !VN_dopeIsElemActive(chapters::models, index)))
         return;
 
     const vn_SymmetricCycle cycle(model, frame);

@@ -49,16 +49,16 @@ static bool setValueAt(fcurve *fcv, float time, float value)
 
 static bool editKeys(__VN_Model *model, int transfo, float time)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return false;
 
     const int attribute = attributes[transfo];
     VN_Vector place = vn_placementInKeys(model, attribute);
     bool changed = false;
-    vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION],
+    vn_anyRelated(vn_currentDict(), elem, chapters::animation,
                   [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
-                      auto *fcv = static_cast<fcurve *>(curve->data);
+                      fcurve *fcv = vn_curveOf(curve);
                       const vn_CurveTarget *target =
                           rel.id == attribute && fcv ? vn_curveTarget(attribute, fcv->type) : nullptr;
                       if (target)
@@ -168,7 +168,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
     bool changed = false, cycles = false;
     for (__VN_GrafNode *node : vn_nodes(list))
         if (vn_graftypeIsModel(node->type) && VN_grafNodeIsSelected(node)) {
-            auto *model = static_cast<__VN_Model *>(node->data);
+            __VN_Model *model = vn_modelOf(node);
             if (editKeysOfBranch(model, transfo, VN_frameToSec(frame))) {
                 changed = true;
                 cycles |= editCycles(model, transfo, frame);
@@ -225,7 +225,7 @@ void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, int ac
         return;
     vn_elemdictSetChanged(vn_currentDict()); // update lists have copies
     relation->active = active != 0;
-    const __VN_Elem *dest = VN_elemdictGetElem(vn_currentDict(), relation->chapter, relation->elem);
+    const __VN_Elem *dest = vn_elementAt(vn_currentDict(), *relation);
     if (!dest || relation->group < 0 || relation->group >= dest->backward.nbGroups)
         return;
 

@@ -22,7 +22,7 @@ static void keyTexture(__VN_Model *model, __VN_LclMap *texture, const char *comm
     if (!has(texture, command, "texture"))
         return;
 
-    vn_keyAll(VN_edGetElemFromTexture2D(texture, nullptr), texture, VN_CHAP_TEXTURES2D);
+    vn_keyAll(vn_elementOf(texture), texture, VN_CHAP_TEXTURES2D);
     vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
 }
 
@@ -31,7 +31,7 @@ static void keyTexture(__VN_Model *model, __VN_Texture3D *texture, const char *c
     if (!has(texture, command, "texture3D"))
         return;
 
-    vn_keyAll(VN_edGetElemFromTexture3D(texture, nullptr), texture, VN_CHAP_TEXTURES3D);
+    vn_keyAll(vn_elementOf(texture), texture, VN_CHAP_TEXTURES3D);
     vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
 }
 
@@ -43,7 +43,7 @@ void VN_savekeyMaterial(__VN_Model *model)
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     __VN_Material *material = vn_modelCurrentMaterial(model);
     if (has(material, "SavekeyMaterial", "material"))
-        vn_keyAll(VN_edGetElemFromMaterial(material, nullptr), material, VN_CHAP_MATERIALS);
+        vn_keyAll(vn_elementOf(material), material, VN_CHAP_MATERIALS);
 }
 
 void VN_savekeyLTexture(__VN_Model *model)

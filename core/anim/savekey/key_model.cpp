@@ -34,8 +34,8 @@ static float degrees(float angle)
 // A model with a direction constraint can only animate its own roll.
 static bool isAimed(__VN_Model *model)
 {
-    return VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS],
-                                  VN_REL_DIRECTION_CONSTRAINT, 0, 0);
+    return VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, VN_REL_DIRECTION_CONSTRAINT, 0,
+                                  0);
 }
 
 // Joints and effectors only go where their chain reaches, so the curves of their translation hold a goal in the world.
@@ -137,7 +137,7 @@ static void keepShear(__VN_Model *model, fcurve *fcv)
 
 static void keyChannel(__VN_Model *model, int fcvType, float value)
 {
-    fcurve *fcv = VN_fcurveCheckAdd(VN_edGetElemFromModel(model, nullptr), fcvType);
+    fcurve *fcv = VN_fcurveCheckAdd(vn_elementOf(model), fcvType);
     vn_keyCurve(fcv, value);
     keepShear(model, fcv);
 }
@@ -146,7 +146,7 @@ void VN_savekeyModel(__VN_Model *model, int fcvType, float value, int link)
 {
     int relation, rule, component;
     VN_fcvGetRelInfo(fcvType, &relation, &rule, &component);
-    if (!model || !VN_edGetElemFromModel(model, nullptr) || !mayKey(model, relation))
+    if (!model || !vn_elementOf(model) || !mayKey(model, relation))
         return;
 
     if (relation == VN_ATTR_MODEL_ROTATION && isAimed(model))
@@ -165,7 +165,7 @@ void VN_savekeyModel(__VN_Model *model, int fcvType, float value, int link)
 
 void vn_keyPlacement(__VN_Model *model, int attribute)
 {
-    if (!model || !VN_edGetElemFromModel(model, nullptr) || !mayKey(model, attribute))
+    if (!model || !vn_elementOf(model) || !mayKey(model, attribute))
         return;
 
     const vn_UsersValues users(vn_currentDict(), model);

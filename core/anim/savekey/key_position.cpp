@@ -145,7 +145,7 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
     if (vn_historyClusterIsOpen()) {
         VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
                                     VN_GEOTARGET_GEOMETRY);
-        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(percents, nullptr));
+        VN_fcurveSaveHistory(vn_elementOf(percents));
     }
     VN_Vector position = placeOnPath(item, path, percents);
     if (VN_Spline *spline = vn_pathSpline(path))

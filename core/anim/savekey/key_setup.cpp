@@ -11,7 +11,7 @@
 static void keyModel(__VN_Model *model, std::initializer_list<int> attributes)
 {
     if (model)
-        vn_keyAttributes(VN_edGetElemFromModel(model, nullptr), model, attributes);
+        vn_keyAttributes(vn_elementOf(model), model, attributes);
 }
 
 void vn_savekeyFitAll(__VN_Model *model, int branch)

@@ -18,7 +18,7 @@ struct vn_SymmetricCycle {
         if (!elem || !data || data->hcLen <= 0 || elem->data == model)
             return;
 
-        partner = static_cast<__VN_Model *>(elem->data);
+        partner = vn_modelOf(elem);
         first = data->fStrt;
         end = first + int64_t(data->hcLen) * (int64_t(data->fDurn) + 1);
     }

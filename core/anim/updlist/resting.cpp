@@ -31,8 +31,8 @@ static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
 }
 
 vn_Resting::vn_Resting(VN_UpdList *of, int node)
-    : list(of), element(list->nodes[node].element),
-      model(static_cast<__VN_Model *>(list->nodes[node].object)), begun(model->gtrs), place(begun)
+    : list(of), element(list->nodes[node].element), model(vn_modelOf(&list->nodes[node])), begun(model->gtrs),
+      place(begun)
 {
     if (const VN_UpdCarried *carried = carriedBy(list, element)) // nodes behind the plane's come later anyway
         nodes.assign(carried->nodes.begin(), std::ranges::upper_bound(carried->nodes, node));
@@ -79,7 +79,7 @@ static bool isHolder(int relation)
 
 bool vn_startsFromOwnPlace(const VN_UpdNode &node)
 {
-    const auto *model = static_cast<const __VN_Model *>(node.object);
+    const __VN_Model *model = vn_modelOf(&node);
     return isHolder(node.relation) && model && !vn_movesByGoal(model);
 }
 
@@ -106,7 +106,7 @@ void vn_restTakeBack(VN_UpdList *list, float time)
     // Models that aren't evaluated stay on their planes.
     std::erase_if(starts, [list](int node) { return vn_isLeftOut(list->nodes[node]); });
     vn_SavedState &state = vn_savedState(vn_currentDict());
-    const auto modelOf = [list](int node) { return static_cast<__VN_Model *>(list->nodes[node].object); };
+    const auto modelOf = [list](int node) { return vn_modelOf(&list->nodes[node]); };
     for (const int32_t node : starts)
         if (const auto former = state.rests.find(modelOf(node)); former != state.rests.end())
             former->second.isLaid = false;
@@ -146,8 +146,8 @@ void vn_restForgetOthers(VN_ElemDict *dict)
 static bool isMovedOffItsKeys(__VN_Model *model)
 {
     fcurve *curves[3] = {};
-    VN_getFcvTriplet(VN_edGetElemFromModel(model, nullptr), &curves[0], &curves[1], &curves[2],
-                     VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    VN_getFcvTriplet(vn_elementOf(model), &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO,
+                     VN_ATTR_MODEL_TRANSLATION);
     for (int axis = 0; axis < 3; ++axis) {
         const float place = vn_axis(model->trans, axis);
         if (curves[axis] && fabsf(place - curves[axis]->lastValue) > 1e-5f * (1 + fabsf(place)))
@@ -162,7 +162,7 @@ void vn_restNote(const VN_UpdNode &node)
     if (!isFormula && !isHolder(node.relation))
         return;
     auto &rests = vn_savedState(vn_currentDict()).rests;
-    auto *model = static_cast<__VN_Model *>(node.object);
+    __VN_Model *model = vn_modelOf(&node);
     const auto rest = rests.find(model);
     if (rest == rests.end() || !rest->second.isLaid)
         return;
@@ -181,7 +181,7 @@ void vn_restNote(const VN_UpdNode &node)
 bool vn_restIsLeft(const VN_UpdNode &node)
 {
     const vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
-    const auto *model = static_cast<const __VN_Model *>(node.object);
+    const __VN_Model *model = vn_modelOf(&node);
     const auto rest = isHolder(node.relation) ? rests.find(model) : rests.end();
     return rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second);
 }
@@ -190,18 +190,17 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
     const auto rest = rests.find(model);
-    const bool isLaid = rest != rests.end() && rest->second.isLaid &&
-                        isWhereLeft(model->trans, rest->second) &&
-                        std::ranges::any_of(holders, [&](int relation) { // false: it was released since
-                            return VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relation, 1,
-                                                          vn_evaluatedTime());
-                        });
+    const bool isLaid =
+        rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second) &&
+        std::ranges::any_of(holders, [&](int relation) { // false: it was released since
+            return VN_edIsItemConstrained(dict, model, chapters::models, relation, 1, vn_evaluatedTime());
+        });
     return isLaid ? rest->second.own : model->trans;
 }
 
 bool vn_isPlacedByScene(const __VN_Elem *elem)
 {
-    const auto *model = static_cast<const __VN_Model *>(elem->data);
+    const __VN_Model *model = vn_modelOf(elem);
     const bool hasGoal = model && vn_modelIsEffector(model);
     return elem->hierLevel == 0 || (!hasGoal && std::ranges::any_of(holders, [=](int relation) {
                return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, relation) >= 0;
@@ -213,8 +212,8 @@ void vn_restNoteMoved(VN_ElemDict *dict)
     vn_Rests &rests = vn_savedState(dict).rests;
     if (rests.empty())
         return;
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
-        const auto *model = static_cast<const __VN_Model *>(elem->data);
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
+        const __VN_Model *model = vn_modelOf(elem);
         if (const auto rest = rests.find(model);
             rest != rests.end() && !isWhereLeft(model->trans, rest->second)) {
             rest->second.own = rest->second.left = rest->second.shown = model->trans;
@@ -240,8 +239,8 @@ void vn_restExchange(VN_ElemDict *dict, vn_Rests &others)
 {
     vn_Rests &rests = vn_savedState(dict).rests;
     rests.swap(others);
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
-        const auto *model = static_cast<const __VN_Model *>(elem->data);
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
+        const __VN_Model *model = vn_modelOf(elem);
         const auto rest = rests.find(model), now = others.find(model);
         // It may still be at its place on the plane although the constraint is switched off.
         const bool liesStill = now != others.end() && isWhereLeft(model->trans, now->second);

@@ -60,7 +60,7 @@ void vn_setRefreshObj(int on)
 
 static bool isGeometryOfModel(const VN_UpdNode &node)
 {
-    return node.group == VN_RELGR_GEOM && node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.element >= 0;
+    return node.group == VN_RELGR_GEOM && node.chapter == chapters::models && node.element >= 0;
 }
 
 // Switches chains and bodies before anything is placed. Goals and nails don't move a chain in simulated frames, and a
@@ -69,7 +69,7 @@ static void switchChains(VN_UpdList *list, float time)
 {
     for (const int32_t i : vn_updlistIndex(list)->switches) {
         VN_UpdNode *node = &list->nodes[i];
-        auto *chain = static_cast<__VN_Model *>(node->object);
+        __VN_Model *chain = vn_modelOf(node);
         fcurve *transitions = vn_firstCurve(node);
         float localTime;
         if (chain && chain->chnVars && transitions && VN_checkActiveTime(node, time, &localTime))
@@ -121,16 +121,16 @@ static void runNodes(VN_UpdList *list, float time)
 namespace
 {
 // Tells models and envelopes that an evaluation is under way. An effect may start another one during it.
-class Evaluating
+class MarkEvaluation
 {
   public:
-    explicit Evaluating(bool tell)
+    explicit MarkEvaluation(bool tell)
     {
         if (tell)
             VN_glbAnim.evaluating = 1;
     }
-    ~Evaluating() { VN_glbAnim.evaluating = former; }
-    Evaluating(const Evaluating &) = delete;
+    ~MarkEvaluation() { VN_glbAnim.evaluating = former; }
+    MarkEvaluation(const MarkEvaluation &) = delete;
 
   private:
     const int former = VN_glbAnim.evaluating;
@@ -194,7 +194,7 @@ static void evaluate(VN_UpdList *list, float time)
 
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
-    const Evaluating evaluating(VN_glbAnim.envOptim);
+    const MarkEvaluation evaluating(VN_glbAnim.envOptim);
     const bool isOutermost = !RunningList::isRunning();
     const RunningList running(list, time);
 
@@ -227,8 +227,8 @@ static void eachListedModel(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (node->data && vn_graftypeIsModel(node->type))
-            visit(static_cast<__VN_Model *>(node->data));
+        if (__VN_Model *model = vn_modelOf(node))
+            visit(model);
 }
 
 void VN_sceneUpdateDynamics(int kinematic)
@@ -247,8 +247,7 @@ void VN_sceneUpdateDynamics(int kinematic)
 
 void VN_updnKineStateUpdate(VN_UpdNode *node)
 {
-    auto *model =
-        node->chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(node->object) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model || VN_glbAnim.plotMode == VN_PLOT_VELOCITY)
         return;
 
@@ -295,9 +294,8 @@ static bool hasQuickStretch(const VN_UpdList &list)
 static bool followsTheLast(const VN_UpdList &list, float time)
 {
     for (int i = 0; i < list.count; ++i) {
-        auto *model = list.nodes[i].relation == VN_REL_QUICK_STRETCH
-                          ? static_cast<__VN_Model *>(list.nodes[i].object)
-                          : nullptr;
+        __VN_Model *model =
+            list.nodes[i].relation == VN_REL_QUICK_STRETCH ? vn_modelOf(&list.nodes[i]) : nullptr;
         const __VN_KineInfo *state = model ? model->kineInfo : nullptr;
         const float frames = state && state->isMeasured ? (time - state->time) / frameDuration() : INFINITY;
         const bool isNext = std::fabs(frames) < 0.01f || std::fabs(frames - 1) < 0.01f;
@@ -313,7 +311,7 @@ static void forgetMotion(const VN_UpdList &list)
 {
     for (int i = 0; i < list.count; ++i)
         if (list.nodes[i].relation == VN_REL_QUICK_STRETCH)
-            if (auto *model = static_cast<__VN_Model *>(list.nodes[i].object); model && model->kineInfo) {
+            if (__VN_Model *model = vn_modelOf(&list.nodes[i]); model && model->kineInfo) {
                 __VN_KineInfo &state = *model->kineInfo;
                 state.v = state.a = state.w = state.dw = {};
                 state.isMeasured = 0;
@@ -383,7 +381,7 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
     VN_sceneUpdateTopolist();
     const bool isArrival = vn_savedState(dict).evaluatedAt != time;
     {
-        const Evaluating evaluating(!VN_glbAnim.envOptim);
+        const MarkEvaluation evaluating(!VN_glbAnim.envOptim);
         vn_updListUpdateInSequence(&dict->updList, time);
     }
     if (isArrival)
@@ -428,10 +426,10 @@ void VN_itemUpdate(int chapter, int index, float time)
         updateAsInSequence(&dict->localUpdList, time);
     };
     update(index);
-    const __VN_Elem *elem =
-        chapter == VN_cid.id[VN_CHAP_MODELS] ? VN_elemdictGetElem(dict, chapter, index) : nullptr;
-    if (const __VN_Model *hand = elem ? vn_handOf(static_cast<const __VN_Model *>(elem->data)) : nullptr)
-        update(hand->elem);
+    if (chapter == chapters::models)
+        if (const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
+            if (const __VN_Model *hand = vn_handOf(vn_modelOf(elem)))
+                update(hand->elem);
 
     if (isInner) {
         outer.dirty |= dict->localUpdList.dirty; // relations may have changed meanwhile
@@ -444,7 +442,7 @@ void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)
 {
     int index = -1;
     if (VN_edGetElemFromModel(model, &index))
-        VN_itemUpdate(VN_cid.id[VN_CHAP_MODELS], index, time);
+        VN_itemUpdate(chapters::models, index, time);
 }
 
 int VN_updateGeometryRelation()
@@ -453,7 +451,7 @@ int VN_updateGeometryRelation()
     bool masters = false;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         masters = masters || (vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT &&
-                              VN_modelIsMaster(static_cast<__VN_Model *>(node->data)));
+                              VN_modelIsMaster(vn_modelOf(node)));
 
     if (constrains)
         VN_sceneConstrUpdate(VN_CNSMODE_TAG_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &VN_origin);

@@ -56,9 +56,9 @@ static const __VN_Elem *holderOf(const __VN_Elem *elem, int fcvType, int cluster
 static fcurve *curveOf(const __VN_Elem *holder, int relation, int group, int fcvType, int place)
 {
     fcurve *found = nullptr;
-    vn_anyRelated(vn_currentDict(), holder, VN_cid.id[VN_CHAP_ANIMATION],
+    vn_anyRelated(vn_currentDict(), holder, chapters::animation,
                   [&](__VN_Elem *elem, const VN_ARelation &rel, int relGroup) {
-                      auto *fcv = static_cast<fcurve *>(elem->data);
+                      fcurve *fcv = vn_curveOf(elem);
                       if (!fcv || rel.id != relation || relGroup != group || fcv->type != fcvType)
                           return false;
                       found = place-- <= 0 ? fcv : nullptr;
@@ -70,7 +70,7 @@ static fcurve *curveOf(const __VN_Elem *holder, int relation, int group, int fcv
 static fcurve *customCurve(const __VN_Elem *elem, const char *name, int *found)
 {
     fcurve *fcv = nullptr;
-    *found = VN_cusFetchCustomValue(static_cast<__VN_Model *>(elem->data), name, &fcv) != nullptr;
+    *found = VN_cusFetchCustomValue(vn_modelOf(elem), name, &fcv) != nullptr;
     return *found ? fcv : nullptr;
 }
 
@@ -232,7 +232,7 @@ vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const
     if (fcvType != VN_FCV_CUSTOM_VALUE) {
         parameter.fcv = VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, nullptr, &found);
     } else {
-        auto *icon = parameter.kind == &modelKind ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        __VN_Model *icon = parameter.kind == &modelKind ? vn_modelOf(elem) : nullptr;
         parameter.record =
             icon && customName ? VN_cusFetchCustomValue(icon, customName, &parameter.fcv) : nullptr;
         parameter.kind = parameter.record ? &customKind : nullptr;
@@ -276,8 +276,7 @@ VN_ARelation *VN_edExprRelGetFromFcvID(VN_ElemDict *dict, __VN_Elem *elem, int f
 
     const auto drives = [=](const VN_ARelation *rel) {
         const auto *data = static_cast<const VN_ExprRelData *>(rel->data);
-        return rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && data &&
-               (fcvType == -1 || data->fcvType == fcvType);
+        return rel->chapter == chapters::expressions && data && (fcvType == -1 || data->fcvType == fcvType);
     };
     VN_ARelation *rel = VN_elemdictFindSerialRelation(dict, elem, VN_REL_EXPRESSION_LINK, &group, -1, 1, 1);
     while (rel && !drives(rel))

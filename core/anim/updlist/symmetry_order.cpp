@@ -12,7 +12,7 @@
 bool vn_leadsByAnimation(VN_ElemDict *dict, __VN_Elem *model, __VN_Elem *partner)
 {
     const auto isAnimated = [=](__VN_Elem *elem) {
-        return VN_edIsElementAnimated(dict, VN_cid.id[VN_CHAP_MODELS], elem, 1, 0) != 0;
+        return VN_edIsElementAnimated(dict, chapters::models, elem, 1, 0) != 0;
     };
     return isAnimated(model) && !isAnimated(partner);
 }
@@ -29,10 +29,9 @@ static VN_ARelation *findSymmetry(const VN_Relations &side, int partner)
 
 vn_LeadersFirst::vn_LeadersFirst(VN_ElemDict *elemDict, Rule rule) : dict(elemDict)
 {
-    for (__VN_Elem *leader : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]])) {
+    for (__VN_Elem *leader : vn_liveElements(dict->chapters[chapters::models])) {
         VN_ARelation *stored = findSymmetry(leader->forward, -1);
-        __VN_Elem *follower =
-            stored && stored->active ? VN_elemdictGetElem(dict, stored->chapter, stored->elem) : nullptr;
+        __VN_Elem *follower = stored && stored->active ? vn_elementAt(dict, *stored) : nullptr;
         if (!follower || follower->deleteState != VN_ELEM_LIVE || findSymmetry(follower->forward, -1))
             continue; // a model can only mirror one other
         if (rule == SELECTED_LEAD ? !leader->selected || follower->selected

@@ -26,11 +26,11 @@ class vn_LeadersFirst
     bool giveUp();
 
   private:
-    struct Turned {
+    struct ReversedRelation {
         VN_ARelation *stored, *copy; // at the leader and at the follower
         __VN_Elem *leader, *follower;
     };
 
     VN_ElemDict *const dict;
-    std::vector<Turned> turned;
+    std::vector<ReversedRelation> turned;
 };

@@ -16,13 +16,13 @@ void vn_showNodes(const VN_UpdNode *node, bool shown)
     const auto nodes = list->byData.equal_range(node->object);
     for (auto i = nodes.first; i != nodes.second; ++i)
         i->second->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
-    if (__VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element))
+    if (__VN_Elem *elem = vn_elementAt(vn_currentDict(), *node))
         elem->dispState = shown ? VN_SHOW_VISIBLE : elem->dispState & ~VN_SHOW_VISIBLE;
 }
 
 void vn_animCamConstrUpdate(VN_UpdNode *node, float time)
 {
-    auto *camera = static_cast<VN_Camera *>(node->object);
+    VN_Camera *camera = vn_cameraOf(node);
     if (!camera)
         return;
 

@@ -100,13 +100,8 @@ void VN_constrLocation(void *data, VN_GrafType type, VN_Vector *out)
 // For models no graph node is needed.
 static VN_GrafType typeOf(const VN_UpdElem &input)
 {
-    return input.chapter == VN_cid.id[VN_CHAP_MODELS] ? VN_GRAF_MODEL
-                                                      : VN_dbChapter2GrafType(input.chapter, input.element);
-}
-
-static __VN_Model *modelOf(const VN_UpdElem &input)
-{
-    return input.chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(input.object) : nullptr;
+    return input.chapter == chapters::models ? VN_GRAF_MODEL
+                                             : VN_dbChapter2GrafType(input.chapter, input.element);
 }
 
 void vn_meanLocation(const VN_UpdNode *node, float time, VN_Vector *point)
@@ -127,22 +122,22 @@ void vn_meanLocation(const VN_UpdNode *node, float time, VN_Vector *point)
 
 static void readRotation(const VN_UpdElem &input, VN_GrafType type, VN_Vector *rotation)
 {
-    if (const __VN_Model *model = modelOf(input)) {
+    if (const __VN_Model *model = vn_modelOf(input)) {
         *rotation = model->vrot;
         if (model->father)
             VN_matrixExtractXyzRotation(model->grot, rotation);
     } else if (type == VN_GRAF_CAMERA) {
-        *rotation = static_cast<const VN_Camera *>(input.object)->rotation;
+        *rotation = vn_cameraOf(input)->rotation;
     } else if (type == VN_GRAF_SPOT || type == VN_GRAF_POINT || type == VN_GRAF_INFINITE) {
         VN_Vector scaling, position;
-        VN_getLigTransformations(static_cast<light *>(input.object), &scaling, rotation, &position);
+        VN_getLigTransformations(vn_lightOf(input), &scaling, rotation, &position);
     }
 }
 
 // The vector that a velocity control shows: linear or angular velocity of a model that records them.
 static VN_Vector velocityOf(const VN_UpdElem &input, const __VN_Model *control)
 {
-    const __VN_Model *model = modelOf(input);
+    const __VN_Model *model = vn_modelOf(input);
     if (!model || !model->kineInfo)
         return VN_origin;
     if (control->role == VN_ALGO_LIN_CONTROL)
@@ -162,8 +157,9 @@ struct Items {
     int count = 0;
     const VN_UpdElem *last = nullptr;
     VN_Vector location = VN_origin, velocity = VN_origin; // of the last one
-    VN_Vector locations = VN_origin, directions = VN_origin, rotations = VN_origin,
-              scalings = VN_origin; // sums
+
+    // mean() divides these sums by `count`
+    VN_Vector locations = VN_origin, directions = VN_origin, rotations = VN_origin, scalings = VN_origin;
 
     VN_Vector mean(const VN_Vector &sum) const
     {
@@ -199,7 +195,7 @@ static Items gather(const VN_UpdNode *node, const __VN_Model *model, float time)
             readRotation(input, type, &rotation);
             items.rotations += rotation;
         } else if (node->relation == VN_REL_SCALING_CONSTRAINT) {
-            scaling = modelOf(input) ? modelOf(input)->gscl : scaling;
+            scaling = vn_modelOf(input) ? vn_modelOf(input)->gscl : scaling;
             items.scalings += scaling;
         } else if (node->relation == VN_REL_VELOCITY_CONTROL) {
             items.velocity = velocityOf(input, model);
@@ -213,12 +209,11 @@ static Items gather(const VN_UpdNode *node, const __VN_Model *model, float time)
 static VN_Vector upVectorOf(const VN_UpdNode *node, const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = VN_elemdictGetElem(dict, node->chapter, node->element);
-    const __VN_Elem *up =
-        VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_UP_VECTOR_CONSTRAINT,
-                                   VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    __VN_Elem *elem = vn_elementAt(dict, *node);
+    const __VN_Elem *up = VN_elemdictFindRelatedElem(
+        dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_UP_VECTOR_CONSTRAINT, chapters::models, nullptr, nullptr);
     if (up && up->data)
-        return static_cast<const __VN_Model *>(up->data)->gtrs - model->gtrs;
+        return vn_modelOf(up)->gtrs - model->gtrs;
 
     VN_Vector vector = VN_yAxis;
     if (model->father)
@@ -260,9 +255,8 @@ static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve
     // A path may have made the data after the list was sorted.
     if (!node->data) {
         VN_ElemDict *dict = vn_currentDict();
-        const VN_ARelation *rel =
-            VN_elemdictGetRelation(dict, VN_elemdictGetElem(dict, node->chapter, node->element),
-                                   VN_REL_TANGENT_CONSTRAINT, VN_cid.id[VN_CHAP_MODELS], 0);
+        const VN_ARelation *rel = VN_elemdictGetRelation(dict, vn_elementAt(dict, *node),
+                                                         VN_REL_TANGENT_CONSTRAINT, chapters::models, 0);
         node->data = rel ? rel->data : nullptr;
     }
 
@@ -331,10 +325,10 @@ static void constrainModel(VN_UpdNode *node, __VN_Model *model, const Items &ite
         followVelocity(model, items);
         return;
     case VN_REL_TANGENT_CONSTRAINT:
-        followTangent(node, model, modelOf(*items.last));
+        followTangent(node, model, vn_modelOf(*items.last));
         return;
     case VN_REL_NORMAL_CONSTRAINT:
-        followNormal(model, modelOf(*items.last));
+        followNormal(model, vn_modelOf(*items.last));
         return;
     }
 }
@@ -342,7 +336,7 @@ static void constrainModel(VN_UpdNode *node, __VN_Model *model, const Items &ite
 static void limitPosition(const VN_UpdNode *node, __VN_Model *model, float time, int mode)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = VN_elemdictGetElem(dict, node->chapter, node->element);
+    __VN_Elem *elem = vn_elementAt(dict, *node);
     std::vector<vn_PositionLimit> limits;
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];
@@ -360,7 +354,7 @@ static void limitPosition(const VN_UpdNode *node, __VN_Model *model, float time,
 
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!model || isLeftToSimulation(model, node->relation))
         return;
     const Items items = gather(node, model, time);
@@ -389,12 +383,11 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
 // --- symmetry
 
 // Chooses the leader: the model that alone has animation, or the one that the user moves. False: neither leads.
-static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int channel)
+static bool chooseLeader(__VN_Model *&follower, __VN_Model *&leader, int channel)
 {
     bool exchange;
     if (channel < 0) {
-        exchange = vn_leadsByAnimation(vn_currentDict(), VN_edGetElemFromModel(follower, nullptr),
-                                       VN_edGetElemFromModel(leader, nullptr));
+        exchange = vn_leadsByAnimation(vn_currentDict(), vn_elementOf(follower), vn_elementOf(leader));
     } else {
         const __VN_GrafNode *following = VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL);
         const __VN_GrafNode *leading = VN_findGlData(vn_currentGrafList(), leader, VN_GRAF_MODEL);
@@ -420,14 +413,14 @@ static bool areCarriedAlong(__VN_Model *a, __VN_Model *b)
 
 void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
 {
-    auto *follower = static_cast<__VN_Model *>(node->object);
-    __VN_Model *leader = node->nbInputs > 0 ? modelOf(node->inputs[0]) : nullptr;
+    __VN_Model *follower = vn_modelOf(node);
+    __VN_Model *leader = node->nbInputs > 0 ? vn_modelOf(node->inputs[0]) : nullptr;
     auto *data = static_cast<VN_RelSymmData *>(node->data);
     if (!follower || !leader || follower == leader || !data || data->hcLen != 0)
         return;
     if (channel >= 0 && areCarriedAlong(follower, leader))
         channel = -1;
-    if (!choosePartners(follower, leader, channel))
+    if (!chooseLeader(follower, leader, channel))
         return;
 
     const vn_OwnSubtreeOnly each;
@@ -466,11 +459,10 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
 static bool followsRecord(VN_UpdNode *node, float time)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    VN_ARelation *rel = VN_elemdictGetRelation(dict, VN_elemdictGetElem(dict, node->chapter, node->element),
-                                               VN_REL_EXPLICIT_PATH, models, 0);
-    const __VN_Elem *elem = rel ? VN_elemdictGetElem(dict, models, rel->elem) : nullptr;
-    const auto *path = elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
+    VN_ARelation *rel =
+        VN_elemdictGetRelation(dict, vn_elementAt(dict, *node), VN_REL_EXPLICIT_PATH, chapters::models, 0);
+    const __VN_Elem *elem = rel ? VN_elemdictGetElem(dict, chapters::models, rel->elem) : nullptr;
+    const __VN_Model *path = vn_modelOf(elem);
     const auto *curve = path && path->type == VN_MODELTYPE_SPLINE
                             ? static_cast<const VN_Spline *>(path->definition)
                             : nullptr;
@@ -487,7 +479,7 @@ static bool followsRecord(VN_UpdNode *node, float time)
 
 void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const VN_Vector *move)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     const bool still = !move || (move->x == 0.0f && move->y == 0.0f && move->z == 0.0f);
     if (!model || (mode == VN_CNSMODE_ROTATION && still) || followsRecord(node, time))
         return;
@@ -497,7 +489,7 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
     const vn_OwnSubtreeOnly each;
     VN_modelUpdateSonState(model->father, model, 1);
     for (int i = 0; i < node->nbInputs; ++i) {
-        __VN_Model *plane = modelOf(node->inputs[i]);
+        __VN_Model *plane = vn_modelOf(node->inputs[i]);
         if (!plane || node->inputs[i].group != VN_RELGR_TRANSFO || !vn_inputIsOn(node->inputs[i], time))
             continue;
 
@@ -522,7 +514,7 @@ static bool takePoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N
             return false;
 
     for (int i = 0; i < N; ++i) {
-        const __VN_Model *model = i < node->nbInputs ? modelOf(node->inputs[i]) : nullptr;
+        const __VN_Model *model = i < node->nbInputs ? vn_modelOf(node->inputs[i]) : nullptr;
         if (!model)
             return false;
         points[i] = model->gtrs;
@@ -537,7 +529,7 @@ void vn_anim2PtsConstrUpdate(VN_UpdNode *node, float time)
         return;
 
     const vn_OwnSubtreeOnly each;
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     const VN_Vector middle = (points[0] + points[1]) * 0.5f;
     VN_modelSetGlobalTranslation(model, &middle, BRANCH, 0);
     vn_tanConstrMapDirection(model, points[1] - points[0]);
@@ -574,7 +566,7 @@ void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time)
         return;
 
     const vn_OwnSubtreeOnly each;
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     const VN_Vector sum = points[0] + points[1] + points[2];
     const VN_Vector centre = {float(sum.x * 0.333333), float(sum.y * 0.333333), float(sum.z * 0.333333)};
     VN_modelSetGlobalTranslation(model, &centre, BRANCH, 0);
@@ -600,12 +592,12 @@ void vn_animClusterCenterConstrUpdate(VN_UpdNode *node, float time)
     kluster *cluster = nullptr;
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];
-        if (input.chapter == VN_cid.id[VN_CHAP_CLUSTERS])
-            cluster = static_cast<kluster *>(input.object);
-        else if (input.chapter == VN_cid.id[VN_CHAP_MODELS] && !vn_inputIsOn(input, time))
+        if (input.chapter == chapters::clusters)
+            cluster = vn_clusterOf(input);
+        else if (input.chapter == chapters::models && !vn_inputIsOn(input, time))
             break;
-        else if (modelOf(input))
-            clustered = modelOf(input);
+        else if (vn_modelOf(input))
+            clustered = vn_modelOf(input);
     }
     if (!node->object || !clustered || !cluster)
         return;
@@ -613,5 +605,5 @@ void vn_animClusterCenterConstrUpdate(VN_UpdNode *node, float time)
     const vn_OwnSubtreeOnly each;
     VN_Vector centre = vn_klusterCentre(clustered, cluster);
     VN_vectorMultiplyMatrix(&centre, clustered->latdep->gmat, &centre, 1);
-    moveTo(static_cast<__VN_Model *>(node->object), centre);
+    moveTo(vn_modelOf(node), centre);
 }

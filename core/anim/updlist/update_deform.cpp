@@ -36,7 +36,7 @@ static void switchOff(__VN_Model *model)
 
 void vn_animEnvelopeUpdate(VN_UpdNode *node, float)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!model || node->nbInputs == 0 || model->envRole < VN_ENV_LOCAL || model->envRole > VN_ENV_FLEXIBLE)
         return;
     if (!node->active || !node->inputs[0].active) {
@@ -61,10 +61,8 @@ void vn_animEnvelopeUpdate(VN_UpdNode *node, float)
 
 void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
-    const auto *working = node->nbInputs > 0 && node->inputs[0].chapter == VN_cid.id[VN_CHAP_LATTICES]
-                              ? static_cast<const VN_Lattice *>(node->inputs[0].object)
-                              : nullptr;
+    __VN_Model *model = vn_modelOf(node);
+    const VN_Lattice *working = node->nbInputs > 0 ? vn_latticeOf(node->inputs[0]) : nullptr;
     const bool branch = node->relation != VN_REL_NODE_LATTICE;
     __VN_Elem *elem = model && working ? VN_edGetElemFromLattice(model, branch, nullptr) : nullptr;
     if (!elem)
@@ -103,7 +101,7 @@ static void fit(VN_UpdNode *node, float time, bool branch, Fitting *fitting, voi
 void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
     const bool branch = node->relation != VN_REL_NODE_CURVE_FITTING;
-    if (const auto *model = static_cast<const __VN_Model *>(node->object))
+    if (const __VN_Model *model = vn_modelOf(node))
         fit(node, time, branch, branch ? model->branchSplFit : model->nodeSplFit, VN_fittingUpdateMatrix,
             post);
 }
@@ -111,7 +109,7 @@ void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 void vn_animPtchFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
     const bool branch = node->relation != VN_REL_NODE_SURFACE_FITTING;
-    if (const auto *model = static_cast<const __VN_Model *>(node->object))
+    if (const __VN_Model *model = vn_modelOf(node))
         fit(node, time, branch, branch ? model->branchPtchFit : model->nodePtchFit, VN_pfittingUpdateMatrix,
             post);
 }
@@ -126,7 +124,7 @@ void vn_animWaveDeformUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 
 void vn_animPostGeomUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;
 

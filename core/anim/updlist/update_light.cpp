@@ -16,7 +16,7 @@
 
 void vn_animLigConstrUpdate(VN_UpdNode *node, float time)
 {
-    auto *lit = static_cast<light *>(node->object);
+    light *lit = vn_lightOf(node);
     if (!lit)
         return;
 
@@ -41,7 +41,7 @@ void vn_placeArea(light *lit)
 // single curve would meet different values for the other two.
 void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
 {
-    auto *lit = static_cast<light *>(node->object);
+    light *lit = vn_lightOf(node);
     if (!lit)
         return;
 
@@ -57,7 +57,7 @@ void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
 // Spheres and disks have a single size, their radius.
 void vn_animAreaScalingUpdate(VN_UpdNode *node, float time)
 {
-    auto *lit = static_cast<light *>(node->object);
+    light *lit = vn_lightOf(node);
     if (!lit)
         return;
 
@@ -73,7 +73,7 @@ void vn_animAreaScalingUpdate(VN_UpdNode *node, float time)
 
 void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)
 {
-    auto *lit = static_cast<light *>(node->object);
+    light *lit = vn_lightOf(node);
     fcurve *fcv = vn_firstCurve(node);
     if (!lit || !vn_saysSomething(fcv))
         return;
@@ -101,7 +101,7 @@ static double sunTime(const fcurve &fcv, float time)
 
 void vn_animSunUpdate(VN_UpdNode *node, float time)
 {
-    auto *lit = static_cast<light *>(node->object);
+    light *lit = vn_lightOf(node);
     if (!lit || !lit->sun)
         return;
 

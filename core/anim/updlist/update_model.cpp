@@ -26,7 +26,7 @@ static void setBranchMatte(__VN_Elem *elem, float value)
 
 static void show(const VN_UpdNode *node, __VN_Model *model, float value)
 {
-    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
+    __VN_Elem *elem = vn_elementAt(vn_currentDict(), *node);
     __VN_GrafNode *grafNode = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     if (!elem || !grafNode)
         return;
@@ -40,7 +40,7 @@ static void show(const VN_UpdNode *node, __VN_Model *model, float value)
 
 void vn_animModelVisibleUpdate(VN_UpdNode *node, float time)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     fcurve *fcv = vn_firstCurve(node);
     if (model && vn_saysSomething(fcv))
         show(node, model, VN_fcurveValue(fcv, time, 1));
@@ -64,20 +64,20 @@ void vn_solveGoal(__VN_Model *model, float time)
 
 void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
 {
-    vn_solveGoal(static_cast<__VN_Model *>(node->object), time);
+    vn_solveGoal(vn_modelOf(node), time);
 }
 
 // For an effector, the root's curve switches the whole chain.
 void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;
 
     const bool effector =
         hasEffectorRole(model) && (model->type == VN_MODELTYPE_JOINT || model->type == VN_MODELTYPE_NULL);
     __VN_Model *root = effector ? VN_skeChainRoot(model) : model;
-    __VN_Elem *elem = VN_edGetElemFromModel(root, nullptr);
+    __VN_Elem *elem = vn_elementOf(root);
     fcurve *algorithm = elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM) : nullptr;
     if (!algorithm)
         return;
@@ -94,7 +94,7 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
 
 void vn_animDynamicsUpdate(VN_UpdNode *node, float)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (VN_glbAnim.simulating != 1 || !model || node->nbInputs == 0 || node->inputs[0].object != model)
         return;
 

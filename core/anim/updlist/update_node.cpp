@@ -43,10 +43,9 @@ static bool isOneOf(int number, std::initializer_list<int> list)
 static bool isSelected(const VN_UpdNode *node)
 {
     const __VN_GrafNode *found = VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
-    const auto *lit =
-        node->chapter == VN_cid.id[VN_CHAP_LIGHTS] ? static_cast<light *>(node->object) : nullptr;
+    const light *lit = vn_lightOf(node);
     const bool behindInterest =
-        (node->chapter == VN_cid.id[VN_CHAP_CAMERAS] &&
+        (node->chapter == chapters::cameras &&
          !isOneOf(node->relation,
                   {VN_REL_INTEREST_PATH, VN_ATTR_CAMERA_INTEREST, VN_REL_INTEREST_CONSTRAINT})) ||
         (lit && lit->type == VN_LIGHT_SPOT &&
@@ -68,16 +67,15 @@ static bool worksHidden(const __VN_Model *model)
 
 static bool isHiddenAndUnused(const VN_UpdNode *node)
 {
-    if (node->chapter != VN_cid.id[VN_CHAP_MODELS] || !node->object ||
+    if (node->chapter != chapters::models || !node->object ||
         isOneOf(node->relation, {VN_ATTR_NODE_VISIBLE, VN_ATTR_BRANCH_VISIBLE, VN_REL_EXPRESSION_LINK}))
         return false;
 
-    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
+    __VN_Elem *elem = vn_elementAt(vn_currentDict(), *node);
     const __VN_GrafNode *found = elem && elem->grafNode
                                      ? elem->grafNode
                                      : VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
-    return found && found->display == VN_SHOW_HIDDEN &&
-           !worksHidden(static_cast<__VN_Model *>(node->object)) &&
+    return found && found->display == VN_SHOW_HIDDEN && !worksHidden(vn_modelOf(node)) &&
            !VN_elemdictIsElemUsed(elem, node->relation == VN_REL_MODEL_ENVELOPE);
 }
 
@@ -146,13 +144,13 @@ int VN_activationFcvCheckTime(fcurve *fcv, float time, float *switchTime, int)
 namespace
 {
 struct Handler {
-    using Run = void (*)(VN_UpdNode *node, float time, VN_UpdPostInfo *post);
+    using UpdateFunction = void (*)(VN_UpdNode *node, float time, VN_UpdPostInfo *post);
 
-    constexpr Handler(int relation, Run handler) : Handler(relation, relation, handler) {}
-    constexpr Handler(int from, int to, Run handler) : first(from), last(to), run(handler) {}
+    constexpr Handler(int relation, UpdateFunction handler) : Handler(relation, relation, handler) {}
+    constexpr Handler(int from, int to, UpdateFunction handler) : first(from), last(to), run(handler) {}
 
     int first, last; // range of relations
-    Run run;
+    UpdateFunction run;
 };
 } // namespace
 
@@ -188,7 +186,7 @@ static bool isSelectedItself(const VN_UpdNode *node)
 
 static void pictureList(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    auto *texture = static_cast<__VN_LclMap *>(node->object);
+    __VN_LclMap *texture = vn_texture2DOf(node);
     if (texture && texture->anim == VN_T2D_SCRIPT &&
         !vn_texture2DPictureListUpdate(texture, VN_secToFrame(time)))
         texture->glUpdate |= 5;
@@ -227,7 +225,7 @@ static void cameraRoll(VN_UpdNode *node, float, VN_UpdPostInfo *)
 {
     float matrix[4][4];
     if (node->object)
-        VN_camMat(static_cast<VN_Camera *>(node->object), matrix);
+        VN_camMat(vn_cameraOf(node), matrix);
 }
 
 static void quickStretch(VN_UpdNode *node, float, VN_UpdPostInfo *post)
@@ -371,6 +369,6 @@ void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
     VN_UpdPostInfo nobodyAsks = VN_UPDPOST_NONE;
     if (const Handler *handler = handlerOf(node))
         handler->run(node, localTime, post ? post : &nobodyAsks);
-    if (node->group == VN_RELGR_TRANSFO && node->chapter == VN_cid.id[VN_CHAP_LIGHTS])
-        vn_placeArea(static_cast<light *>(node->object));
+    if (node->group == VN_RELGR_TRANSFO && node->chapter == chapters::lights)
+        vn_placeArea(vn_lightOf(node));
 }

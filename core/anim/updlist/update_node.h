@@ -24,8 +24,8 @@ void vn_eachCurve(const VN_UpdNode *node, Visit visit)
 {
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];
-        if (input.active && input.object && input.chapter == VN_cid.id[VN_CHAP_ANIMATION])
-            visit(static_cast<fcurve *>(input.object));
+        if (input.active && input.object && input.chapter == chapters::animation)
+            visit(vn_curveOf(input));
     }
 }
 
@@ -38,9 +38,7 @@ inline bool vn_saysSomething(const fcurve *fcv)
 // The curve of the first input, or null
 inline fcurve *vn_firstCurve(const VN_UpdNode *node)
 {
-    return node->nbInputs > 0 && node->inputs[0].chapter == VN_cid.id[VN_CHAP_ANIMATION]
-               ? static_cast<fcurve *>(node->inputs[0].object)
-               : nullptr;
+    return node->nbInputs > 0 ? vn_curveOf(node->inputs[0]) : nullptr;
 }
 
 // Whether an input is active at this time
@@ -71,7 +69,7 @@ inline const __VN_Model *vn_handOf(const __VN_Model *joint)
 }
 
 void vn_solveGoal(__VN_Model *model, float time); // moves the chain, if its end has a new goal
-VN_Vector vn_goalOf(const __VN_Model *model); // for such models; their position if they have no goal
+VN_Vector vn_goalOf(const __VN_Model *model);     // for such models; their position if they have no goal
 
 // Whether dynamics moves the model: as a part of a chain or as a body
 inline bool vn_isSimulated(const __VN_Model *model)
@@ -95,9 +93,8 @@ template <class Visit>
 void vn_eachTarget(const VN_UpdNode *node, Visit visit)
 {
     for (int i = 0; i < node->nbInputs; ++i)
-        if (node->inputs[i].active && node->inputs[i].target &&
-            vn_saysSomething(static_cast<fcurve *>(node->inputs[i].object)))
-            visit(static_cast<fcurve *>(node->inputs[i].object), *node->inputs[i].target);
+        if (node->inputs[i].active && node->inputs[i].target && vn_saysSomething(vn_curveOf(node->inputs[i])))
+            visit(vn_curveOf(node->inputs[i]), *node->inputs[i].target);
 }
 
 // Writes valueOf(curve) into `object` for each of these curves
@@ -174,8 +171,8 @@ void vn_animWaveDeformUpdate(VN_UpdNode *node, VN_UpdPostInfo *post);
 void vn_animPostGeomUpdate(VN_UpdNode *node, VN_UpdPostInfo *post);
 
 // Cameras and lights
-void vn_meanLocation(const VN_UpdNode *node, float time,
-                     VN_Vector *point);                // of all that constrains it; else unchanged
+// *point: the mean position of all that constrains the camera or light; unchanged if nothing does
+void vn_meanLocation(const VN_UpdNode *node, float time, VN_Vector *point);
 void vn_showNodes(const VN_UpdNode *node, bool shown); // also the interest
 void vn_animCamConstrUpdate(VN_UpdNode *node, float time);
 void vn_animCamVisibleUpdate(VN_UpdNode *node, float time);

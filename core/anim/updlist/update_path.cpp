@@ -81,17 +81,19 @@ static void placeModel(__VN_Model *model, __VN_Model *path, VN_Vector point)
 
 static VN_ARelation *tangentConstraint(__VN_Elem *elem)
 {
-    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TANGENT_CONSTRAINT,
-                                         VN_cid.id[VN_CHAP_MODELS], 0)
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TANGENT_CONSTRAINT, chapters::models,
+                                         0)
                 : nullptr;
 }
 
 // Without a path, the constraint has to find the nearest point itself again.
 void vn_tanConstrUpdTanData(__VN_Elem *elem)
 {
-    VN_ARelation *rel = tangentConstraint(elem);
-    if (auto *data = rel ? static_cast<tangent_data *>(rel->data) : nullptr)
-        data->pathMode = data->samePath = 0;
+    const VN_ARelation *rel = tangentConstraint(elem);
+    if (!rel || !rel->data)
+        return;
+    auto *data = static_cast<tangent_data *>(rel->data);
+    data->pathMode = data->samePath = 0;
 }
 
 // Passes the position to a tangent constraint, which needn't search for the nearest point if it uses the same curve.
@@ -104,7 +106,7 @@ static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float
     if (!rel->data)
         rel->data = vn_tanConstrCreateData();
 
-    const __VN_Elem *curve = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], rel->elem);
+    const __VN_Elem *curve = VN_elemdictGetElem(vn_currentDict(), chapters::models, rel->elem);
     if (auto *data = static_cast<tangent_data *>(rel->data))
         *data = {1, curve && curve->data.object == path, percentage, distance, point};
 }
@@ -172,20 +174,19 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
     fcurve *percentage = nullptr;
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];
-        if (!path && input.chapter == VN_cid.id[VN_CHAP_MODELS])
-            path = static_cast<__VN_Model *>(input.object);
-        if (input.chapter == VN_cid.id[VN_CHAP_ANIMATION])
-            percentage = static_cast<fcurve *>(input.object);
+        if (!path && input.chapter == chapters::models)
+            path = vn_modelOf(input);
+        if (input.chapter == chapters::animation)
+            percentage = vn_curveOf(input);
     }
     if (!path || !vn_saysSomething(percentage))
         return;
 
     __VN_Elem *elem = nullptr;
     if (node->relation == VN_REL_MODEL_PATH || node->relation == VN_REL_WAVE_PATH) {
-        elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
-        const __VN_Model *model = node->relation == VN_REL_MODEL_PATH
-                                      ? static_cast<__VN_Model *>(node->object)
-                                      : VN_waveGetIconModel(static_cast<wave_list_struct *>(node->object));
+        elem = vn_elementAt(vn_currentDict(), *node);
+        const __VN_Model *model =
+            node->relation == VN_REL_MODEL_PATH ? vn_modelOf(node) : VN_waveGetIconModel(vn_waveOf(node));
         if (curvesPlaceIt(node, elem, model, time))
             return;
     }
@@ -194,10 +195,8 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
 
 void vn_animExplPathUpdate(VN_UpdNode *node, float time)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
-    auto *path = node->nbInputs > 0 && node->inputs[0].chapter == VN_cid.id[VN_CHAP_MODELS]
-                     ? static_cast<__VN_Model *>(node->inputs[0].object)
-                     : nullptr;
+    __VN_Model *model = vn_modelOf(node);
+    __VN_Model *path = node->nbInputs > 0 ? vn_modelOf(node->inputs[0]) : nullptr;
     if (!model || !path)
         return;
 
@@ -212,10 +211,10 @@ void vn_animExplPathUpdate(VN_UpdNode *node, float time)
 
 static __VN_Elem *elementOf(int chapter, void *item)
 {
-    if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
-        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item), nullptr);
-    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
-        return VN_edGetElemFromLight(static_cast<light *>(item), nullptr);
+    if (chapter == chapters::cameras)
+        return vn_elementOf(static_cast<VN_Camera *>(item));
+    if (chapter == chapters::lights)
+        return vn_elementOf(static_cast<light *>(item));
 
     return VN_elemdictGetElemFromData(vn_currentDict(), chapter, item, nullptr);
 }
@@ -228,8 +227,7 @@ void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFc
 
     __VN_Elem *elem = elementOf(chapter, item);
     const __VN_Elem *path = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, relation,
-                                                       VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+                                                       chapters::models, nullptr, nullptr);
     if (path && path->data)
-        vn_pathPlaceAtPercentage(relation, elem, item, static_cast<__VN_Model *>(path->data),
-                                 pathFcv->lastValue);
+        vn_pathPlaceAtPercentage(relation, elem, item, vn_modelOf(path), pathFcv->lastValue);
 }

@@ -50,7 +50,7 @@ static int blendShapes(__VN_Model *model, float time)
 
 void animShapeUpdate(VN_UpdNode *node, float time)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!model || !model->data || model->nbdef < 2)
         return;
 
@@ -71,7 +71,7 @@ void animShapeUpdate(VN_UpdNode *node, float time)
 
 void vn_animClusterUpdate(VN_UpdNode *node, float time)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!model || model->nbdef < 1)
         return;
 
@@ -93,20 +93,19 @@ struct ClusterPoints {
     __VN_Model *model;
     kluster *cluster;
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
 
     int vertex(int i) const { return VN_klusterGetTrueIndex(model, cluster, i); }
 
     bool get(VN_GeomType geometry, int i, VN_Vector *point) const
     {
         int tagged;
-        return VN_elemGetVertex(dict, elem, VN_cid.id[VN_CHAP_MODELS], geometry, 0, vertex(i), point,
-                                &tagged);
+        return VN_elemGetVertex(dict, elem, chapters::models, geometry, 0, vertex(i), point, &tagged);
     }
 
     void set(int i, const VN_Vector &point) const
     {
-        VN_elemSetVertex(dict, elem, VN_cid.id[VN_CHAP_MODELS], QLN_GEOM_CURRENT, 0, vertex(i), &point);
+        VN_elemSetVertex(dict, elem, chapters::models, QLN_GEOM_CURRENT, 0, vertex(i), &point);
     }
 };
 } // namespace
@@ -159,7 +158,7 @@ static void carry(const ClusterPoints &points, const __VN_Model *reference, cons
 
 void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int withMatrix, float time)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!model || model->nbdef <= 0 || !model->data)
         return;
 
@@ -167,15 +166,15 @@ void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int withMatrix, float time)
     int cursor = 0;
     for (int i = 0; i < node->nbInputs; ++i) {
         const VN_UpdElem &input = node->inputs[i];
-        if (input.chapter != VN_cid.id[VN_CHAP_MODELS] || !input.active)
+        if (input.chapter != chapters::models || !input.active)
             continue;
-        while (cursor < node->nbInputs && node->inputs[cursor].chapter != VN_cid.id[VN_CHAP_CLUSTERS])
+        while (cursor < node->nbInputs && node->inputs[cursor].chapter != chapters::clusters)
             ++cursor;
         if (!vn_inputIsOn(input, time) || cursor == node->nbInputs)
             return;
 
-        const auto *reference = static_cast<const __VN_Model *>(input.object);
-        auto *cluster = static_cast<kluster *>(node->inputs[cursor++].object);
+        const __VN_Model *reference = vn_modelOf(input);
+        kluster *cluster = vn_clusterOf(node->inputs[cursor++]);
         if (!reference || !cluster)
             continue;
         if (withMatrix)

@@ -19,10 +19,10 @@
 // The model that a node places; for a wave it is the icon.
 static __VN_Model *animatedModel(const VN_UpdNode *node)
 {
-    if (!node->object || node->chapter != VN_cid.id[VN_CHAP_WAVES])
-        return static_cast<__VN_Model *>(node->object);
+    if (!node->object || node->chapter != chapters::waves)
+        return vn_modelOf(node);
 
-    return VN_waveGetIconModel(static_cast<wave_list_struct *>(node->object));
+    return VN_waveGetIconModel(vn_waveOf(node));
 }
 
 void vn_animScalingUpdate(VN_UpdNode *node, float time)
@@ -116,11 +116,10 @@ static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
         return false;
 
     VN_UpdList *list = VN_updListGetCurrent();
-    const bool isListed = list && !list->dirty && node->chapter == VN_cid.id[VN_CHAP_MODELS];
+    const bool isListed = list && !list->dirty && node->chapter == chapters::models;
     const VN_UpdModel *notes = isListed ? vn_updlistIndex(list)->model(node->element) : nullptr;
-    return (!notes || notes->held) &&
-           VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS],
-                                  VN_REL_POSITION_CONSTRAINT, 1, time);
+    return (!notes || notes->held) && VN_edIsItemConstrained(vn_currentDict(), model, chapters::models,
+                                                             VN_REL_POSITION_CONSTRAINT, 1, time);
 }
 
 void vn_animTranslationUpdate(VN_UpdNode *node, float time)
@@ -152,10 +151,10 @@ namespace
 {
 // Tells which models below a moved one are updated later by a node of their own in the list that is being evaluated. If
 // each father updated them too, the time for a long chain would grow with the square of its length.
-class Turns
+class LaterUpdates
 {
   public:
-    explicit Turns(const VN_UpdNode *node) : list(VN_updListGetCurrent())
+    explicit LaterUpdates(const VN_UpdNode *node) : list(VN_updListGetCurrent())
     {
         place = list && list->nodes ? node - list->nodes : -1;
         if (place >= 0 && place < list->count)
@@ -183,7 +182,7 @@ class Turns
 
 // Updates the model and all models below that have no later node of their own. A branch keeps its mark until it is
 // complete, so that the models below know that their deformers move as well.
-static void moveBranch(__VN_Model *top, const Turns &turns)
+static void moveBranch(__VN_Model *top, const LaterUpdates &later)
 {
     auto move = [](__VN_Model *model) {
         VN_modelUpdateSonState(model->father, model, 0);
@@ -193,7 +192,7 @@ static void moveBranch(__VN_Model *top, const Turns &turns)
 
     __VN_Model *model = move(top), *next = top->son;
     while (true) {
-        while (next && turns.waits(next))
+        while (next && later.waits(next))
             next = next->brother;
         if (next) {
             model = move(next);
@@ -211,15 +210,15 @@ static void moveBranch(__VN_Model *top, const Turns &turns)
 
 void VN_animTransfoUpdate(VN_UpdNode *node, float)
 {
-    const Turns turns(node);
-    turns.takeFatherMoved();
+    const LaterUpdates later(node);
+    later.takeFatherMoved();
     if (__VN_Model *model = animatedModel(node))
-        moveBranch(model, turns);
+        moveBranch(model, later);
 }
 
 void vn_animFollowFather(VN_UpdNode *node)
 {
-    if (Turns(node).takeFatherMoved())
+    if (LaterUpdates(node).takeFatherMoved())
         VN_animTransfoUpdate(node, 0);
 }
 
@@ -231,14 +230,13 @@ int VN_modelMove(__VN_Model *model)
         return (group == VN_RELGR_TRANSFO || group == VN_RELGR_GEOM) && rel.id >= 0 &&
                (rel.id < VN_REL_MOD_ANIMATION || rel.id == VN_REL_EXPRESSION_LINK);
     };
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    return elem && (vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION], moves) ||
-                    vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS], moves));
+    const __VN_Elem *elem = vn_elementOf(model);
+    return elem && (vn_anyRelated(vn_currentDict(), elem, chapters::animation, moves) ||
+                    vn_anyRelated(vn_currentDict(), elem, chapters::expressions, moves));
 }
 
 int VN_modelConstraintMove(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return dict &&
-           VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], VN_REL_POSITION_CONSTRAINT, 0, 0);
+    return dict && VN_edIsItemConstrained(dict, model, chapters::models, VN_REL_POSITION_CONSTRAINT, 0, 0);
 }

@@ -44,8 +44,7 @@ static bool takesPart(const VN_ElemDict *dict, int chapter)
 // The element at the other end of the relation, or null if it was deleted or isn't evaluated.
 static __VN_Elem *liveTarget(VN_ElemDict *dict, const VN_ARelation *rel)
 {
-    __VN_Elem *elem =
-        takesPart(dict, rel->chapter) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
+    __VN_Elem *elem = takesPart(dict, rel->chapter) ? vn_elementAt(dict, *rel) : nullptr;
     return elem && elem->deleteState == VN_ELEM_LIVE ? elem : nullptr;
 }
 
@@ -215,7 +214,7 @@ class Sort
 
     void findHeadsAndBooleans()
     {
-        const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+        const VN_ElemList &models = dict->chapters[chapters::models];
         for (__VN_Elem *elem : vn_liveElements(models)) {
             if (vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
                 booleans.insert(elem);
@@ -232,7 +231,7 @@ class Sort
     // is in another state
     __VN_Elem *restingHead(int chapter, const __VN_Elem *part, int group, Mark mark) const
     {
-        if (heads.empty() || chapter != VN_cid.id[VN_CHAP_MODELS] || group != VN_RELGR_TRANSFO)
+        if (heads.empty() || chapter != chapters::models || group != VN_RELGR_TRANSFO)
             return nullptr;
         __VN_Elem *head = heads[size_t(part->index)];
         return head && head->forward.groups[group].visit == mark ? head : nullptr;
@@ -285,7 +284,7 @@ class Sort
 
         __builtin_prefetch(target->data); // the type of a curve is read soon, and is rarely in the cache
         const bool self = target == visit.elem;
-        const bool model = visit.chapter == VN_cid.id[VN_CHAP_MODELS];
+        const bool model = visit.chapter == chapters::models;
         if (!walkOnly && self && rel->active && rel->id == VN_REL_CUSTOM_EFFECT && model &&
             visit.group == VN_RELGR_TRANSFO && rel->group == VN_RELGR_TRANSFO &&
             !addStep(visit, VN_UPD_MODEL_MATRICES))
@@ -316,7 +315,7 @@ class Sort
 
         // In scenes of older versions a head may depend on its own parts.
         const bool tolerant = visit.tolerant || leadsToParts(rel) || rel->id == VN_REL_ORDER_SHAPE_MODEL ||
-                              rel->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS] ||
+                              rel->chapter == chapters::channelDrivers ||
                               restingHead(rel->chapter, target, rel->group, IN_PROGRESS);
         open({target, rel->chapter, rel->group, relations, depth, tolerant});
         return true;
@@ -364,7 +363,7 @@ class Sort
     // What a relation needs besides the groups to which it leads
     std::array<Need, 2> alsoNeeded(const Visit &visit, const VN_ARelation *rel, __VN_Elem *target) const
     {
-        const bool model = rel->chapter == VN_cid.id[VN_CHAP_MODELS];
+        const bool model = rel->chapter == chapters::models;
         Need need;
         switch (rel->id) {
         case VN_REL_NODE_LATTICE: // has its keys there
@@ -379,7 +378,7 @@ class Sort
             break;
         default:
             if (model && rel->id > 0)
-                need.elem = handOf(rel->chapter, static_cast<const __VN_Model *>(target->data));
+                need.elem = handOf(rel->chapter, vn_modelOf(target));
             break;
         }
         if (model && !need.elem && booleans.contains(target))
@@ -398,14 +397,11 @@ class Sort
     // The model above that bends the followed one anew in each frame, but not the follower. Null: none
     __VN_Elem *benderOf(const Visit &visit, const __VN_Elem *followed) const
     {
-        const int models = VN_cid.id[VN_CHAP_MODELS];
-        const auto *model = static_cast<const __VN_Model *>(followed->data),
-                   *follower =
-                       visit.chapter == models ? static_cast<const __VN_Model *>(visit.elem->data) : nullptr;
+        const __VN_Model *model = vn_modelOf(followed), *follower = vn_modelOf(visit.elem, visit.chapter);
         const __VN_Model *bender = model ? model->latdep : nullptr;
         if (!bender || bender == model || (follower && follower->latdep == bender))
             return nullptr;
-        return VN_elemdictGetElem(dict, models, bender->elem);
+        return VN_elemdictGetElem(dict, chapters::models, bender->elem);
     }
 
     // Whether a group depends on one that is being visited, as the sea does if its waves come from the boat on it. Heads
@@ -490,7 +486,7 @@ class Sort
     const __VN_Elem *wholeOf(int chapter, int index) const
     {
         const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-        if (!elem || chapter != VN_cid.id[VN_CHAP_MODELS])
+        if (!elem || chapter != chapters::models)
             return elem;
         const __VN_Elem *head = heads[size_t(index)];
         const __VN_Elem *whole = head ? head : VN_elemdictGetElem(dict, chapter, elem->hierRoot);
@@ -499,8 +495,8 @@ class Sort
 
     static bool hasPlace(int chapter)
     {
-        return chapter == VN_cid.id[VN_CHAP_MODELS] || chapter == VN_cid.id[VN_CHAP_CAMERAS] ||
-               chapter == VN_cid.id[VN_CHAP_LIGHTS] || chapter == VN_cid.id[VN_CHAP_WAVES];
+        return chapter == chapters::models || chapter == chapters::cameras || chapter == chapters::lights ||
+               chapter == chapters::waves;
     }
 
     // Whether a node of a part only needs elements that move with the head. Chains don't, since their goals are in the
@@ -509,7 +505,7 @@ class Sort
     {
         switch (node.relation) {
         case VN_ATTR_MODEL_TRANSLATION:
-            return !vn_movesByGoal(static_cast<const __VN_Model *>(node.object));
+            return !vn_movesByGoal(vn_modelOf(&node));
         case VN_REL_IK_GOAL:
         case VN_REL_UP_VECTOR_CONSTRAINT:
         case VN_REL_PREFERRED_AXIS:
@@ -563,7 +559,7 @@ class Sort
             live = true;
             active |= rel->active != 0;
             // An expression also has data for each of its inputs.
-            const bool own = id != VN_REL_EXPRESSION_LINK || rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+            const bool own = id != VN_REL_EXPRESSION_LINK || rel->chapter == chapters::expressions;
             if (!withData && rel->data && own)
                 withData = rel;
         }
@@ -587,7 +583,7 @@ class Sort
     // Whether the model is a hand or foot, whose orientation can only be set after its goal has turned the joints above
     static bool hasGoal(const Visit &visit)
     {
-        return visit.group == VN_RELGR_TRANSFO && visit.chapter == VN_cid.id[VN_CHAP_MODELS] &&
+        return visit.group == VN_RELGR_TRANSFO && visit.chapter == chapters::models &&
                vn_relCheck(&visit.elem->forward, VN_RELGR_TRANSFO, VN_REL_IK_GOAL) >= 0;
     }
 
@@ -619,8 +615,7 @@ class Sort
         for (const vn_ExprRun &run :
              vn_exprOrder(visit.relations, first, end, visit.chapter, visit.elem->index)) {
             const bool placed = !run.readsOwnPlace || visit.group != VN_RELGR_TRANSFO ||
-                                visit.chapter != VN_cid.id[VN_CHAP_MODELS] ||
-                                addStep(visit, VN_UPD_MODEL_MATRICES);
+                                visit.chapter != chapters::models || addStep(visit, VN_UPD_MODEL_MATRICES);
             if (!placed || (run.isAboutTurns && !addTurners(visit)) ||
                 !addRun(visit, run.first, endOfRun(visit.relations, run.first)))
                 return false;
@@ -638,8 +633,8 @@ class Sort
         if (visit.parts >= 0)
             repeatParts(visit);
 
-        const bool wave = visit.chapter == VN_cid.id[VN_CHAP_WAVES];
-        if (visit.nodes == 0 || (!wave && visit.chapter != VN_cid.id[VN_CHAP_MODELS]))
+        const bool wave = visit.chapter == chapters::waves;
+        if (visit.nodes == 0 || (!wave && visit.chapter != chapters::models))
             return true;
         if (visit.group == VN_RELGR_TRANSFO)
             return addStep(visit, wave ? VN_UPD_WAVE_MATRICES : VN_UPD_MODEL_MATRICES);
@@ -841,7 +836,7 @@ static std::vector<const __VN_Elem *> orderedTree(__VN_Model *root)
     std::vector<const __VN_Elem *> tree;
     bool isOrdered = false;
     for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(node, nullptr);
+        const __VN_Elem *elem = vn_elementOf(node);
         isOrdered |= ordersHierarchy(elem, node);
         if (elem)
             tree.push_back(elem);
@@ -850,6 +845,11 @@ static std::vector<const __VN_Elem *> orderedTree(__VN_Model *root)
 }
 
 using ElemSet = std::unordered_set<const __VN_Elem *>;
+
+static bool isModel(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    return VN_elemdictGetElem(dict, chapters::models, elem->index) == elem;
+}
 
 // The elements that may depend on the given ones, if `side` is the backward relations, or on which these may depend. In
 // a hierarchy with such a model any element may depend on any other.
@@ -868,8 +868,7 @@ static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open
         for (VN_ARelation &relation : vn_relations(elem->*side))
             add(liveTarget(dict, &relation));
 
-        const bool isModel = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], elem->index) == elem;
-        auto *model = isModel ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        __VN_Model *model = isModel(dict, elem) ? vn_modelOf(elem) : nullptr;
         if (!model || (!model->father && !model->son))
             continue;
         __VN_Model *root = VN_modelRoot(model);
@@ -885,25 +884,29 @@ static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem 
 {
     std::unordered_set<const __VN_Elem *> found = {shape};
     std::vector<const __VN_Elem *> open = {shape};
+    const auto add = [&](const __VN_Elem *next) {
+        if (next && found.insert(next).second)
+            open.push_back(next);
+    };
     while (!open.empty()) {
         const __VN_Elem *elem = open.back();
         open.pop_back();
-        const auto *part = static_cast<const __VN_Model *>(elem->data);
+        const __VN_Model *part = vn_modelOf(elem);
         __VN_Model *above = part ? part->father : nullptr;
-        if (const __VN_Elem *solid =
-                above && above->type == VN_MODELTYPE_NULL ? VN_edGetElemFromModel(above, nullptr) : nullptr;
-            solid && found.insert(solid).second)
-            open.push_back(solid);
+        if (above && above->type == VN_MODELTYPE_NULL)
+            add(vn_elementOf(above));
         if (elem->forward.nbGroups <= VN_RELGR_GEOM)
             continue;
         for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_GEOM])) {
-            const __VN_Elem *source =
-                relation.chapter == VN_cid.id[VN_CHAP_MODELS] ? liveTarget(dict, &relation) : nullptr;
-            for (auto *of = source ? static_cast<__VN_Model *>(source->data) : nullptr; of; of = of->father)
+            if (relation.chapter != chapters::models)
+                continue;
+            const __VN_Elem *source = liveTarget(dict, &relation);
+            if (!source)
+                continue;
+            for (__VN_Model *of = vn_modelOf(source); of; of = of->father)
                 if (of == model->data)
                     return true;
-            if (source && found.insert(source).second)
-                open.push_back(source);
+            add(source);
         }
     }
     return false;
@@ -916,7 +919,7 @@ static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (relation.id == VN_REL_NORMAL_CONSTRAINT || relation.id == VN_REL_TANGENT_CONSTRAINT)
             if (const __VN_Elem *shape =
-                    relation.chapter == VN_cid.id[VN_CHAP_MODELS] ? liveTarget(dict, &relation) : nullptr;
+                    relation.chapter == chapters::models ? liveTarget(dict, &relation) : nullptr;
                 shape && isMadeOf(dict, shape, elem))
                 return true;
     return false;
@@ -928,8 +931,8 @@ static thread_local const vn_ManyFollowers *manyFollowers = nullptr;
 vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Elem *> followed)
 {
     if (!VN_elemdictCheckCycle(&VN_RD, dict)) {
-        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]]))
-            if (auto *model = static_cast<__VN_Model *>(elem->data); model && model->son && !model->father)
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
+            if (__VN_Model *model = vn_modelOf(elem); model && model->son && !model->father)
                 std::ranges::copy(orderedTree(model), std::back_inserter(followed));
         sources = listLinked(dict, std::move(followed), &__VN_Elem::forward);
     }
@@ -945,10 +948,9 @@ vn_ManyFollowers::~vn_ManyFollowers()
 // sorting a scene allows every relation back, so it doesn't find cycles between these.
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    return VN_elemdictGetElem(dict, models, changed->index) != changed ||
-           (!turnsByItself(dict, changed) &&
-            Sort(reldict, dict, &dict->localUpdList, true, true).element(models, changed, VN_RELGR_TRANSFO));
+    return !isModel(dict, changed) ||
+           (!turnsByItself(dict, changed) && Sort(reldict, dict, &dict->localUpdList, true, true)
+                                                 .element(chapters::models, changed, VN_RELGR_TRANSFO));
 }
 
 int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)

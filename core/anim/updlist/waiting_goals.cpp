@@ -23,7 +23,7 @@ bool vn_WaitingGoals::isApart(const __VN_Model *model) const
 // Whether a node only places its model, by the model's curves or by what else it reads.
 static bool placesItsModel(const VN_UpdNode &node)
 {
-    if (node.group != VN_RELGR_TRANSFO || node.chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (node.group != VN_RELGR_TRANSFO || node.chapter != chapters::models)
         return false;
     switch (node.relation) {
     case VN_UPD_MODEL_MATRICES:
@@ -42,15 +42,14 @@ static bool placesItsModel(const VN_UpdNode &node)
 
 bool vn_WaitingGoals::isApart(const VN_UpdNode &node) const
 {
-    if (!placesItsModel(node) || !isApart(static_cast<const __VN_Model *>(node.object)))
+    if (!placesItsModel(node) || !isApart(vn_modelOf(&node)))
         return false;
     for (int i = 0; i < node.nbInputs; ++i) {
         const VN_UpdElem &input = node.inputs[i];
         if (input.object == node.object)
             continue;
-        const bool isModel = input.chapter == VN_cid.id[VN_CHAP_MODELS];
-        if (isModel ? !isApart(static_cast<const __VN_Model *>(input.object))
-                    : input.chapter != VN_cid.id[VN_CHAP_ANIMATION])
+        const bool isModel = input.chapter == chapters::models;
+        if (isModel ? !isApart(vn_modelOf(input)) : input.chapter != chapters::animation)
             return false;
     }
     return true;
@@ -58,7 +57,7 @@ bool vn_WaitingGoals::isApart(const VN_UpdNode &node) const
 
 bool vn_WaitingGoals::takeGoal(VN_UpdNode &node)
 {
-    auto *effector = static_cast<__VN_Model *>(node.object);
+    __VN_Model *effector = vn_modelOf(&node);
     float localTime;
     if (!effector || !effector->invKin || effector->invKin->goalState != VN_IKGOAL_SET ||
         !VN_checkActiveTime(&node, time, &localTime))

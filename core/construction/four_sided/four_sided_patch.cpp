@@ -2,9 +2,9 @@
 // control points at the four ends of its row and column, minus a quarter of the sum of the corners: a Coons patch with
 // equal weights.
 //
-// For each direction, matrix A subtracts from every control point half the sum of the two limit points (Ends::limit),
-// and matrix B computes the two weighted sums that are the border curves. The index 1 means along the columns of the
-// grid X, and 0 along its rows. So X must satisfy
+// For each direction, matrix A subtracts from every control point half the sum of the two limit points
+// (EndWeights::limit), and matrix B computes the two weighted sums that are the border curves. The index 1 means along
+// the columns of the grid X, and 0 along its rows. So X must satisfy
 //
 //     B1 X = two curves       X B0' = the other two       A1 X A0' = 0
 //
@@ -31,7 +31,7 @@
 namespace
 {
 // How the control points determine the start of a curve, for each type; its end is the mirror image.
-struct Ends {
+struct EndWeights {
     double weights[3]; // of the first points, in the start point of the curve
     int limit;         // index of the point with the largest weight
     int moving;        // number of points that move with the end of the curve
@@ -53,10 +53,10 @@ struct Blend {
 };
 } // namespace
 
-static const Ends &endsOf(VN_SplineType type)
+static const EndWeights &endsOf(VN_SplineType type)
 {
-    static constexpr Ends linear = {{1, 0, 0}, 0, 1}, cardinal = {{0, 1, 0}, 1, 2},
-                          bspline = {{1 / 6.0, 4 / 6.0, 1 / 6.0}, 1, 3};
+    static constexpr EndWeights linear = {{1, 0, 0}, 0, 1}, cardinal = {{0, 1, 0}, 1, 2},
+                                bspline = {{1 / 6.0, 4 / 6.0, 1 / 6.0}, 1, 3};
     return type == VN_SPLINETYPE_BSPLINE ? bspline : type == VN_SPLINETYPE_CARDINAL ? cardinal : linear;
 }
 
@@ -64,7 +64,7 @@ static const Ends &endsOf(VN_SplineType type)
 
 // Returns the weighted sum of the first points; pointAt(i) returns point i.
 template <class PointAt>
-static auto weighted(const Ends &ends, PointAt pointAt)
+static auto weighted(const EndWeights &ends, PointAt pointAt)
 {
     auto sum = ends.weights[ends.limit] * pointAt(ends.limit);
     for (int i = 0; i < ends.moving; ++i)
@@ -75,7 +75,7 @@ static auto weighted(const Ends &ends, PointAt pointAt)
 
 static void findEnds(Border &border)
 {
-    const Ends &ends = endsOf(border.type);
+    const EndWeights &ends = endsOf(border.type);
     const int last = border.count() - 1;
     if (last < ends.moving - 1)
         return;
@@ -150,7 +150,7 @@ static const char *faultOf(const std::array<Border, 4> &borders)
 // both ends.
 static void moveEnds(Border &border, VN_Dvector atStart, VN_Dvector atEnd)
 {
-    const Ends &ends = endsOf(border.type);
+    const EndWeights &ends = endsOf(border.type);
     const int count = border.count();
     double shared = 0;
     for (int i = std::max(0, count - ends.moving); i < ends.moving; ++i)
@@ -186,7 +186,7 @@ static void closeCorners(std::array<Border, 4> &borders)
 
 static Blend blendOf(VN_SplineType type, int count)
 {
-    const Ends &ends = endsOf(type);
+    const EndWeights &ends = endsOf(type);
     const int first = ends.limit, last = count - 1 - ends.limit;
     const auto nullVector = [=](double atFirst, double atLast) {
         return [=](int i) { return i == first ? atFirst : i == last ? atLast : (atFirst + atLast) / 2; };

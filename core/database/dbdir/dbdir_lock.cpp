@@ -138,36 +138,36 @@ static bool isLeft(const Holder &holder)
 
 constexpr int mostTries = 100;
 
-enum class Made { done, taken, impossible };
+enum class LockResult { done, taken, impossible };
 
-static Made writeLock(const std::string &path)
+static LockResult writeLock(const std::string &path)
 {
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_EXCL, 0644);
     if (file < 0)
-        return errno == EEXIST ? Made::taken : Made::impossible;
+        return errno == EEXIST ? LockResult::taken : LockResult::impossible;
     const bool isTold = tellHolder(file);
     close(file);
     if (!isTold)
         unlink(path.c_str());
-    return isTold ? Made::done : Made::impossible;
+    return isTold ? LockResult::done : LockResult::impossible;
 }
 
 // Creates the lock file; if several processes try this at once, only one succeeds. If the file system allows it, the
 // file appears with its lines, since a file without them would stay for ever if the process died before writing them
-static Made makeLock(const std::string &folder, const std::string &path)
+static LockResult makeLock(const std::string &folder, const std::string &path)
 {
     const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0644);
     if (file < 0)
         return writeLock(path);
     if (!tellHolder(file)) {
         close(file);
-        return access(path.c_str(), F_OK) == 0 ? Made::taken : Made::impossible;
+        return access(path.c_str(), F_OK) == 0 ? LockResult::taken : LockResult::impossible;
     }
     const std::string nameless = "/proc/self/fd/" + std::to_string(file);
     const bool isMade = linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
     const bool isTaken = !isMade && errno == EEXIST;
     close(file);
-    return isMade ? Made::done : isTaken ? Made::taken : writeLock(path);
+    return isMade ? LockResult::done : isTaken ? LockResult::taken : writeLock(path);
 }
 
 // Removes the lock if isMeant() accepts its holder. The file is locked meanwhile, since otherwise a new lock with the
@@ -213,7 +213,7 @@ static void replaceLock(const std::string &folder, const std::string &path)
     for (int i = 0; i < mostTries; ++i) { // other processes may take the lock in between
         if (!removeLock(path, [](const Holder &) { return true; }))
             unlink(path.c_str());
-        if (makeLock(folder, path) != Made::taken)
+        if (makeLock(folder, path) != LockResult::taken)
             return;
     }
 }
@@ -231,7 +231,7 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
 
     // The lock may be given back while its holder is being read. A lock that can't be read is replaced.
     for (int i = 0; mode == VN_DBLOCK_TAKE && i < mostTries; ++i) {
-        if (makeLock(db->path, path) != Made::taken)
+        if (makeLock(db->path, path) != LockResult::taken)
             return 1; // if no lock can be created, everybody may write
         if (removeLock(path, isLeft))
             continue;

@@ -28,7 +28,7 @@ static std::string reserveFile(const char *suffix)
 
 int VN_dbMFileBinary2Ascii(int chapter, char *path, char *converted, char *temporary, const char **converter)
 {
-    const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS];
+    const bool isModel = chapter == chapters::models;
     if (!isModel && VN_dbIsChapterWithAsciiFile(chapter, 0))
         return 0;
 

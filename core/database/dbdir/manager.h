@@ -65,8 +65,8 @@ int vn_dbNameIsPicture(const char *name); // 1: the name ends in ".pic"
 
 // Returns "walk" for "walk.12", a frame of a sequence, and "" for other pictures. Names and paths have no suffix here
 std::string vn_dbSequenceOf(const std::string &picture);
-std::vector<std::string>
-vn_dbFramesOf(const std::string &picture); // the frames that exist; for a single picture its own file
+// The frames that exist; for a single picture its own file
+std::vector<std::string> vn_dbFramesOf(const std::string &picture);
 
 // Asks the question with this code. Also returns true in tools that ask nothing
 bool vn_dbMConfirmed(int code, int number1 = 0, int number2 = 0);

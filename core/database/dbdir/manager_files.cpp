@@ -28,7 +28,7 @@
 static bool isPictures(const VN_ElemList *list, int chapter)
 {
     return list->kind != VN_STORED_OUTSIDE &&
-           (chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES]);
+           (chapter == chapters::pictures || chapter == chapters::renderPictures);
 }
 
 static bool mayWrite(VN_DbInfo *db, const VN_ElemList *list)
@@ -45,7 +45,7 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     const bool outside = list->kind == VN_STORED_OUTSIDE, pictures = isPictures(list, chapter);
     if (!mayWrite(db, list))
         return outside ? VN_DBM_PATH_NOT_WRITABLE : VN_DBM_DATABASE_NOT_WRITABLE;
-    if (!outside && chapter == VN_cid.id[VN_CHAP_SCENES])
+    if (!outside && chapter == chapters::scenes)
         return VN_dbMSceneFilesMoveDel(db, nullptr, dict, nullptr, list, nullptr, picked, 0, 1, 0, sceneOnly,
                                        0, 0, 0, 0, nullptr);
 
@@ -80,7 +80,7 @@ namespace
 {
 
 // Source or destination of a transfer
-struct Place {
+struct TransferEnd {
     VN_DbInfo *db;
     VN_ElemDict *dict;
     VN_ElemList *list;
@@ -102,7 +102,7 @@ struct Place {
 };
 
 struct Transfer {
-    Place from, to;
+    TransferEnd from, to;
     bool copy, remote, ask, keepNames, rename;
     const char *newName;
     std::string suffix; // of the destination's chapter, with its dot

@@ -74,14 +74,14 @@ class Description
 
         VN_DbListNode *node = VN_dbScnGetListNode(picked->listNode->fullName, nullptr, 1);
         VN_strSet(&node->subdir, picked->listNode->subdir);
-        const int scenes = VN_cid.id[VN_CHAP_SCENES];
-        scene = VN_elemdictGetElem(&dict, scenes,
-                                   VN_elemdictAddElem(&dict, scenes, node, nullptr, nullptr, 0, -1));
+        scene =
+            VN_elemdictGetElem(&dict, chapters::scenes,
+                               VN_elemdictAddElem(&dict, chapters::scenes, node, nullptr, nullptr, 0, -1));
         whole = VN_elemdictExpandDscFile(db, &dict, &VN_RD, 0, scene, 0);
 
-        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
-        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
-        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
+        VN_elemdictUpdateHierInfo(&dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+        VN_elemdictUpdateHierInfo(&dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
+        VN_elemdictUpdateHierInfo(&dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
     }
     ~Description() { VN_elemdictDispose(&dict, 0); }
     Description(const Description &) = delete;
@@ -108,7 +108,7 @@ template <class Visit>
 static void eachFileElement(VN_ElemDict *dict, Visit visit)
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        if (dict->chapters[chapter].kind == VN_STORED_IN_DATABASE && chapter != VN_cid.id[VN_CHAP_PICTURES])
+        if (dict->chapters[chapter].kind == VN_STORED_IN_DATABASE && chapter != chapters::pictures)
             for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
                 if (elem->hierLevel == 0 && elem->listNode)
                     visit(chapter, elem);
@@ -120,7 +120,7 @@ static std::vector<File> findFiles(const Operation &op, Description &description
     std::vector<File> files;
     std::vector<int> prepared(size_t(description.dict.nbChapters));
     eachFileElement(&description.dict, [&](int chapter, __VN_Elem *elem) {
-        if (chapter == VN_cid.id[VN_CHAP_SCENES] && elem != description.scene)
+        if (chapter == chapters::scenes && elem != description.scene)
             return; // an included scene is not transferred
         VN_ElemList *list = &description.dict.chapters[chapter];
         enterChapter(op.src, *list);
@@ -155,7 +155,7 @@ static std::vector<File> findFiles(const Operation &op, Description &description
 static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Description &description,
                                                    PictureCopies *copies)
 {
-    const VN_ElemList &list = description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]];
+    const VN_ElemList &list = description.dict.chapters[chapters::pictures];
     std::vector<VN_DbListNode *> pictures;
     for (__VN_Elem *elem : vn_liveElements(list))
         if (elem->listNode)
@@ -195,7 +195,7 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
     });
     for (const VN_DbListNode *node : pictures) {
         bool replaces = false;
-        if (answer == COPY && copies->meetsStranger(node->subdir, true)) {
+        if (answer == COPY && copies->isNameTaken(node->subdir, true)) {
             constexpr int yes = 0;
             const auto question = [&] {
                 snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
@@ -306,9 +306,8 @@ static int nameScene(Operation &op, Description &description, const std::string 
                                                            description.scene, 0, &op.questions))
         return VN_DBM_MOVE_CANCELLED;
     noteName(names, source, node);
-    const std::string path =
-        VN_diskPath(enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]) +
-                    vn_folderInChapter(node) + node->fullName + ".dsc");
+    const std::string path = VN_diskPath(enterChapter(op.dst, description.dict.chapters[chapters::scenes]) +
+                                         vn_folderInChapter(node) + node->fullName + ".dsc");
     if (op.ask && VN_dbCheckFileExistence(path.c_str())) {
         const auto question = [&] {
             snprintf(vn_dbMLine, sizeof vn_dbMLine, "%s", path.c_str());
@@ -370,7 +369,7 @@ static bool transferElement(const Operation &op, PictureCopies &pictures, const 
     if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, 1))
         return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
-    if (file.chapter == VN_cid.id[VN_CHAP_TEXTURES2D] && !op.remote)
+    if (file.chapter == chapters::textures2D && !op.remote)
         showCopy(op, pictures, target);
 
     return true;
@@ -383,7 +382,7 @@ static int deleteFile(const std::string &path)
 
 static int writeDescription(const Operation &op, Description &description, const std::string &source)
 {
-    const std::string directory = enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]);
+    const std::string directory = enterChapter(op.dst, description.dict.chapters[chapters::scenes]);
     VN_DbListNode *node = description.scene->listNode;
     if (!op.remote)
         vn_provideFolder(op.dst, node);
@@ -416,7 +415,7 @@ struct Plan {
 } // namespace
 
 // Examines the files and asks the user all questions. 0, or the code for what the user has refused
-static int settle(Operation &op, Plan &plan, GivenNames &names)
+static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
 {
     Description &description = plan.description;
     if (!description.whole && !(op.del && op.sceneOnly))
@@ -465,7 +464,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     GivenNames names;
     int refused = 0;
     if (!vn_planUnderLock(op.del ? op.src : op.dst, [&] {
-            refused = settle(op, plan.emplace(op.src, picked), names);
+            refused = askAboutFiles(op, plan.emplace(op.src, picked), names);
             return refused == 0;
         })) {
         if (refused == VN_DBM_SCENE_FAILED && !VN_dbtStandalone)

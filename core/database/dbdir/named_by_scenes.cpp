@@ -63,7 +63,8 @@ class KnownScenes
             return tried == unreadable.end() || !(tried->second == file.second);
         };
         if (constexpr int soonRead = 10; std::ranges::count_if(others, isNews) > soonRead) {
-            LockWhenWriting::lend([&] { read(others); }); // takes long, so other users may write meanwhile
+            // takes long, so other users may write meanwhile
+            LockWhenWriting::withoutLock([&] { read(others); });
             others = findOthers(besides);
         }
         read(others);

@@ -132,7 +132,7 @@ std::vector<std::string> PictureCopies::framesBeside(const std::string &file) co
 }
 
 // Whether a copied picture would become a frame of a sequence that comes from elsewhere
-bool PictureCopies::joinsStrangers(const std::string &file, const std::string &source) const
+bool PictureCopies::joinsOtherSequence(const std::string &file, const std::string &source) const
 {
     const std::string sequence = sequenceOf(file), start = sequence + ".";
     if (sequence.empty())
@@ -148,22 +148,22 @@ bool PictureCopies::joinsStrangers(const std::string &file, const std::string &s
 
 PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence) const
 {
-    bool meetsStranger = false, isNew = false;
+    bool isNameTaken = false, isNew = false;
     for (const auto &[from, to] : copy.files) {
         const auto other = shown.find(to);
         if (other != shown.end() && other->second != from && !vn_haveSameContent(other->second, from))
             return Meets::whatStays;
         const bool isFree = other == shown.end() && access(to.c_str(), F_OK) != 0;
-        meetsStranger |= other == shown.end() && !isFree && !vn_haveSameContent(from, to);
+        isNameTaken |= other == shown.end() && !isFree && !vn_haveSameContent(from, to);
         isNew |= isFree;
     }
     if (copy.files.empty() || (!isSequence && !isNew))
-        return meetsStranger ? Meets::stranger : Meets::nobody;
+        return isNameTaken ? Meets::stranger : Meets::nobody;
 
     // A sequence consists of all files with its name, so neither sequence may get frames of the other.
     const std::string source = sequenceOf(copy.files.front().first);
     if (!isSequence)
-        return joinsStrangers(copy.files.front().second, source) ? Meets::whatStays : Meets::nobody;
+        return joinsOtherSequence(copy.files.front().second, source) ? Meets::whatStays : Meets::nobody;
     std::set<std::string> own;
     for (const auto &[from, to] : copy.files)
         own.insert(to);
@@ -173,12 +173,12 @@ PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence)
             continue;
         if (shown.contains(frame))
             return Meets::whatStays;
-        meetsStranger = true;
+        isNameTaken = true;
     }
-    return meetsStranger ? Meets::stranger : Meets::nobody;
+    return isNameTaken ? Meets::stranger : Meets::nobody;
 }
 
-bool PictureCopies::meetsStranger(const std::string &picture, bool isSequence) const
+bool PictureCopies::isNameTaken(const std::string &picture, bool isSequence) const
 {
     return !copies.contains(keyOf(picture, isSequence)) &&
            whatMeets(copyAs(picture, isSequence, 1), isSequence) == Meets::stranger;

@@ -17,7 +17,7 @@ std::vector<std::string> vn_listedPictures(const std::string &list);
 //     PictureCopies copies(folder);
 //     copies.keep(shownFromThere);
 //     for (picture ...)
-//         copies.add(picture, copies.meetsStranger(picture) && mayReplace(picture));
+//         copies.add(picture, copies.isNameTaken(picture) && mayReplace(picture));
 //     ... the last question is answered, now for the files ...
 //     if (copies.copy(picture))
 //         texture->picName = copies.nameOf(picture);
@@ -33,7 +33,7 @@ class PictureCopies
 
     // Whether the folder has another picture with this name that the scene doesn't use. isSequence: all frames are
     // copied, whichever of them is named
-    bool meetsStranger(const std::string &picture, bool isSequence) const;
+    bool isNameTaken(const std::string &picture, bool isSequence) const;
 
     // The files with the same name and their states. The user's answer is valid only for these
     std::string namesakes(const std::string &picture, bool isSequence) const;
@@ -65,7 +65,7 @@ class PictureCopies
 
     const std::set<std::string> &framesBefore() const;
     std::vector<std::string> framesBeside(const std::string &file) const;
-    bool joinsStrangers(const std::string &file, const std::string &source) const;
+    bool joinsOtherSequence(const std::string &file, const std::string &source) const;
     void willShow(const std::string &file, const std::string &from);
 
     bool isThere(const std::string &path) const;
@@ -74,9 +74,9 @@ class PictureCopies
     std::string folder;
     // By the names of the originals; those of whole sequences have a dot at the end
     std::map<std::string, Copy> copies;
-    std::map<std::string, std::string>
-        shown; // files in the folder that the scene will use, and the originals of their contents
-    std::map<std::string, std::set<std::string>>
-        sources; // sequences in the folder that the scene will use, and where their frames come from
+    // Files in the folder that the scene will use, and the originals of their contents
+    std::map<std::string, std::string> shown;
+    // Sequences in the folder that the scene will use, and where their frames come from
+    std::map<std::string, std::set<std::string>> sources;
     mutable std::optional<std::set<std::string>> before; // numbered files that were in the folder at first
 };

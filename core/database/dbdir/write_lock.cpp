@@ -171,7 +171,7 @@ void LockWhenWriting::giveBack()
         current->letGo();
 }
 
-void LockWhenWriting::lend(const std::function<void()> &work)
+void LockWhenWriting::withoutLock(const std::function<void()> &work)
 {
     if (!current || !current->hasSettled)
         vn_KeptAnswers::interrupt();

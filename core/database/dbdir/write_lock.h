@@ -46,7 +46,7 @@ class LockWhenWriting
     // Runs a part of a plan that reads for long, while other users may write. The plan is repeated afterwards, also in
     // programs without an editor, since its earlier results may be outdated. The lock is kept if another plan has
     // already decided something under it, such as a free name
-    static void lend(const std::function<void()> &work);
+    static void withoutLock(const std::function<void()> &work);
 
     // Shows a message to the user, for example that the disk is full, once the lock is free and incomplete files are
     // removed: in end(), or at once if there is no lock

@@ -77,27 +77,26 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
 
 __VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict)
 {
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
-    if (dict->chapters[scenes].nbElems == 0) {
+    if (dict->chapters[chapters::scenes].nbElems == 0) {
         VN_DbListNode *node = VN_dbListNodeAllocate();
         VN_strSet(&node->prefix, "");
         VN_strSet(&node->name, "no_name");
         node->fullName = VN_dbFormatFullName(node);
-        VN_elemdictAddElem(dict, scenes, node, nullptr, nullptr, 0, -1);
+        VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, 0, -1);
     }
-    return VN_elemdictGetElem(dict, scenes, 0);
+    return VN_elemdictGetElem(dict, chapters::scenes, 0);
 }
 
 __VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index)
 {
     if (index)
         *index = 0;
-    return VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_SCENES], 0);
+    return VN_elemdictGetElem(dict, chapters::scenes, 0);
 }
 
 void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
 {
-    VN_ElemList *scenes = &vn_chapterOfKind(dict, VN_CHAP_SCENES);
+    VN_ElemList *scenes = &dict->chapters[chapters::scenes];
     if (scenes->nbElems != 1 || scenes->elems[0]->isNew != VN_ELEM_MADE)
         return;
     for (const VN_ChapKind kind : {VN_CHAP_ANIMATION, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_WAVES,
@@ -137,7 +136,6 @@ static __VN_Elem *addPicked(VN_ElemList *list, __VN_Elem *picked, bool exactName
 
 void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
 {
-    const int scenes = VN_cid.id[VN_CHAP_SCENES], outside = VN_cid.id[VN_CHAP_OUTSIDE_DB_FILES];
     for (int c = 0; c < std::min(source->nbChapters, dict->nbChapters); ++c) {
         VN_ElemList *from = &source->chapters[c], *to = &dict->chapters[c];
         to->nbSelected = from->nbSelected;
@@ -148,9 +146,9 @@ void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
             __VN_Elem *picked = from->elems[i];
             if (!picked->selected || !picked->listNode)
                 continue;
-            if (c == scenes)
+            if (c == chapters::scenes)
                 VN_elemdictCheckEmptyDescription(dict);
-            addPicked(to, picked, c == outside)->shared = picked->shared;
+            addPicked(to, picked, c == chapters::outsideFiles)->shared = picked->shared;
         }
         if (from->nbElems > 0)
             VN_elemlistDispose(from, 0);
@@ -160,7 +158,7 @@ void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
 
 void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict)
 {
-    VN_ElemList *outside = &vn_chapterOfKind(dict, VN_CHAP_OUTSIDE_DB_FILES);
+    VN_ElemList *outside = &dict->chapters[chapters::outsideFiles];
     for (int i = 0; i < outside->nbElems; ++i) {
         __VN_Elem *picked = outside->elems[i];
         if (!picked->selected || !picked->listNode || !picked->listNode->fullName)
@@ -193,13 +191,13 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
                 freeElement(dict, VN_cid.id[kind], i);
 
     // Each loaded scene adds a root for its expressions. Expressions that can't be read here keep a file of their own.
-    const VN_ElemList *expressions = &vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    const VN_ElemList *expressions = &dict->chapters[chapters::expressions];
     bool first = true;
     for (__VN_Elem *elem : vn_liveElements(expressions)) {
         if (elem->hierLevel != 0 || elem->standIn)
             continue;
         if (!first)
-            freeElement(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], elem->index);
+            freeElement(dict, chapters::expressions, elem->index);
         first = false;
     }
 }
@@ -230,7 +228,7 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
     for (const __VN_Elem *elem : vn_liveElements(list)) {
         if (elem->hierLevel != 0 || elem->workFlag != 0)
             continue;
-        auto *anim = static_cast<VN_HierAnim *>(elem->data);
+        VN_HierAnim *anim = vn_animationOf(elem);
         __VN_GrafNode *node = elem->grafNode;
         freeElement(dict, chapter, elem->index);
         vn_graflistDropGrafnode(vn_currentGrafList(), node); // nodes without an element aren't listed
@@ -238,7 +236,7 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
             VN_hieranimDispose(anim);
         free(anim);
     }
-    VN_elemdictSortAnimElements(&vn_chapterOfKind(dict, VN_CHAP_ANIMATION));
+    VN_elemdictSortAnimElements(&dict->chapters[chapters::animation]);
 }
 
 void VN_elemCopyPlacement(const __VN_Elem *from, __VN_Elem *to)

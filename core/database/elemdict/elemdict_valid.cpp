@@ -4,6 +4,7 @@
 #include <stdio.h>
 #include <string.h>
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -136,19 +137,18 @@ static int placeKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
 {
     switch (kind) {
     case VN_CHAP_MODELS:
-        return static_cast<const __VN_Model *>(elem->data)->elem;
+        return vn_modelOf(elem)->elem;
     case VN_CHAP_LIGHTS:
-        return elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST
-                   ? -1
-                   : static_cast<const light *>(elem->data)->elemIndex;
+        return elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST ? -1
+                                                                               : vn_lightOf(elem)->elemIndex;
     case VN_CHAP_MATERIALS:
-        return static_cast<const __VN_Material *>(elem->data)->glId;
+        return vn_materialOf(elem)->glId;
     case VN_CHAP_TEXTURES2D: {
-        const int kept = static_cast<const __VN_LclMap *>(elem->data)->glTexId;
+        const int kept = vn_texture2DOf(elem)->glTexId;
         return kept < elem->index ? -1 : kept; // textures with the same picture may share the first index
     }
     default:
-        return vn_isShaderChapter(kind) ? static_cast<const __VN_UDF *>(elem->data)->elemIndex : -1;
+        return vn_isShaderChapter(kind) ? vn_shaderOf(elem)->elemIndex : -1;
     }
 }
 
@@ -173,8 +173,8 @@ bool DictCheck::object(int chapter, int index)
 bool DictCheck::hierarchy(int chapter, int index)
 {
     __VN_Elem *elem = dict->chapters[chapter].elems[index];
-    const auto *model = static_cast<const __VN_Model *>(elem->data.object);
-    if (chapter != VN_cid.id[VN_CHAP_MODELS] || elem->deleteState != VN_ELEM_LIVE || !model)
+    const __VN_Model *model = vn_modelOf(elem, chapter);
+    if (elem->deleteState != VN_ELEM_LIVE || !model)
         return true;
 
     const std::vector<__VN_Elem *> above =
@@ -206,7 +206,7 @@ bool DictCheck::order(int chapter, const int32_t *order, const char *name)
 // they animate, and pictures by their paths.
 bool DictCheck::names(int chapter)
 {
-    if (chapter == VN_cid.id[VN_CHAP_PICTURES] || !VN_uniqueNameFlag)
+    if (chapter == chapters::pictures || !VN_uniqueNameFlag)
         return true;
 
     std::unordered_map<std::string_view, int> taken;
@@ -276,7 +276,7 @@ static int count(const VN_Relations &side, int group, const VN_ARelation &like, 
 bool DictCheck::copyOf(int chapter, int index, int fwd, int group, const VN_ARelation &rel)
 {
     const char *way = fwd ? "to" : "from";
-    const __VN_Elem *other = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+    const __VN_Elem *other = vn_elementAt(dict, rel);
     if (!other)
         return fault(chapter, index, "has a relation %d %s chapter %d, element %d, which isn't there", rel.id,
                      way, rel.chapter, rel.elem);
@@ -302,4 +302,15 @@ const char *VN_elemdictFault(VN_ElemDict *dict)
         return nullptr;
     words = check.words;
     return words.c_str();
+}
+
+bool vn_isOfKind(const __VN_Elem *elem, std::initializer_list<VN_ChapKind> kinds)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
+        if (VN_elemdictGetElem(dict, chapter, elem->index) == elem) {
+            const VN_ChapKind kind = vn_chapterKind(chapter);
+            return std::ranges::count(kinds, kind == VN_CHAP_SHAPES ? VN_CHAP_MODELS : kind) > 0;
+        }
+    return true; // of another dictionary
 }

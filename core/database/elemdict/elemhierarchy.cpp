@@ -162,7 +162,7 @@ void vn_elemlistSortStale(VN_ElemList *list, int chapter)
 
     // The hierarchy of models is defined by relations, which need the dictionary.
     list->hierStale = 0;
-    for (int i = 0; i < VN_nbElemDicts && chapter == VN_cid.id[VN_CHAP_MODELS]; ++i)
+    for (int i = 0; i < VN_nbElemDicts && chapter == chapters::models; ++i)
         if (chapter < VN_elemDicts[i]->nbChapters && &VN_elemDicts[i]->chapters[chapter] == list)
             return VN_elemdictSortHierElements(VN_elemDicts[i], chapter);
     VN_elemdictSortAnimElements(list);
@@ -170,7 +170,6 @@ void vn_elemlistSortStale(VN_ElemList *list, int chapter)
 
 std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     std::vector<VN_TreeElem> tree, open = {{root, -1}};
     std::unordered_set<const __VN_Elem *> visited = {root}; // a damaged scene may contain a cycle
     while (!open.empty()) {
@@ -179,7 +178,7 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
         tree.push_back(next);
 
         const std::vector<__VN_Elem *> sons =
-            vn_relatedElems(dict, next.elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models);
+            vn_relatedElems(dict, next.elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models);
         const auto place = static_cast<int>(tree.size()) - 1;
         for (size_t i = sons.size(); i-- > 0;)
             if (visited.insert(sons[i]).second)
@@ -191,14 +190,14 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)
 {
     return dict ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
-                                             VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
+                                             chapters::models, nullptr, nullptr)
                 : nullptr;
 }
 
 __VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem)
 {
     return dict ? VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
-                                                 VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
+                                                 chapters::models, nullptr, nullptr)
                 : nullptr;
 }
 
@@ -212,9 +211,9 @@ void VN_elemdictSetSelection(VN_ElemDict *dict, int selected)
 // Selects only the element with this name, and deselects all others.
 static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
 {
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
+    VN_elemdictUpdateHierInfo(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictUpdateHierInfo(dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
+    VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
     VN_elemdictSetSelection(dict, 0);
     for (int i = 0; i < dict->nbChapters; ++i)
         VN_elemlistClearWorkFlag(dict, i);
@@ -244,7 +243,7 @@ static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapter
 
     int added = 0;
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
-        __VN_Elem *other = isListed(rel.chapter) ? VN_elemdictGetElem(dict, rel.chapter, rel.elem) : nullptr;
+        __VN_Elem *other = isListed(rel.chapter) ? vn_elementAt(dict, rel) : nullptr;
         added += other && select(other);
     }
 
@@ -288,7 +287,7 @@ int VN_elemdictRecursiveSelect(VN_ElemDict *dict, int chapter, const char *fullN
 
 void vn_elemdictUpdateHierarchies(VN_ElemDict *dict)
 {
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
+    VN_elemdictUpdateHierInfo(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictUpdateHierInfo(dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
+    VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
 }

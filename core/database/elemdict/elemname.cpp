@@ -138,9 +138,9 @@ static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *
     setPrefix(node, prefix ? prefix : "");
     elem->isNew = VN_ELEM_MADE;
 
-    if (chapter == VN_cid.id[VN_CHAP_SCENES])
+    if (chapter == chapters::scenes)
         fillPrefixes(dict, node->name);
-    else if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    else if (chapter == chapters::models)
         VN_elemdictPropagatePrfxAndShare(dict, chapter, elem->index, prefix, elem->shared);
 }
 
@@ -192,9 +192,9 @@ void VN_elemdictChangeDscName(VN_ElemDict *dict, int, const char *newPrefix, int
                               const char *oldPrefix)
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
-        if (chapter == VN_cid.id[VN_CHAP_SCENES] || chapter == VN_cid.id[VN_CHAP_PICTURES])
+        if (chapter == chapters::scenes || chapter == chapters::pictures)
             continue;
-        const bool topLevelOnly = chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+        const bool topLevelOnly = chapter == chapters::expressions;
         const VN_ElemList &list = dict->chapters[chapter];
         for (__VN_Elem *elem : vn_liveElements(list))
             if (!elem->shared && elem->listNode && !(topLevelOnly && elem->hierLevel != 0) &&
@@ -212,7 +212,7 @@ void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, 
         elem->shared = shared;
     };
 
-    if (chapter == VN_cid.id[VN_CHAP_MODELS]) { // there may be thousands of models
+    if (chapter == chapters::models) { // there may be thousands of models
         __VN_Elem *head = vn_elemdictLiveElem(dict, chapter, root);
         if (head && head->hierRoot == root)
             for (const VN_TreeElem &node : vn_elemdictTree(dict, head))

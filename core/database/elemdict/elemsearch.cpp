@@ -82,18 +82,18 @@ class SlotTable
 };
 
 // The number at the end of a name, and the slot of the element with this name
-struct Numbered {
+struct NumberedName {
     int number = 0;
     int slot = -1;
-    bool operator==(const Numbered &) const = default;
+    bool operator==(const NumberedName &) const = default;
 };
 
 // The greatest number and the second greatest one. A copy first gets a new name and then that of its model, so the
 // second number becomes the greatest again. All other numbers are smaller or equal
-struct Greatest {
-    Numbered first, second;
+struct GreatestNumbers {
+    NumberedName first, second;
 
-    void note(Numbered next)
+    void note(NumberedName next)
     {
         if (next.number > first.number)
             second = std::exchange(first, next);
@@ -101,7 +101,7 @@ struct Greatest {
             second = next;
     }
 };
-using Numbers = std::unordered_map<size_t, Greatest>;
+using Numbers = std::unordered_map<size_t, GreatestNumbers>;
 } // namespace
 
 struct VN_ElemSearch {
@@ -237,11 +237,11 @@ int vn_elemsearchGreatestNumber(VN_ElemList *list, std::string_view stem, bool i
         return 0;
 
     // The element with the greatest number may have been deleted or renamed.
-    Greatest &greatest = found->second;
+    GreatestNumbers &greatest = found->second;
     const auto numberOf = [&](int slot) {
         return slot < 0 ? 0 : numberAfter(numberedText(list->elems[slot], inPrefixes), stem);
     };
-    for (const Numbered &each : {greatest.first, greatest.second})
+    for (const NumberedName &each : {greatest.first, greatest.second})
         if (numberOf(each.slot) == each.number) {
             greatest.first = each;
             return each.number;

@@ -215,8 +215,7 @@ void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, in
     if (!list || list->nbElems == 0)
         return;
 
-    const bool pictures =
-        chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
+    const bool pictures = chapter == chapters::pictures || chapter == chapters::renderPictures;
     if (pictures && (part == VN_ELM_NAME || part == VN_ELM_FULL_NAME))
         part = VN_ELM_SEQUENCE;
     if (hierarchical)

@@ -50,7 +50,7 @@ void *RecordStore::take()
 void RecordStore::give(void *record)
 {
     const std::lock_guard guard(lock);
-    freed = new (record) Free{freed};
+    freed = new (record) FreeRecord{freed};
 }
 
 #endif

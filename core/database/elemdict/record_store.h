@@ -15,15 +15,15 @@ class RecordStore
     void give(void *record);
 
   private:
-    struct Free {
-        Free *next;
+    struct FreeRecord {
+        FreeRecord *next;
     };
 
     bool takeBlock();
 
     size_t size;
     std::mutex lock;
-    Free *freed = nullptr;
+    FreeRecord *freed = nullptr;
     char *unused = nullptr, *end = nullptr; // the unused part of the last block
     size_t blockSize = 64 << 10;
 };

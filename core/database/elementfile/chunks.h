@@ -151,8 +151,8 @@ void vn_envelopBinaryWrite(RecordWriter &out, __VN_EnvSkelJnt *joint);
 
 // 1: "CUSA" to "CUSD": written by custom effects, which create them again for each save
 int vn_userDataOfEffect(const char *tag);
-__VN_UserNode *vn_userNode(const char *tag,
-                           int kind); // new, with a copy of the tag and without data; null: out of memory
+// Returns a new entry with a copy of the tag and without data; null: out of memory
+__VN_UserNode *vn_userNode(const char *tag, int kind);
 
 // Appends the entries in the order of the file
 void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain);

@@ -33,7 +33,7 @@ bool FileRows::readAt(int64_t place, unsigned char *bytes, size_t wanted) const
     return true;
 }
 
-void FileRows::passTo(BinaryReader &in, int64_t place) const
+void FileRows::skipTo(BinaryReader &in, int64_t place) const
 {
     in.ended |= fseeko(in.file, place, SEEK_SET) != 0;
 }

@@ -36,8 +36,8 @@ class FileRows
     }
 
     // Moves the reader behind the records
-    void pass(BinaryReader &in) const { passTo(in, start + count * int64_t(size)); }
-    void passTo(BinaryReader &in, int64_t place) const;
+    void skip(BinaryReader &in) const { skipTo(in, start + count * int64_t(size)); }
+    void skipTo(BinaryReader &in, int64_t place) const;
 
     int64_t start = 0, fileSize = 0;
 

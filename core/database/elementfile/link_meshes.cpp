@@ -116,7 +116,7 @@ static void link(StoredLinks &stored, bool isLarge)
                             (isLarge || smallOnesWait) && VN_standaloneRenderer);
         VN_meshUpdatePolygonLists(mesh);
         if (isLarge && !VN_standaloneRenderer)
-            vn_meshFindSettled(mesh);
+            vn_meshCheckNormals(mesh);
         return;
     }
 

@@ -93,7 +93,7 @@ static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
         free(vertices);
         return false;
     }
-    rows.pass(reader.in);
+    rows.skip(reader.in);
     free(reader.mesh->vertices);
     reader.mesh->vertices = vertices;
     reader.mesh->nbVertices = int32_t(count);
@@ -231,7 +231,7 @@ class PolygonPlaces
     }
 
     int64_t nbAllCorners() const { return startOf(count).corner; }
-    void pass(RecordReader &in) const { rows.passTo(in, startOf(count).place); }
+    void skip(RecordReader &in) const { rows.skipTo(in, startOf(count).place); }
     const bool withFlags;
 
   private:
@@ -293,7 +293,7 @@ static bool readPolygonsAtOnce(MeshReader &reader, int64_t count, bool withFlags
           (places.find() && takePolygons(reader, count, places))))
         return false;
     reader.normals = true;
-    places.pass(reader.in);
+    places.skip(reader.in);
     return true;
 }
 
@@ -400,7 +400,7 @@ static void readEdges(MeshReader &reader, int64_t count)
             reader.edges.resize(size_t(count));
             in.ended |= !rows.read(
                 [&](const unsigned char *at, int64_t i) { reader.edges[size_t(i)] = takeEdge(at); });
-            rows.pass(in);
+            rows.skip(in);
         } else {
             eachRow(in, count, edgeBytes,
                     [&](const unsigned char *at, int64_t) { reader.edges.push_back(takeEdge(at)); });

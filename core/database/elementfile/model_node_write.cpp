@@ -79,7 +79,7 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
         return {};
 
     if (options.deformed && out.temporary)
-        vn_modelBringHome(model, out.type, out.geometry);
+        vn_modelToOwnSpace(model, out.type, out.geometry);
     if (options.triangles && !curve && model->type != VN_MODELTYPE_META_SYSTEM) {
         auto *mesh = static_cast<VN_Mesh *>(out.geometry);
         const int polygons = mesh->nbPolygons;

@@ -98,7 +98,7 @@ static void writeRole(RecordWriter &out, __VN_Model *model)
 static void writeEnvelope(RecordWriter &out, __VN_Model *model)
 {
     vn_modelFieldWrite(out, 17, model);
-    for (const envlist *held = model->envInfo ? model->envInfo->lists : nullptr; held; held = held->next)
+    for (const envlist *held = vn_firstSkin(model->envInfo); held; held = held->next)
         writeObject(out, held->model);
 }
 
@@ -190,9 +190,9 @@ static void takeRecord(RecordReader &in, __VN_Model *model)
 static void takeName(RecordReader &in, __VN_Model *model)
 {
     const Read read(in, model, {1});
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     if (elem && elem->listNode)
-        vn_edNameElement(elem, VN_cid.id[VN_CHAP_MODELS], read.parts.name ? read.parts.name : "");
+        vn_edNameElement(elem, chapters::models, read.parts.name ? read.parts.name : "");
     else
         VN_modelChangeName(model, read.parts.name);
 }
@@ -227,12 +227,12 @@ static void takeShear(RecordReader &in, __VN_Model *model)
 
 static void takeMaterials(RecordReader &in, __VN_Model *model)
 {
-    vn_modelWear(model, readObjects<__VN_Material>(in, VN_CHAP_MATERIALS));
+    vn_modelSetMaterials(model, readObjects<__VN_Material>(in, VN_CHAP_MATERIALS));
 }
 
 static void takeTextures2d(RecordReader &in, __VN_Model *model)
 {
-    vn_modelWear(model, readObjects<__VN_LclMap>(in, VN_CHAP_TEXTURES2D));
+    vn_modelSetTextures(model, readObjects<__VN_LclMap>(in, VN_CHAP_TEXTURES2D));
 }
 
 static void takeTexture3d(RecordReader &in, __VN_Model *model)
@@ -664,7 +664,7 @@ static void settleSkins(const std::unordered_set<__VN_Model *> &bound)
     for (__VN_Model *model : bound) {
         if (vn_isLocalEnvelope(model) || vn_isGlobalEnvelope(model))
             skins.insert(model);
-        for (const envlist *held = model->envInfo ? model->envInfo->lists : nullptr; held; held = held->next)
+        for (const envlist *held = vn_firstSkin(model->envInfo); held; held = held->next)
             skins.insert(held->model);
     }
     vn_envelopPointsChanged();

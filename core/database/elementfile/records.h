@@ -63,9 +63,9 @@ struct vn_Prototypes {
 };
 
 vn_Prototypes *vn_prototypeAllocate(); // empty
-int vn_prototypeBinaryRead(FILE *file,
-                           vn_Prototypes *table); // call it after reading the tag; 0: the file ends within it
-void vn_prototypeDispose(vn_Prototypes **table);  // also sets the pointer to null
+// Call it after reading the tag. 0: the file ends within the table
+int vn_prototypeBinaryRead(FILE *file, vn_Prototypes *table);
+void vn_prototypeDispose(vn_Prototypes **table); // also sets the pointer to null
 
 void VN_prototypeBinaryWrite(FILE *file, float version = VN_versionOutput); // including the tag
 

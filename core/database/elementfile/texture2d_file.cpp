@@ -161,7 +161,7 @@ __VN_LclMap *vn_textureBinaryRead(RecordReader &in)
                               &texture->reflection, &texture->transparency, &texture->roughness})
             *amount = 0;
         if (texture->shader)
-            texture->shader->chapterId = VN_cid.id[VN_CHAP_ENVIRON_SHADERS];
+            texture->shader->chapterId = chapters::environShaders;
     }
     VN_updTxt2dEffects(texture);
     vn_udfDropInternal(&texture->shader);

@@ -162,7 +162,7 @@ int vn_sceneWriteWavefront(const char *name, const char *path)
         return 0;
 
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (model && node->display != VN_SHOW_HIDDEN && vn_hasSurfaceOrCurve(model) &&
             model->role != VN_ALGO_CUS_ICON && !vn_isControl(model))
             writer.add(model, {.patchesAsMeshes = true});
@@ -211,5 +211,5 @@ void vn_sceneAimAt(__VN_Model *root)
     camera->position = centre + side * distance;
     camera->nearPlane = std::min(camera->nearPlane, (distance - radius) / 2);
     camera->farPlane = std::max(camera->farPlane, 2 * (distance + radius));
-    VN_elemdictSetDirty(VN_edGetElemFromCamera(camera, nullptr), 1);
+    VN_elemdictSetDirty(vn_elementOf(camera), 1);
 }

@@ -20,7 +20,7 @@
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 
 // --- material libraries
 

@@ -23,7 +23,7 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "core/system/vector_operators.h"
 
 // Creates models from the contents of a Wavefront object file.
@@ -106,7 +106,7 @@ static void giveMissingNormals(VN_Mesh *mesh)
 // vertex. The caller corrects this, so the user isn't told.
 static bool areJoined(VN_Mesh *mesh, bool newNormals)
 {
-    const vn_FaultsUntold untold;
+    const vn_SilenceMeshFaults untold;
     return VN_meshUpdateNodes(mesh, newNormals) && VN_validMesh(mesh, 0);
 }
 
@@ -468,7 +468,7 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
     }
 
     tellLostNormals(file);
-    const vn_CollisionsTold told;
+    const vn_SumUpCollisions told;
     const std::string base = vn_withoutModelSuffix(VN_shortName(path), VN_MODEL_FILE_WAVEFRONT);
     Hierarchy made(file);
     const std::vector<Branch> &branches = made.branches;

@@ -141,13 +141,14 @@ void WavefrontWriter::material(const __VN_Material *material)
 {
     const std::string usual = "default_white";
     std::string name = material ? asWord(material->name) : usual;
-    if (name == usual && !root && std::ranges::find(written, usual, &Written::name) == written.end()) {
+    if (name == usual && !root &&
+        std::ranges::find(written, usual, &WrittenMaterial::name) == written.end()) {
         written.push_back({usual, &VN_defaultMaterial});
         library += describe(usual, VN_defaultMaterial);
     } else if (name != usual) {
         const auto known = [&] {
             return std::find_if(written.begin(), written.end(),
-                                [&](const Written &one) { return one.name == name; });
+                                [&](const WrittenMaterial &one) { return one.name == name; });
         };
         auto same = known();
         for (; same != written.end() && !looksLike(*same->material, *material); same = known())
@@ -225,18 +226,18 @@ std::vector<int> WavefrontWriter::normals(const __VN_Model *model, const VN_Mesh
 // coordinates.
 std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
 {
-    struct Place {
+    struct TexturePoint {
         float u, v;
         int number = 0;
     };
     const bool textured = hasTexturePlaces(mesh);
-    std::vector<Place> lastAt(textured ? mesh->nbVertices : 0);
+    std::vector<TexturePoint> lastAt(textured ? mesh->nbVertices : 0);
     std::vector<int> numbers;
     const int before = nbTextures;
     for (int i = 0; textured && i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             const VN_Node &node = mesh->polygons[i].nodes[k];
-            Place &place = lastAt[node.vertex];
+            TexturePoint &place = lastAt[node.vertex];
             if (place.number == 0 || place.u != node.u || place.v != node.v) {
                 place = {node.u, node.v, ++nbTextures};
                 statements += "vt";
@@ -261,15 +262,15 @@ static bool isRounded(const VN_Polygon &polygon)
 
 // The model whose materials this one uses. Models of an instance inherit materials from the ancestors of their master
 // before they inherit from those of the instance
-static const __VN_Model *wearerFor(const __VN_Model *model)
+static const __VN_Model *userFor(const __VN_Model *model)
 {
     for (; model && model->nbMtrl == 0; model = model->father) {
-        const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], model->elem);
-        auto *ofScene = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::models, model->elem);
+        __VN_Model *ofScene = vn_modelOf(elem);
         if (!ofScene || ofScene->role != VN_ALGO_INSTANCE)
             continue;
-        if (const __VN_Model *wearer = vn_looksOf(VN_modelMasterFromInstance(ofScene)).front().wearer)
-            return wearer;
+        if (const __VN_Model *owner = vn_looksOf(VN_modelMasterFromInstance(ofScene)).front().owner)
+            return owner;
     }
     return model;
 }
@@ -277,7 +278,7 @@ static const __VN_Model *wearerFor(const __VN_Model *model)
 void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &places,
                             const std::vector<int> &normals)
 {
-    const __VN_Model *owner = wearerFor(model);
+    const __VN_Model *owner = userFor(model);
     const __VN_Material *shown = nullptr;
     const bool mirrored = vn_isMirrored(model);
     int smooth = -1;

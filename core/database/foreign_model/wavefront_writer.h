@@ -33,8 +33,8 @@ class WavefrontWriter
     WavefrontWriter(const char *name, const __VN_Model *root);
     ~WavefrontWriter();
 
-    bool
-    open(const std::string &path); // path without suffix. False: it can't be created, and the user was told
+    // Path without suffix. False: it can't be created, and the user was told
+    bool open(const std::string &path);
 
     // Adds one model without its children. False: its geometry can't be written, and the user was told.
     bool add(__VN_Model *model, const WavefrontOptions &options);
@@ -59,7 +59,7 @@ class WavefrontWriter
     void curve(const __VN_Model *model, const VN_Spline *spline);
     bool addCurve(const __VN_Model *model, VN_Spline *spline, bool asItIs);
 
-    struct Written {
+    struct WrittenMaterial {
         std::string name;
         const __VN_Material *material;
     };
@@ -68,7 +68,7 @@ class WavefrontWriter
     const std::string name;
     std::string path, statements, library;
     std::unique_ptr<NewFile> file;
-    std::vector<Written> written;
+    std::vector<WrittenMaterial> written;
     std::string current; // the material named last
     int nbVertices = 0, nbTextures = 0, nbNormals = 0;
     bool leftTextures = false;

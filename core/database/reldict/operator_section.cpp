@@ -388,7 +388,7 @@ bool OperatorReader::readAttribute()
     for (VN_ChapKind holder : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES})
         if (!arguments.empty() && arguments.back().chapter == VN_cid.id[holder])
             chapter = VN_cid.id[holder];
-    VN_reldictAddRelation(rd, attrib.name, attrib.id, chapter, VN_cid.id[VN_CHAP_ANIMATION], attrib.relGroup,
+    VN_reldictAddRelation(rd, attrib.name, attrib.id, chapter, chapters::animation, attrib.relGroup,
                           VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0, 1, nullptr, 0);
     return true;
 }

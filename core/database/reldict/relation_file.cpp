@@ -109,9 +109,8 @@ static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *fi
 
     attrib.owner = block.chapter;
     vn_attdictAddAttribute(atd, block.group, &attrib);
-    VN_reldictAddRelation(rd, attrib.name, attrib.id, block.chapter, VN_cid.id[VN_CHAP_ANIMATION],
-                          attrib.relGroup, VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0,
-                          1, nullptr, 0);
+    VN_reldictAddRelation(rd, attrib.name, attrib.id, block.chapter, chapters::animation, attrib.relGroup,
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0, 1, nullptr, 0);
     return true;
 }
 

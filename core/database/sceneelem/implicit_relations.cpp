@@ -70,8 +70,8 @@ static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Mode
         {VN_REL_EXPRESSION_LINK, VN_RELGR_GEOM},         {VN_REL_CLUSTER_CENTRE, VN_RELGR_GEOM}};
     for (const auto &tie : ties)
         for (const __VN_Elem *followed :
-             vn_relatedElems(dict, elem, 1, tie.group, tie.id, VN_cid.id[VN_CHAP_MODELS])) {
-            auto *joint = static_cast<__VN_Model *>(followed->data);
+             vn_relatedElems(dict, elem, 1, tie.group, tie.id, chapters::models)) {
+            __VN_Model *joint = vn_modelOf(followed);
             if (joint && isJoint(joint) &&
                 !(isJoint(model) && VN_skeChainRoot(model) == VN_skeChainRoot(joint)))
                 vn_edEffectorRelation(model, joint, add);
@@ -104,7 +104,7 @@ static bool drivesEnvelopes(VN_ElemDict *dict, __VN_Model *model)
         static const int movers[] = {VN_REL_POSITION_CONSTRAINT, VN_REL_MODEL_PATH, VN_ATTR_MODEL_TRANSLATION,
                                      VN_REL_EXPLICIT_PATH};
         for (const int constraint : movers)
-            if (VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], constraint, 0, 0))
+            if (VN_edIsItemConstrained(dict, model, chapters::models, constraint, 0, 0))
                 return true;
         return false;
     }
@@ -142,7 +142,7 @@ static bool bendsBranch(__VN_Model *model)
 static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
 {
     for (const VN_TreeElem &node : vn_elemdictTree(dict, top)) {
-        auto *model = static_cast<__VN_Model *>(node.elem->data);
+        __VN_Model *model = vn_modelOf(node.elem);
         const bool isShaped =
             model && (model->definition || (id == VN_REL_ORDER_MODEL_SHAPE && bendsBranch(model)));
         if (!model || (id == VN_REL_ORDER_ROOT_LEAF ? model->son != nullptr : !isShaped))
@@ -155,10 +155,9 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
             relate(to, to, VN_REL_ORDER_SHAPE_PARAM);
         } else if (id == VN_REL_ORDER_SHAPE_MODEL)
             relate(to, from, id);
-        else if (id == VN_REL_ORDER_MODEL_SHAPE &&
-                 !vn_relatedElems(dict, node.elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
-                                  VN_cid.id[VN_CHAP_MODELS])
-                      .empty())
+        else if (id == VN_REL_ORDER_MODEL_SHAPE && !vn_relatedElems(dict, node.elem, 1, VN_RELGR_GEOM,
+                                                                    VN_REL_ANIMATED_BOOLEAN, chapters::models)
+                                                        .empty())
             relate(to, from, VN_REL_ORDER_SHAPE_MODEL); // made from other models below, so it comes first
         else
             relate(from, to, id);
@@ -172,8 +171,7 @@ static bool holds(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id, i
 
 static bool headHolds(VN_ElemDict *dict, const __VN_Elem *elem, int id)
 {
-    return VN_reldictIsRelActive(&VN_RD, id, 1) &&
-           holds(dict, elem, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]);
+    return VN_reldictIsRelActive(&VN_RD, id, 1) && holds(dict, elem, VN_RELGR_TRANSFO, id, chapters::models);
 }
 
 static bool isOnPlane(VN_ElemDict *dict, const __VN_Elem *elem)
@@ -187,7 +185,7 @@ static bool restsByItself(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_M
     if (!isOnPlane(dict, elem))
         return false;
     for (__VN_Model *above = model->father; above; above = above->father)
-        if (const __VN_Elem *other = VN_edGetElemFromModel(above, nullptr); other && isOnPlane(dict, other))
+        if (const __VN_Elem *other = vn_elementOf(above); other && isOnPlane(dict, other))
             return false;
     return true;
 }
@@ -202,12 +200,11 @@ static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mode
         relateTree(dict, elem, VN_REL_ORDER_ROOT_SHAPE);
     }
 
-    const int curves = VN_cid.id[VN_CHAP_ANIMATION];
-    if (holds(dict, elem, VN_RELGR_PARAM, VN_ATTR_BRANCH_VISIBLE, curves))
+    if (holds(dict, elem, VN_RELGR_PARAM, VN_ATTR_BRANCH_VISIBLE, chapters::animation))
         relateTree(dict, elem, VN_REL_ORDER_PARAM_PARENT);
     else
         for (const int visible : {VN_ATTR_NODE_VISIBLE, VN_ATTR_CAMERA_VISIBLE, VN_ATTR_LIGHT_VISIBLE})
-            if (holds(dict, elem, VN_RELGR_PARAM, visible, curves)) {
+            if (holds(dict, elem, VN_RELGR_PARAM, visible, chapters::animation)) {
                 relate(elem->index, elem->index, VN_REL_ORDER_SELF_TRANSFO);
                 relate(elem->index, elem->index, VN_REL_ORDER_SHAPE_PARAM);
                 break;
@@ -278,24 +275,22 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add)
     };
 
     if (add)
-        forEachObject(VN_CHAP_MODELS,
-                      [](__VN_Elem *elem) { static_cast<__VN_Model *>(elem->data)->dependMark = 0; });
+        forEachObject(VN_CHAP_MODELS, [](__VN_Elem *elem) { vn_modelOf(elem)->dependMark = 0; });
 
     forEachObject(VN_CHAP_MODELS, [=](__VN_Elem *elem) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         relateModel(dict, elem, model, add);
         if (!add)
-            removeOrderRelations(dict, VN_cid.id[VN_CHAP_MODELS], elem);
-        else if (!vn_relatedElems(dict, elem, 0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER,
-                                  VN_cid.id[VN_CHAP_MODELS])
+            removeOrderRelations(dict, chapters::models, elem);
+        else if (!vn_relatedElems(dict, elem, 0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, chapters::models)
                       .empty())
             markMaster(model);
     });
 
     forEachObject(VN_CHAP_TEXTURES2D, [=](__VN_Elem *elem) {
         if (!add)
-            removeOrderRelations(dict, VN_cid.id[VN_CHAP_TEXTURES2D], elem);
-        else if (static_cast<__VN_LclMap *>(elem->data)->anim == 2)
+            removeOrderRelations(dict, chapters::textures2D, elem);
+        else if (vn_texture2DOf(elem)->anim == 2)
             VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_PICTURE_SCRIPT, 1, 0);
     });
 }

@@ -127,7 +127,7 @@ static void setShader2D(VN_ElemDict *dict, int texture, __VN_UDF *shader)
     const Use asTexture = shaderUse(VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURE2D_SHADERS);
     removeFirst(dict, asEnvironment, elem);
     removeFirst(dict, asTexture, elem);
-    if (const auto *map = static_cast<__VN_LclMap *>(elem->data)) {
+    if (const __VN_LclMap *map = vn_texture2DOf(elem)) {
         const bool reflects = map->method == VN_T2D_TRACED_REFLECTION || map->method == VN_T2D_REFLECTION;
         addShader(dict, reflects ? asEnvironment : asTexture, texture, shader);
     }
@@ -150,7 +150,7 @@ static void setShader3D(VN_ElemDict *dict, int texture, __VN_UDF *shader)
 static void addTextures2D(VN_ElemDict *dict, const Use &use, int owner, __VN_LclMap *first)
 {
     for (__VN_LclMap *texture = dict ? first : nullptr; texture; texture = texture->next) {
-        const int index = VN_dictAddElemData(dict, VN_cid.id[VN_CHAP_TEXTURES2D], texture);
+        const int index = VN_dictAddElemData(dict, chapters::textures2D, texture);
         relate(dict, use, owner, index);
         setShader2D(dict, index, texture->shader);
     }
@@ -160,7 +160,7 @@ static void addTexture3D(VN_ElemDict *dict, const Use &use, int owner, __VN_Text
 {
     if (!dict || !texture)
         return;
-    const int index = VN_dictAddElemData(dict, VN_cid.id[VN_CHAP_TEXTURES3D], texture);
+    const int index = VN_dictAddElemData(dict, chapters::textures3D, texture);
     relate(dict, use, owner, index);
     setShader3D(dict, index, texture->udf);
 }
@@ -242,7 +242,7 @@ void VN_dictCopyTexture3dRel(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to)
 // The material that gets new local textures.
 static __VN_Elem *currentMaterial(VN_ElemDict *dict, const __VN_Elem *model)
 {
-    const auto *object = model ? static_cast<__VN_Model *>(model->data) : nullptr;
+    const __VN_Model *object = vn_modelOf(model);
     if (!object || object->curMtrl < 0)
         return nullptr;
     const std::vector<__VN_Elem *> materials = usedBy(dict, modelMaterial, model);
@@ -252,7 +252,7 @@ static __VN_Elem *currentMaterial(VN_ElemDict *dict, const __VN_Elem *model)
 
 static __VN_Elem *elementOf(VN_ElemDict *dict, __VN_Model *model)
 {
-    return VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_MODELS], model, nullptr);
+    return VN_elemdictGetElemFromData(dict, chapters::models, model, nullptr);
 }
 
 static void replaceTextures2D(VN_ElemDict *dict, const Use &use, const __VN_Elem *owner, __VN_LclMap *first)
@@ -284,7 +284,7 @@ static void replaceTexture3D(VN_ElemDict *dict, const Use &use, const __VN_Elem 
     removeFirst(dict, use, owner);
     relate(dict, use, owner->index, texture);
     if (elem->deleteState == VN_ELEM_LIVE && elem->data)
-        setShader3D(dict, texture, static_cast<__VN_Texture3D *>(elem->data)->udf);
+        setShader3D(dict, texture, vn_texture3DOf(elem)->udf);
 }
 
 void VN_dictReplaceT3dGlb(VN_ElemDict *dict, int model, int texture)
@@ -301,7 +301,7 @@ void VN_dictReplaceT3dLcl(VN_ElemDict *dict, int model, int texture)
 static void relateMaterial(VN_ElemDict *dict, int model, const __VN_Elem *elem)
 {
     relate(dict, modelMaterial, model, elem->index);
-    if (const auto *material = static_cast<__VN_Material *>(elem->data))
+    if (const __VN_Material *material = vn_materialOf(elem))
         setMaterialShaders(dict, elem->index, material->materialShader, material->volumeShader,
                            material->shadowShader);
 }
@@ -314,7 +314,7 @@ static void replaceMaterial(VN_ElemDict *dict, int model, std::vector<__VN_Elem 
     materials[place] = material;
     for (__VN_Elem *elem : materials) {
         relateMaterial(dict, model, elem);
-        if (const auto *object = static_cast<__VN_Material *>(elem->data)) {
+        if (const __VN_Material *object = vn_materialOf(elem)) {
             VN_dictAddT2dLclRelations(dict, elem->index, object->texture2D);
             VN_dictAddT3dLclRelation(dict, elem->index, object->texture3D);
         }
@@ -327,16 +327,16 @@ void VN_dictAttachMaterialToSelectedModels(VN_ElemDict *dict, __VN_Material *mat
         return;
 
     __VN_Elem *elem =
-        element(dict, VN_CHAP_MATERIALS, VN_dictAddElemData(dict, VN_cid.id[VN_CHAP_MATERIALS], material));
+        element(dict, VN_CHAP_MATERIALS, VN_dictAddElemData(dict, chapters::materials, material));
     if (!elem)
         return;
-    for (const __VN_Elem *model : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]])) {
+    for (const __VN_Elem *model : vn_liveElements(dict->chapters[chapters::models])) {
         if (!model->data || model->selState < VN_SELECTED_NODE || model->selState > VN_SELECTED_HEAD)
             continue;
 
         const std::vector<__VN_Elem *> materials = usedBy(dict, modelMaterial, model);
         const int count = static_cast<int>(materials.size());
-        const int current = static_cast<__VN_Model *>(model->data)->curMtrl;
+        const int current = vn_modelOf(model)->curMtrl;
         if (count == 0 || count == current)
             relateMaterial(dict, model->index, elem);
         else if (current < 0 || count < current) {

@@ -68,15 +68,15 @@ int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *nod
     if (!dict || !model)
         return -1;
 
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     if (!VN_addInDictionary)
-        return model->elem = VN_elemdictFindElemByData(dict, models, model);
+        return model->elem = VN_elemdictFindElemByData(dict, chapters::models, model);
 
     if (rename)
-        VN_modelChangeName(model, VN_elemdictGetNewName(dict, models, model->name));
+        VN_modelChangeName(model, VN_elemdictGetNewName(dict, chapters::models, model->name));
     model->elem = addElement(dict, VN_CHAP_MODELS, nullptr, model->name, model, node);
     if (model->father)
-        relate(dict, model->elem, VN_elemdictFindElemByData(dict, models, model->father), VN_REL_PARENT_LINK);
+        relate(dict, model->elem, VN_elemdictFindElemByData(dict, chapters::models, model->father),
+               VN_REL_PARENT_LINK);
 
     return model->elem;
 }
@@ -88,13 +88,12 @@ void VN_edAddModel(__VN_Model *model, __VN_GrafNode *node, int rename)
 
 void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, int rename)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    __VN_Elem *elem = VN_elemdictGetElem(dict, models, index);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, index);
     if (!elem || !model)
         return;
 
     if (rename)
-        VN_modelChangeName(model, VN_elemdictGetNewName(dict, models, model->name));
+        VN_modelChangeName(model, VN_elemdictGetNewName(dict, chapters::models, model->name));
     vn_dbListNodeSetName(elem->listNode, model->name);
     model->elem = index;
     elem->data = model;
@@ -118,7 +117,7 @@ static int addInterest(VN_ElemDict *dict, VN_ChapKind kind, const char *base, __
 void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
 {
     VN_ElemDict *dict = openDictionary();
-    auto *camera = node ? static_cast<VN_Camera *>(node->data) : nullptr;
+    VN_Camera *camera = vn_cameraOf(node);
     if (!dict || !interest || !camera || camera != VN_procData->camera)
         return;
 
@@ -128,8 +127,8 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
     const int head = addInterest(dict, VN_CHAP_CAMERAS, "cam_int", interest, index, VN_REL_CAMERA_PAIR);
 
     // The schematic view shows the camera below its interest or to the right of it.
-    __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], index);
-    __VN_Elem *headElem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], head);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::cameras, index);
+    __VN_Elem *headElem = VN_elemdictGetElem(dict, chapters::cameras, head);
     if (elem && headElem) {
         const bool down = VN_glbSchem.organisation == 0;
         headElem->schemX = headElem->schemY = 0;
@@ -143,7 +142,7 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
 void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)
 {
     VN_ElemDict *dict = openDictionary();
-    auto *lig = node ? static_cast<light *>(node->data) : nullptr;
+    light *lig = vn_lightOf(node);
     if (!dict || !lig)
         return;
 
@@ -161,7 +160,7 @@ int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material)
     VN_ElemDict *dict = openDictionary();
     if (!dict || !material)
         return 1;
-    if (VN_edGetElemFromMaterial(material, nullptr))
+    if (vn_elementOf(material))
         return 0;
 
     const std::string name = rename ? makeUnique(dict, VN_CHAP_MATERIALS, material->name) : material->name;
@@ -175,7 +174,7 @@ int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
     VN_ElemDict *dict = openDictionary();
     if (!dict || !texture)
         return 1;
-    if (VN_edGetElemFromTexture2D(texture, nullptr))
+    if (vn_elementOf(texture))
         return 0;
 
     if (!texture->name || !*texture->name)
@@ -185,7 +184,7 @@ int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
     texture->glTexId = addElement(dict, VN_CHAP_TEXTURES2D, nullptr, texture->name, texture, node);
     texture->glUpdate = 7;
 
-    __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_TEXTURES2D], texture->glTexId);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::textures2D, texture->glTexId);
     VN_texture2DVerifyPicturePath(&VN_dbdir, VN_pDbiin, dict, elem, 0, 0);
     return 1;
 }
@@ -193,10 +192,10 @@ int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
 int VN_edAddTexture3D(__VN_GrafNode *node, int rename)
 {
     VN_ElemDict *dict = openDictionary();
-    auto *texture = node ? static_cast<__VN_Texture3D *>(node->data) : nullptr;
+    __VN_Texture3D *texture = vn_texture3DOf(node);
     if (!dict || !texture)
         return 1;
-    if (VN_edGetElemFromTexture3D(texture, nullptr))
+    if (vn_elementOf(texture))
         return 0;
 
     if (rename)
@@ -216,8 +215,7 @@ void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave)
 
     if (wave)
         addElement(dict, VN_CHAP_WAVES, nullptr, wave->name, wave, nullptr);
-    else if (__VN_Elem *elem =
-                 node ? VN_edGetElemFromWave(static_cast<wave_list_struct *>(node->data), nullptr) : nullptr)
+    else if (__VN_Elem *elem = node ? vn_elementOf(vn_waveOf(node)) : nullptr)
         elem->grafNode = node;
 }
 

@@ -54,9 +54,9 @@ static void showLink(__VN_Elem *elem, VN_ChapKind kind)
 // The schematic view shows a material below the first model that uses it, or alone.
 static void showMaterialLink(__VN_Material *material)
 {
-    __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
-    const std::vector<__VN_Elem *> models = vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
-                                                            VN_REL_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MODELS]);
+    __VN_Elem *elem = vn_elementOf(material);
+    const std::vector<__VN_Elem *> models =
+        vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models);
     if (models.empty())
         showLink(elem, VN_CHAP_MATERIALS);
     else
@@ -66,7 +66,7 @@ static void showMaterialLink(__VN_Material *material)
 static void addToModel(__VN_Model *model, VN_ChapKind kind, void *object, int id)
 {
     relate(indexOf(model), indexOf(kind, object), id);
-    showLink(VN_edGetElemFromModel(model, nullptr), VN_CHAP_MODELS);
+    showLink(vn_elementOf(model), VN_CHAP_MODELS);
 }
 
 static void addToMaterial(__VN_Material *material, VN_ChapKind kind, void *object, int id)
@@ -148,8 +148,8 @@ void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave)
         return;
 
     const int id = waveRelation(wave);
-    __VN_Elem *elem = VN_edGetElemFromWave(wave, nullptr);
-    if (!vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, id, VN_cid.id[VN_CHAP_MODELS]).empty())
+    __VN_Elem *elem = vn_elementOf(wave);
+    if (!vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, id, chapters::models).empty())
         return;
 
     for (const int rule : {1, 2})

@@ -90,7 +90,7 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
     const int chapter = VN_dbGrafType2Chapter(itemType);
     const bool deformed =
         (id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) &&
-        VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1, id, VN_cid.id[VN_CHAP_MODELS]) > 0;
+        VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1, id, chapters::models) > 0;
     VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
 
     // Models whose clusters aren't moved any more don't need a separate deformed geometry.
@@ -154,12 +154,12 @@ void VN_edElementRelaxDynamics(__VN_Model *, __VN_Model *model)
 
 static __VN_Elem *elementOf(void *item, int chapter)
 {
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
-        return VN_edGetElemFromModel(static_cast<__VN_Model *>(item), nullptr);
-    if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
-        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item), nullptr);
-    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
-        return VN_edGetElemFromLight(static_cast<light *>(item), nullptr);
+    if (chapter == chapters::models)
+        return vn_elementOf(static_cast<__VN_Model *>(item));
+    if (chapter == chapters::cameras)
+        return vn_elementOf(static_cast<VN_Camera *>(item));
+    if (chapter == chapters::lights)
+        return vn_elementOf(static_cast<light *>(item));
     return nullptr;
 }
 
@@ -169,9 +169,9 @@ static bool holdsAt(VN_ElemDict *dict, const VN_ARelation *rel, float time)
     if (!rel->active)
         return false;
 
-    const __VN_Elem *curve = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], rel->fcvElem);
+    const __VN_Elem *curve = VN_elemdictGetElem(dict, chapters::animation, rel->fcvElem);
     float switchTime;
-    return !curve || VN_activationFcvCheckTime(static_cast<fcurve *>(curve->data), time, &switchTime, 1);
+    return !curve || VN_activationFcvCheckTime(vn_curveOf(curve), time, &switchTime, 1);
 }
 
 int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime, float time)
@@ -182,8 +182,7 @@ int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, i
 
     const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
     for (const VN_ARelation &rel : vn_relations(list)) {
-        if (rel.id == id && VN_elemdictGetElem(dict, rel.chapter, rel.elem) &&
-            (!atTime || holdsAt(dict, &rel, time)))
+        if (rel.id == id && vn_elementAt(dict, rel) && (!atTime || holdsAt(dict, &rel, time)))
             return 1;
     }
     return 0;

@@ -26,7 +26,7 @@ static void relate(int source, int dest, int id, int rule, void *data)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, 0, data, 1))
-        vn_relFreeData(id, VN_cid.id[VN_CHAP_MODELS], dest, data);
+        vn_relFreeData(id, chapters::models, dest, data);
 }
 
 // The data belongs to the first relation with the first generator. All other generators may be null.
@@ -38,7 +38,7 @@ static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int 
         relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 1, i == 0 ? data : nullptr);
         relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 2, nullptr);
     }
-    vn_surfaceFrameBegin(VN_edGetElemFromModel(model, nullptr), id);
+    vn_surfaceFrameBegin(vn_elementOf(model), id);
 }
 
 void VN_edModelSetBoolean(__VN_Model *result, __VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data)
@@ -117,9 +117,9 @@ static void removeRelations(int index, int id)
 void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
 {
     const int id = vn_edFittingRelationId(curve, branch);
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     if (VN_ARelation *relation = elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr)
-        vn_edRemoveSwitch(relation, model, VN_cid.id[VN_CHAP_MODELS]);
+        vn_edRemoveSwitch(relation, model, chapters::models);
     removeRelations(vn_edModelIndex(model), id);
 }
 
@@ -144,7 +144,7 @@ void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster)
 
 static bool hasRelation(__VN_Model *model, int id)
 {
-    const __VN_Elem *elem = model && vn_currentDict() ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(model);
     return elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, id) >= 0;
 }
 
@@ -170,7 +170,7 @@ int VN_modelHasSelfModellingRel(__VN_Model *model)
 static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, int fwd, int id)
 {
     std::vector<__VN_Elem *> models =
-        vn_relatedElems(vn_currentDict(), elem, fwd, VN_RELGR_GEOM, id, VN_cid.id[VN_CHAP_MODELS]);
+        vn_relatedElems(vn_currentDict(), elem, fwd, VN_RELGR_GEOM, id, chapters::models);
     models.erase(std::unique(models.begin(), models.end()), models.end());
     return models;
 }
@@ -180,7 +180,7 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
 {
     bool inHierarchy = false;
     for (__VN_Elem *elem : generators) {
-        const auto *model = static_cast<__VN_Model *>(elem->data);
+        const __VN_Model *model = vn_modelOf(elem);
         if (elem->deleteState != VN_ELEM_LIVE || !model)
             continue;
         if (model->father || model->son)
@@ -198,7 +198,7 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
     int index = -1;
     __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
     if (VN_elemdictRelationsCount(vn_currentDict(), elem, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, id,
-                                  VN_cid.id[VN_CHAP_MODELS]) == 0)
+                                  chapters::models) == 0)
         return;
 
     const std::vector<__VN_Elem *> generators = relatedModels(elem, 1, id);
@@ -206,7 +206,7 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
     if (id == VN_REL_SURFACE_ZIP) {
         vn_zipMarkPoints(model);
         for (const __VN_Elem *support : generators)
-            vn_zipMarkPoints(static_cast<__VN_Model *>(support->data));
+            vn_zipMarkPoints(vn_modelOf(support));
     }
     if (deleteGenerators)
         vn_edDeleteFreeGenerators(generators);
@@ -233,8 +233,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
         else
             removeRelations(made->index, id);
         if (made->data)
-            vn_zipMarkPoints(
-                static_cast<__VN_Model *>(made->data)); // a surface that is computed again loses its marks
+            vn_zipMarkPoints(vn_modelOf(made)); // a surface that is computed again loses its marks
     }
     vn_zipMarkPoints(source);
 }

@@ -18,9 +18,9 @@
 // hierarchy below this element is updated
 static void sortAgain(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
-    else if (chapter == VN_cid.id[VN_CHAP_ANIMATION])
+    else if (chapter == chapters::animation)
         vn_elemlistHierChanged(&dict->chapters[chapter]);
 }
 
@@ -28,7 +28,7 @@ static void sortAgain(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 // updated, not the whole chapter.
 static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
 {
-    const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS];
+    const bool isModel = chapter == chapters::models;
     std::vector<__VN_Elem *> roots;
     if (isModel)
         roots = vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
@@ -105,10 +105,10 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
 // Frees the elements of a model, its descendants, and its later siblings with theirs.
 static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     auto freeElement = [=](__VN_Model *model) {
-        const int index = VN_elemdictFindElemByDelData(dict, models, model);
-        changeState(dict, VN_elemdictGetElem(dict, models, index), models, index, 1, nullptr, nullptr, 1);
+        const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, 1,
+                    nullptr, nullptr, 1);
     };
 
     for (__VN_Model *top = first; top; top = top->brother) {
@@ -120,23 +120,23 @@ static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 
 static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *top)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     __VN_GrafNode *node = root->next;
     for (int i = 0; i < root->nbSub && node; ++i, node = node->next) {
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         if (!model)
             continue;
 
         vn_edModelTakeBackAppearance(model);
-        const int index = VN_elemdictFindElemByDelData(dict, models, model);
-        changeState(dict, VN_elemdictGetElem(dict, models, index), models, index, 0, model, node, 0);
+        const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, 0,
+                    model, node, 0);
         __VN_GrafNode *parent =
             model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr;
         if (parent)
             VN_edLinkModel(parent, node);
     }
     if (root->nbSub > 0)
-        sortAgain(dict, models, top);
+        sortAgain(dict, chapters::models, top);
 }
 
 // Restores the spot light's own element after that of its interest.
@@ -146,15 +146,14 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
     if (!node || !node->data)
         return;
 
-    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
-    const VN_ElemList &list = dict->chapters[lights];
+    const VN_ElemList &list = dict->chapters[chapters::lights];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
         if (i == interestIndex || elem->data.object != node->data || elem->deleteState == VN_ELEM_FREE)
             continue;
-        VN_elemdictElementSetDeleteFlag(dict, elem, lights, i, 0, node->data, node, 0);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, 0, node->data, node, 0);
         VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, VN_REL_LIGHT_PAIR, 1, 0);
-        VN_elemdictUpdateHierInfo(dict, lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
+        VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
         return;
     }
 }
@@ -163,16 +162,16 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
 static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
 {
     if (vn_graftypeIsModel(node->type)) {
-        restoreSubModels(dict, node, VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], index));
-        auto *model = static_cast<__VN_Model *>(node->data);
+        restoreSubModels(dict, node, VN_elemdictGetElem(dict, chapters::models, index));
+        __VN_Model *model = vn_modelOf(node);
         if (model)
             vn_edModelTakeBackAppearance(model);
         if (model && !model->father)
             VN_dbConvertModelInternals2DB(model, 1);
-    } else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS &&
-               node->type != VN_GRAF_SPOT) { // a spot light is restored with its interest
-        if (auto *lig = static_cast<light *>(node->data); lig && lig->shader)
-            VN_edAddUDF(lig, VN_cid.id[VN_CHAP_LIGHTS], lig->shader);
+    } else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS && node->type != VN_GRAF_SPOT) {
+        // A spot light is restored with its interest
+        if (light *lig = vn_lightOf(node); lig && lig->shader)
+            VN_edAddUDF(lig, chapters::lights, lig->shader);
         if (node->type == VN_GRAF_SPOT_INTEREST)
             restoreSpot(dict, node, index);
     }
@@ -186,17 +185,17 @@ void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *oth
     const int chapter = VN_dbGrafType2Chapter(node->type);
     const int index = VN_elemdictFindElemByDelAuxData(dict, chapter, node);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-    if (!elem || chapter == VN_cid.id[VN_CHAP_CAMERAS])
+    if (!elem || chapter == chapters::cameras)
         return;
 
-    const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS];
+    const bool isModel = chapter == chapters::models;
     if (del && isModel)
         vn_edModelReleaseAppearance(node);
-    if (del && chapter == VN_cid.id[VN_CHAP_LIGHTS] && elem->hierLevel == 0 && node->data)
-        VN_edDisposeUDF(static_cast<light *>(node->data)->shader, VN_cid.id[VN_CHAP_LIGHT_SHADERS]);
+    if (del && chapter == chapters::lights && elem->hierLevel == 0 && node->data)
+        VN_edDisposeUDF(vn_lightOf(node)->shader, chapters::lightShaders);
 
     if (del && freeSlot && isModel)
-        freeBranches(dict, static_cast<__VN_Model *>(node->data));
+        freeBranches(dict, vn_modelOf(node));
     else
         VN_edElementSetDeleteFlag(elem, chapter, index, del, other ? other->data : nullptr, other, freeSlot);
 

@@ -43,16 +43,16 @@ static void removeElementOf(VN_ChapKind kind, void *object)
 
 static void disposeMaterialShaders(const __VN_Material *material)
 {
-    VN_edDisposeUDF(material->materialShader, VN_cid.id[VN_CHAP_MATERIAL_SHADERS]);
-    VN_edDisposeUDF(material->volumeShader, VN_cid.id[VN_CHAP_VOLUME_SHADERS]);
-    VN_edDisposeUDF(material->shadowShader, VN_cid.id[VN_CHAP_SHADOW_SHADERS]);
+    VN_edDisposeUDF(material->materialShader, chapters::materialShaders);
+    VN_edDisposeUDF(material->volumeShader, chapters::volumeShaders);
+    VN_edDisposeUDF(material->shadowShader, chapters::shadowShaders);
 }
 
 // The shader of a reflection map is in the chapter of environment shaders.
 static void disposeTextureShader(__VN_UDF *shader)
 {
-    VN_edDisposeUDF(shader, VN_cid.id[VN_CHAP_TEXTURE2D_SHADERS]);
-    VN_edDisposeUDF(shader, VN_cid.id[VN_CHAP_ENVIRON_SHADERS]);
+    VN_edDisposeUDF(shader, chapters::texture2DShaders);
+    VN_edDisposeUDF(shader, chapters::environShaders);
 }
 
 int VN_edDisposeLight(light *lig)
@@ -62,13 +62,12 @@ int VN_edDisposeLight(light *lig)
         return 1;
 
     // The light's element and that of its interest, which must be found before they are deleted.
-    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
     for (int i = 0; i < 2; ++i) {
-        const int index = VN_elemdictFindElemByData(dict, lights, lig);
-        VN_edElementSetDeleteFlag(VN_elemdictGetElem(dict, lights, index), lights, index, 1, nullptr, nullptr,
-                                  0);
+        const int index = VN_elemdictFindElemByData(dict, chapters::lights, lig);
+        VN_edElementSetDeleteFlag(VN_elemdictGetElem(dict, chapters::lights, index), chapters::lights, index,
+                                  1, nullptr, nullptr, 0);
     }
-    VN_edDisposeUDF(lig->shader, VN_cid.id[VN_CHAP_LIGHT_SHADERS]);
+    VN_edDisposeUDF(lig->shader, chapters::lightShaders);
 
     return 1;
 }
@@ -80,11 +79,11 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
     if (!material)
         return 0;
 
-    __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    __VN_Elem *elem = vn_elementOf(material);
     __VN_Model *lastUser = nullptr;
     bool stays = false;
     for (__VN_Elem *user : usersOf(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
-        auto *model = static_cast<__VN_Model *>(user->data);
+        __VN_Model *model = vn_modelOf(user);
         if (!model)
             continue;
         lastUser = model;
@@ -119,17 +118,17 @@ int VN_edDisposeTexture2D(__VN_LclMap *texture)
 {
     if (!texture)
         return 1;
-    __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
+    __VN_Elem *elem = vn_elementOf(texture);
     if (!elem)
         return 0;
     if (vn_textureSaveHistoryDelete(texture))
         return 1;
 
     for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS))
-        VN_texture2Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
+        VN_texture2Dgdisassociate(vn_modelOf(user), texture, 0);
     for (const int relation : {VN_REL_LOCAL_TEXTURE2D, VN_REL_REFLECTION_TEXTURE})
         for (__VN_Elem *user : usersOf(elem, relation, VN_CHAP_MATERIALS))
-            VN_texture2Dldisassociate(static_cast<__VN_Material *>(user->data), texture, 0);
+            VN_texture2Dldisassociate(vn_materialOf(user), texture, 0);
 
     vn_edTexture2DLeave(texture);
     VN_txt2dDispose(nullptr, &texture);
@@ -140,7 +139,7 @@ void vn_edTexture2DLeave(__VN_LclMap *texture)
 {
     VN_global2dMapRemove(&texture->mapEntry);
     disposeTextureShader(texture->shader);
-    if (__VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr))
+    if (__VN_Elem *elem = vn_elementOf(texture))
         removeElement(VN_CHAP_TEXTURES2D, elem);
 }
 
@@ -148,7 +147,7 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
 {
     if (!texture)
         return 1;
-    __VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr);
+    __VN_Elem *elem = vn_elementOf(texture);
     if (!elem && !texture->leftAlone)
         return 0;
     if (!elem) {
@@ -159,9 +158,9 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
         return 1;
 
     for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS))
-        VN_texture3Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
+        VN_texture3Dgdisassociate(vn_modelOf(user), texture, 0);
     for (__VN_Elem *user : usersOf(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS))
-        VN_texture3Dldisassociate(static_cast<__VN_Material *>(user->data), texture, 0);
+        VN_texture3Dldisassociate(vn_materialOf(user), texture, 0);
 
     vn_edTexture3DLeave(texture);
     VN_txt3dFree(nullptr, texture);
@@ -170,17 +169,17 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
 
 void vn_edTexture3DLeave(__VN_Texture3D *texture)
 {
-    VN_edDisposeUDF(texture->udf, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS]);
-    if (__VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr))
+    VN_edDisposeUDF(texture->udf, chapters::texture3DShaders);
+    if (__VN_Elem *elem = vn_elementOf(texture))
         removeElement(VN_CHAP_TEXTURES3D, elem);
 }
 
 void VN_edDisposeWave(wave_list_struct *wave)
 {
-    if (!VN_edGetElemFromWave(wave, nullptr))
+    if (!vn_elementOf(wave))
         return;
 
-    VN_edFcvDispose(wave, VN_cid.id[VN_CHAP_WAVES], VN_RELGR_PARAM, VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD);
+    VN_edFcvDispose(wave, chapters::waves, VN_RELGR_PARAM, VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD);
     removeElementOf(VN_CHAP_WAVES, wave);
 }
 
@@ -188,7 +187,7 @@ void VN_edDisposeCluster(__VN_Model *, kluster *cluster)
 {
     // Removes the constraint of a model that is held by the cluster.
     const std::vector<__VN_Elem *> held =
-        usersOf(VN_edGetElemFromCluster(cluster, nullptr), VN_REL_CLUSTER_CONSTRAINT, VN_CHAP_MODELS);
+        usersOf(vn_elementOf(cluster), VN_REL_CLUSTER_CONSTRAINT, VN_CHAP_MODELS);
     if (!held.empty())
         VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, held.front()->index, VN_REL_CLUSTER_CONSTRAINT);
 
@@ -203,7 +202,7 @@ void VN_edDisposeShape(__VN_Model *model)
 void VN_edDisposeLattice(__VN_Model *model, int branch)
 {
     if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
-        vn_edRemoveSwitches(elem, VN_cid.id[VN_CHAP_LATTICES]);
+        vn_edRemoveSwitches(elem, chapters::lattices);
         removeElementOf(VN_CHAP_LATTICES, elem->data);
     }
 }
@@ -219,7 +218,7 @@ static void releaseShader(__VN_UDF *&shader)
 static void vn_edReleaseTexture2D(__VN_LclMap *texture)
 {
     VN_global2dMapRemove(&texture->mapEntry);
-    if (__VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr))
+    if (__VN_Elem *elem = vn_elementOf(texture))
         removeElement(VN_CHAP_TEXTURES2D, elem);
     disposeTextureShader(texture->shader);
     releaseShader(texture->shader);
@@ -237,11 +236,11 @@ static __VN_Texture3D *vn_edReleaseTexture3D(__VN_Texture3D *texture)
         return nullptr;
     }
 
-    if (__VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr)) {
+    if (__VN_Elem *elem = vn_elementOf(texture)) {
         removeElement(VN_CHAP_TEXTURES3D, elem);
         texture->leftAlone = 1;
     }
-    VN_edDisposeUDF(texture->udf, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS]);
+    VN_edDisposeUDF(texture->udf, chapters::texture3DShaders);
     releaseShader(texture->udf);
     return texture;
 }
@@ -261,7 +260,7 @@ static void vn_edLeaveMaterial(__VN_Material *material)
     releaseShader(material->materialShader);
     releaseShader(material->volumeShader);
     releaseShader(material->shadowShader);
-    if (__VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr))
+    if (__VN_Elem *elem = vn_elementOf(material))
         removeElement(VN_CHAP_MATERIALS, elem);
 }
 
@@ -274,7 +273,7 @@ static void vn_edReleaseMaterial(__VN_Model *model, __VN_Material *material)
 
 void vn_edModelReleaseAppearance(__VN_GrafNode *node)
 {
-    auto *model = node ? static_cast<__VN_Model *>(node->data) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model || (model->flags & VN_MARK_RELEASED))
         return;
 

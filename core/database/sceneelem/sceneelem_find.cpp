@@ -43,7 +43,7 @@ static bool keepsIndex(VN_ElemDict *dict, const __VN_Model *model)
 {
     if (model->elem < 0)
         return false;
-    const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, model->elem);
     return !elem || !elem->data || elem->data.object == model || (model->flags & VN_MARK_SHARES_GEOMETRY);
 }
 
@@ -54,10 +54,10 @@ __VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index)
         return nullptr;
 
     if (!keepsIndex(dict, model))
-        model->elem = VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_MODELS], model);
+        model->elem = VN_elemdictFindElemByData(dict, chapters::models, model);
     if (index)
         *index = model->elem;
-    return VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
+    return VN_elemdictGetElem(dict, chapters::models, model->elem);
 }
 
 int vn_edModelIndex(__VN_Model *model)
@@ -159,11 +159,11 @@ __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, in
     if (kind == VN_CHAP_SCENES)
         elem = VN_edGetElemFromScene(&place);
     else if (kind == VN_CHAP_MODELS)
-        elem = VN_edGetElemFromModel(static_cast<__VN_Model *>(node->data), &place);
+        elem = VN_edGetElemFromModel(vn_modelOf(node), &place);
     else if (kind == VN_CHAP_CAMERAS)
-        elem = VN_edGetElemFromCamera(static_cast<VN_Camera *>(node->data), &place);
+        elem = VN_edGetElemFromCamera(vn_cameraOf(node), &place);
     else if (kind == VN_CHAP_LIGHTS)
-        elem = VN_edGetElemFromLight(static_cast<light *>(node->data), &place);
+        elem = VN_edGetElemFromLight(vn_lightOf(node), &place);
     else if (kind != VN_NO_KIND)
         elem = VN_elemdictGetElemFromData(vn_currentDict(), found, node->data, &place);
 
@@ -213,11 +213,11 @@ int VN_edGetLigFromLigInt(int index)
 int VN_edGetMdlFromLat(int index)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *lattice = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_LATTICES], index);
+    __VN_Elem *lattice = VN_elemdictGetElem(dict, chapters::lattices, index);
     int model = -1;
     for (const int relation : {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE})
-        if (VN_elemdictFindRelatedElem(dict, lattice, 0, VN_RELGR_PARAM, relation, VN_cid.id[VN_CHAP_MODELS],
-                                       nullptr, &model))
+        if (VN_elemdictFindRelatedElem(dict, lattice, 0, VN_RELGR_PARAM, relation, chapters::models, nullptr,
+                                       &model))
             break;
 
     return model;
@@ -225,8 +225,8 @@ int VN_edGetMdlFromLat(int index)
 
 kluster *VN_edGetClusterFromModel(__VN_Elem *modelElem, int clusterIndex)
 {
-    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_CLUSTERS], clusterIndex);
-    const auto *model = modelElem ? static_cast<__VN_Model *>(modelElem->data) : nullptr;
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::clusters, clusterIndex);
+    const __VN_Model *model = vn_modelOf(modelElem);
     if (!elem || elem->deleteState != VN_ELEM_LIVE || !model)
         return nullptr;
 
@@ -252,7 +252,6 @@ void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict)
     if (!dict)
         return;
 
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
-    VN_elemdictSortHierElements(dict, models);
+    VN_elemdictUpdateHierInfo(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictSortHierElements(dict, chapters::models);
 }

@@ -25,8 +25,8 @@ static void forEachModelNode(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (vn_graftypeIsModel(node->type) && node->data)
-            visit(node, static_cast<__VN_Model *>(node->data));
+        if (__VN_Model *model = vn_modelOf(node))
+            visit(node, model);
 }
 
 // Dirty flags
@@ -40,16 +40,16 @@ static void markDirty(__VN_Elem *elem, uint32_t changes)
 static void markTextures(__VN_LclMap *first, __VN_Texture3D *solid, uint32_t changes)
 {
     for (__VN_LclMap *texture = first; texture; texture = texture->next)
-        markDirty(VN_edGetElemFromTexture2D(texture, nullptr), changes);
+        markDirty(vn_elementOf(texture), changes);
     if (solid)
-        markDirty(VN_edGetElemFromTexture3D(solid, nullptr), changes);
+        markDirty(vn_elementOf(solid), changes);
 }
 
 // Some commands only mark the model when its appearance changes. The change may be in its materials or textures, so
 // these are also written, and compared as after a load.
 static void markModel(__VN_Model *model)
 {
-    markDirty(VN_edGetElemFromModel(model, nullptr), model->changed);
+    markDirty(vn_elementOf(model), model->changed);
 
     const uint32_t materials = model->changed & VN_CHANGED_MATERIALS ? vn_dirtySinceLoad : 0;
     const uint32_t textures = model->changed & VN_CHANGED_TEXTURES ? vn_dirtySinceLoad : 0;
@@ -59,7 +59,7 @@ static void markModel(__VN_Model *model)
     markTextures(model->txt, model->txt3D, textures);
     for (int i = 0; i < model->nbMtrl; ++i)
         if (__VN_Material *material = model->mtrl[i]) {
-            markDirty(VN_edGetElemFromMaterial(material, nullptr), materials);
+            markDirty(vn_elementOf(material), materials);
             markTextures(material->texture2D, material->texture3D, textures);
         }
 }
@@ -67,7 +67,7 @@ static void markModel(__VN_Model *model)
 // A hierarchy is saved in the file of its root, so roots get the marks of their descendants.
 static void markRoots(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS))) {
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
         if (elem->hierLevel != 0)
             continue;
         int32_t dirty = 0;
@@ -95,9 +95,9 @@ void vn_edGetDirtyFlags(VN_ElemDict *dict)
 
     forEachModelNode([](__VN_GrafNode *, __VN_Model *model) { markModel(model); });
     markRoots(dict);
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP))) {
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::spreadsheets])) {
         if (elem->data)
-            elem->dirty |= static_cast<VN_SprdSetup *>(elem->data)->modified;
+            elem->dirty |= vn_spreadsheetOf(elem)->modified;
     }
 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
@@ -109,7 +109,7 @@ void vn_edGetDirtyFlags(VN_ElemDict *dict)
 void vn_edResetDirtyFlags()
 {
     forEachModelNode([](const __VN_GrafNode *, __VN_Model *model) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        const __VN_Elem *elem = vn_elementOf(model);
         if (!elem || !elem->dirty)
             model->changed = 0;
     });
@@ -117,8 +117,8 @@ void vn_edResetDirtyFlags()
     VN_ElemDict *dict = vn_currentDict();
     if (!dict)
         return;
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP))) {
-        auto *setup = static_cast<VN_SprdSetup *>(elem->data);
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::spreadsheets])) {
+        VN_SprdSetup *setup = vn_spreadsheetOf(elem);
         if (setup && !elem->dirty) {
             setup->modified = 0;
             setup->saved = 1;
@@ -144,7 +144,7 @@ static __VN_Elem *selectedWith(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
         if (chapter == VN_cid.id[part.kind]) {
             isPart = true;
             const std::vector<__VN_Elem *> owners =
-                vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, part.relation, VN_cid.id[VN_CHAP_MODELS]);
+                vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, part.relation, chapters::models);
             if (!owners.empty())
                 return owners.front();
         }
@@ -198,8 +198,8 @@ void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict)
                 elem->dispState = node->display;
                 elem->colour = node->colour;
             }
-            if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data && vn_isPlacedByScene(elem))
-                keepPlacement(dict, elem, static_cast<__VN_Model *>(elem->data));
+            if (chapter == chapters::models && elem->data && vn_isPlacedByScene(elem))
+                keepPlacement(dict, elem, vn_modelOf(elem));
         }
 }
 

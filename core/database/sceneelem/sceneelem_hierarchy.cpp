@@ -27,10 +27,10 @@ static bool isGroup(const __VN_Model *model)
 
 // The model that rests on a plane for a model and its whole hierarchy: the highest ancestor, leaving out groups that
 // don't rest on a plane themselves. Null: there are only such groups
-static __VN_Model *whoRests(VN_ElemDict *dict, __VN_Model *model)
+static __VN_Model *restingModelOf(VN_ElemDict *dict, __VN_Model *model)
 {
     const auto isOn = [=](__VN_Model *group, int id) {
-        return VN_edIsItemConstrained(dict, group, VN_cid.id[VN_CHAP_MODELS], id, 0, 0) != 0;
+        return VN_edIsItemConstrained(dict, group, chapters::models, id, 0, 0) != 0;
     };
     __VN_Model *highest = nullptr;
     for (; model; model = model->father)
@@ -43,23 +43,22 @@ static __VN_Model *whoRests(VN_ElemDict *dict, __VN_Model *model)
 // it. Planes that belong to the head's own hierarchy are left out, since it would be lifted onto itself.
 static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, int id)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    __VN_Elem *headElem = VN_edGetElemFromModel(head, nullptr);
-    for (const __VN_Elem *plane : vn_relatedElems(dict, former, 1, VN_RELGR_TRANSFO, id, models)) {
+    __VN_Elem *headElem = vn_elementOf(head);
+    for (const __VN_Elem *plane : vn_relatedElems(dict, former, 1, VN_RELGR_TRANSFO, id, chapters::models)) {
         const auto relationOf = [&](__VN_Elem *held) {
-            return VN_elemdictGetRelationFromIds(dict, held, id, models, plane->index, -1);
+            return VN_elemdictGetRelationFromIds(dict, held, id, chapters::models, plane->index, -1);
         };
         VN_ARelation *own = relationOf(former);
-        if (!own || VN_modelIsFather(head, static_cast<__VN_Model *>(plane->data)))
+        if (!own || VN_modelIsFather(head, vn_modelOf(plane)))
             continue;
         history::Switch acting(own);
-        vn_edRemoveSwitch(own, former->data, models);
+        vn_edRemoveSwitch(own, former->data, chapters::models);
         VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id, 1, 0);
         if (relationOf(headElem)) // the head had this constraint already
             continue;
         VN_elemdictAddRelation(dict, &VN_RD, headElem->index, plane->index, id, 1, 0);
         if (VN_ARelation *made = relationOf(headElem))
-            acting.give(made, headElem, models);
+            acting.apply(made, headElem, chapters::models);
     }
 }
 
@@ -67,8 +66,7 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
 // renamed. Scenes are built model by model, so only the new models are checked.
 static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *parent, const __VN_Elem *head)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    vn_elemdictNewParent(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, elem, parent);
+    vn_elemdictNewParent(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, elem, parent);
 
     const std::vector<VN_TreeElem> joined = vn_elemdictTree(dict, elem);
     for (const VN_TreeElem &node : joined) {
@@ -84,16 +82,16 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
         vn_textIsEmpty(head->listNode->prefix) && scene && scene->listNode ? scene->listNode->name : nullptr;
     for (const VN_TreeElem &node : joined) {
         const VN_DbListNode *names = node.elem->listNode;
-        const int other = names ? VN_elemdictFindElemByPrjName(dict, models, node.elem, names->prefix,
-                                                               names->name, nullptr, -1, 0)
+        const int other = names ? VN_elemdictFindElemByPrjName(dict, chapters::models, node.elem,
+                                                               names->prefix, names->name, nullptr, -1, 0)
                                 : -1;
         if (other >= 0) // the element that comes later gets a new name
-            vn_dbGiveFreeName(dict, models,
-                              VN_elemdictGetElem(dict, models, std::max(other, node.elem->index)));
+            vn_dbGiveFreeName(dict, chapters::models,
+                              VN_elemdictGetElem(dict, chapters::models, std::max(other, node.elem->index)));
         else if (names && !vn_textIsEmpty(coming) &&
-                 VN_elemdictFindElemByPrjName(dict, models, node.elem, coming, names->name, nullptr, -1, 0) >=
-                     0)
-            vn_dbGiveFreeName(dict, models, node.elem);
+                 VN_elemdictFindElemByPrjName(dict, chapters::models, node.elem, coming, names->name, nullptr,
+                                              -1, 0) >= 0)
+            vn_dbGiveFreeName(dict, chapters::models, node.elem);
     }
 }
 
@@ -103,28 +101,27 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
     if (!dict || !parentNode || !childNode)
         return;
 
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    auto *parentModel = static_cast<__VN_Model *>(parentNode->data);
+    __VN_Model *parentModel = vn_modelOf(parentNode);
     int parent = -1, child = -1, head = -1;
-    __VN_Elem *childElem = VN_edGetElemFromModel(static_cast<__VN_Model *>(childNode->data), &child);
+    __VN_Elem *childElem = VN_edGetElemFromModel(vn_modelOf(childNode), &child);
     const __VN_Elem *parentElem = VN_edGetElemFromModel(parentModel, &parent);
     const __VN_Elem *headElem = VN_edGetElemFromModel(VN_modelRoot(parentModel), &head);
     if (!childElem || !parentElem || !headElem || !headElem->listNode)
         return;
 
-    if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models).empty())
+    if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models).empty())
         VN_elemdictAddRelation(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
     // If the parent is only a group, a model that rests on a plane keeps its constraint.
-    if (__VN_Model *resting = whoRests(dict, parentModel))
+    if (__VN_Model *resting = restingModelOf(dict, parentModel))
         for (const VN_TreeElem &part : vn_elemdictTree(dict, childElem))
             for (const int id : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
                 moveToHead(dict, part.elem, resting, id);
 
     if (parentElem->hierRoot != head) // the parent is new too, and its root wasn't updated yet
-        VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+        VN_elemdictUpdateHierInfo(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     joinHierarchy(dict, childElem, parentElem, headElem);
-    if (vn_edMergeAnimFiles(models, parent, child))
-        VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+    if (vn_edMergeAnimFiles(chapters::models, parent, child))
+        VN_elemdictSortAnimElements(&dict->chapters[chapters::animation]);
 }
 
 static bool isChainPart(const __VN_Model *model)
@@ -135,20 +132,19 @@ static bool isChainPart(const __VN_Model *model)
 void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
 {
     VN_ElemDict *dict = vn_currentDict();
-    auto *model = childNode ? static_cast<__VN_Model *>(childNode->data) : nullptr;
+    __VN_Model *model = vn_modelOf(childNode);
     if (!dict || !oldParent || !model)
         return;
 
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    const int parent = VN_elemdictFindElemByData(dict, models, oldParent);
-    const int child = VN_elemdictFindElemByData(dict, models, model);
+    const int parent = VN_elemdictFindElemByData(dict, chapters::models, oldParent);
+    const int child = VN_elemdictFindElemByData(dict, chapters::models, model);
     VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
     if (oldParent->type == VN_MODELTYPE_JOINT && !isChainPart(model))
         vn_edEffectorRelation(model, oldParent, 0);
 
-    if (__VN_Elem *elem = VN_elemdictGetElem(dict, models, child))
-        vn_elemdictNewRoots(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
-    const int head = VN_elemdictFindElemByData(dict, models, VN_modelRoot(oldParent));
-    if (vn_edSeparateAnimFiles(models, head, child, childNode))
-        VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+    if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, child))
+        vn_elemdictNewRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
+    const int head = VN_elemdictFindElemByData(dict, chapters::models, VN_modelRoot(oldParent));
+    if (vn_edSeparateAnimFiles(chapters::models, head, child, childNode))
+        VN_elemdictSortAnimElements(&dict->chapters[chapters::animation]);
 }

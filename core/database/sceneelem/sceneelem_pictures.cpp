@@ -30,7 +30,7 @@ static VN_DbListNode *newPictureNode(const char *file)
 template <class Match>
 static __VN_Elem *findPicture(VN_ElemDict *dict, Match match)
 {
-    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_PICTURES]];
+    const VN_ElemList &list = dict->chapters[chapters::pictures];
     for (__VN_Elem *elem : vn_liveElements(list))
         if (elem->listNode && match(elem))
             return elem;
@@ -55,21 +55,19 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
         return 1;
     }
 
-    const int chapter = VN_cid.id[VN_CHAP_PICTURES];
-    const int index = VN_elemdictAddElem(dict, chapter, node, map, nullptr, 0, 0);
-    if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
+    const int index = VN_elemdictAddElem(dict, chapters::pictures, node, map, nullptr, 0, 0);
+    if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::pictures, index))
         elem->isNew = VN_ELEM_ENTERED; // the file exists, so there is nothing to write
     return 1;
 }
 
 int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map, const char *)
 {
-    const int chapter = VN_cid.id[VN_CHAP_PICTURES];
-    const int index = map ? VN_elemdictFindElemByData(dict, chapter, map) : -1;
+    const int index = map ? VN_elemdictFindElemByData(dict, chapters::pictures, map) : -1;
     if (index < 0)
         return 0;
 
-    vn_elemdictFreeElement(dict, chapter, index);
+    vn_elemdictFreeElement(dict, chapters::pictures, index);
     return 1;
 }
 
@@ -101,22 +99,20 @@ int VN_edPictureElemRename(const char *oldFile, const char *newFile)
 
 void vn_edRemoveDoubledPictures(VN_ElemDict *dict)
 {
-    const int chapter = VN_cid.id[VN_CHAP_PICTURES];
-    const VN_ElemList &list = dict->chapters[chapter];
+    const VN_ElemList &list = dict->chapters[chapters::pictures];
     std::unordered_set<std::string> known;
     for (const bool withMap : {true, false})
         for (const __VN_Elem *elem : vn_liveElements(list)) {
             if (!elem->listNode || (elem->data != nullptr) != withMap)
                 continue;
             if (!known.insert(elem->listNode->subdir).second && !withMap)
-                vn_elemdictFreeElement(dict, chapter, elem->index);
+                vn_elemdictFreeElement(dict, chapters::pictures, elem->index);
         }
 }
 
 void VN_deleteImageMapElems(VN_ElemDict *dict)
 {
-    const int chapter = VN_cid.id[VN_CHAP_PICTURES];
-    for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapter)))
+    for (const __VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapters::pictures)))
         if (elem->data)
-            vn_elemdictFreeElement(dict, chapter, elem->index);
+            vn_elemdictFreeElement(dict, chapters::pictures, elem->index);
 }

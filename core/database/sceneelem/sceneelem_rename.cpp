@@ -28,16 +28,15 @@
 
 const char *VN_edModelGetNewName(const char *base)
 {
-    return VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], base);
+    return VN_elemdictGetNewName(vn_currentDict(), chapters::models, base);
 }
 
 void VN_edModelChangeName(__VN_Model *model, const char *name)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    const int index = dict && model && name ? VN_elemdictFindElemByData(dict, models, model) : -1;
-    __VN_Elem *elem = index >= 0 ? VN_elemdictGetElem(dict, models, index) : nullptr;
-    if (elem && VN_elemdictChangeName(dict, models, elem, nullptr, name))
+    const int index = dict && model && name ? VN_elemdictFindElemByData(dict, chapters::models, model) : -1;
+    __VN_Elem *elem = index >= 0 ? VN_elemdictGetElem(dict, chapters::models, index) : nullptr;
+    if (elem && VN_elemdictChangeName(dict, chapters::models, elem, nullptr, name))
         VN_modelChangeName(model, name);
 }
 
@@ -87,7 +86,7 @@ static int refuse(char **name, const char *proposal, const std::string &line1, c
 // Renaming a scene also renames its elements.
 static void saveHistoryName(__VN_Elem *elem, int chapter)
 {
-    if (chapter == VN_cid.id[VN_CHAP_SCENES])
+    if (chapter == chapters::scenes)
         vn_sceneSaveHistoryName();
     else
         vn_elementSaveHistoryName(elem, chapter);

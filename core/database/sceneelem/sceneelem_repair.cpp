@@ -55,21 +55,22 @@ static __VN_Elem *addFile(VN_ElemDict *dict, VN_ChapKind kind)
 // would give the file's expressions to other elements with the same names
 static void forgetUnneededFormulas(VN_ElemDict *dict)
 {
-    const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    const VN_ElemList &expressions = dict->chapters[chapters::expressions];
     for (int i = 0; i < expressions.nbElems; ++i)
         if (const __VN_Elem *elem = expressions.elems[i];
             elem->deleteState != VN_ELEM_FREE && elem->hierLevel > 0 && !elem->data)
             return;
     for (__VN_Elem *elem : vn_liveElements(expressions))
         if (elem->standIn)
-            VN_elemdictElementSetDeleteFlag(dict, elem, VN_cid.id[VN_CHAP_EXPRESSIONS], elem->index, 1,
-                                            nullptr, nullptr, 0); // undo may restore it
+            // Undo may restore it, so its slot isn't freed
+            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, 1, nullptr,
+                                            nullptr, 0);
 }
 
 // All expressions are in one file, whose element is a root. Expressions that can't be read here belong to another file.
 static __VN_Elem *fileOfExpressions(VN_ElemDict *dict, const std::unordered_set<const __VN_Elem *> &unread)
 {
-    const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    const VN_ElemList &expressions = dict->chapters[chapters::expressions];
     bool isAny = false;
     for (__VN_Elem *elem : vn_liveElements(expressions)) {
         if (elem->hierLevel == 0 && !unread.contains(elem))
@@ -119,9 +120,9 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
 
 static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
 {
-    const int relation = VN_relGetAnimFRelFromChapter(VN_cid.id[VN_CHAP_CAMERAS]);
-    return VN_elemdictRelationsCount(dict, camera, 1, VN_RELGR_PARAM, -1, relation,
-                                     VN_cid.id[VN_CHAP_ANIMATION]) > 0 ||
+    const int relation = VN_relGetAnimFRelFromChapter(chapters::cameras);
+    return VN_elemdictRelationsCount(dict, camera, 1, VN_RELGR_PARAM, -1, relation, chapters::animation) >
+               0 ||
            VN_elemdictSerialRelCount(dict, camera, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
 
@@ -130,11 +131,11 @@ static void removeCameras(VN_ElemDict *dict, bool entered)
 {
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_CAMERAS))) {
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::cameras])) {
         if ((elem->isNew == VN_ELEM_ENTERED) != entered)
             continue;
         if (isAnimated(dict, elem))
-            VN_edRemoveElemAnim(dict, VN_cid.id[VN_CHAP_CAMERAS], elem, elem->index, 1);
+            VN_edRemoveElemAnim(dict, chapters::cameras, elem, elem->index, 1);
         removeElement(dict, VN_CHAP_CAMERAS, elem->index);
     }
     VN_schematicNoRefresh(noRefresh);
@@ -142,10 +143,10 @@ static void removeCameras(VN_ElemDict *dict, bool entered)
 
 void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
 {
-    if (!dict || VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_CAMERAS)) <= 2)
+    if (!dict || VN_elemlistCountValidElems(&dict->chapters[chapters::cameras]) <= 2)
         return;
 
-    const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
+    const VN_ElemList &cameras = dict->chapters[chapters::cameras];
     bool anyLoaded = false, anyInMemory = false;
     for (__VN_Elem *elem : vn_liveElements(cameras))
         if (isAnimated(dict, elem))
@@ -156,10 +157,9 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
 
 void vn_elemdictKeepCameras(VN_ElemDict *dict)
 {
-    const int chapter = VN_cid.id[VN_CHAP_CAMERAS];
-    const VN_ElemList &cameras = dict->chapters[chapter];
+    const VN_ElemList &cameras = dict->chapters[chapters::cameras];
     const auto isBelowOther = [=](__VN_Elem *elem) {
-        return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_CAMERA_PAIR, chapter) != 0;
+        return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_CAMERA_PAIR, chapters::cameras) != 0;
     };
     const auto own = [&](bool wanted) -> __VN_Elem * {
         for (__VN_Elem *elem : vn_liveElements(cameras))
@@ -173,22 +173,21 @@ void vn_elemdictKeepCameras(VN_ElemDict *dict)
 
     for (__VN_Elem *elem : vn_liveElements(cameras))
         if (elem->isNew == VN_ELEM_ENTERED)
-            vn_relPassOn(dict, chapter, elem, kept[isBelowOther(elem)]);
+            vn_relPassOn(dict, chapters::cameras, elem, kept[isBelowOther(elem)]);
     removeCameras(dict, true);
 }
 
 int VN_edCheckStructureKey(VN_ElemDict *dict)
 {
     int readFiles = 1;
-    const int chapter = VN_cid.id[VN_CHAP_STRUCT_KEYS];
-    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapter))) {
+    for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapters::structKeys))) {
         if (elem->isNew != VN_ELEM_ENTERED || elem->hierLevel != 0)
             continue;
-        const int twin = VN_elemdictCheckDuplElemName(dict, chapter, elem);
+        const int twin = VN_elemdictCheckDuplElemName(dict, chapters::structKeys, elem);
         if (twin < 0)
             continue;
 
-        if (__VN_Elem *other = VN_elemdictGetElem(dict, chapter, twin); other && other->data) {
+        if (__VN_Elem *other = VN_elemdictGetElem(dict, chapters::structKeys, twin); other && other->data) {
             readFiles = 0;
             other->isNew = VN_ELEM_ENTERED;
         }
@@ -200,25 +199,24 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 // Moves the geometry of a node into the model with the same name in the old hierarchy.
 static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, int down)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    const int index = VN_elemdictFindElemByNameOnly(dict, models, nullptr, node->name, root, 0);
-    __VN_Elem *elem = VN_elemdictGetElem(dict, models, index);
+    const int index = VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, 0);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, index);
     if (!elem)
         return;
 
     if (index != root) {
-        vn_elementSaveHistoryName(elem, models);
+        vn_elementSaveHistoryName(elem, chapters::models);
         VN_dbfilenameChangePrecision(elem, down);
     }
     VN_modelSaveHistoryGeometry(elem->grafNode, VN_GEOTARGET_WITH_CLUSTERS);
-    if (!VN_modelSubstituteGeometry(static_cast<__VN_Model *>(elem->data), node, 0))
+    if (!VN_modelSubstituteGeometry(vn_modelOf(elem), node, 0))
         VN_statusDisplayMessage("Subst. model is not valid.", VN_SEVERITY_ERROR);
 }
 
 void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapter, int down)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || !old || !model || chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (!dict || !old || !model || chapter != chapters::models)
         return;
 
     int root = -1;

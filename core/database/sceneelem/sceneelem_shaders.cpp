@@ -37,10 +37,10 @@ static __VN_Elem *addInstance(VN_ElemDict *dict, __VN_UDF *shader)
 void VN_edAddUDF(void *owner, int ownerChapter, __VN_UDF *shader)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || !VN_addInDictionary || !shader || (!owner && ownerChapter != VN_cid.id[VN_CHAP_SCENES]))
+    if (!dict || !VN_addInDictionary || !shader || (!owner && ownerChapter != chapters::scenes))
         return;
 
-    __VN_Elem *elem = VN_edGetElemFromUDF(shader, nullptr);
+    __VN_Elem *elem = vn_elementOf(shader);
     if (!elem)
         elem = addInstance(dict, shader);
     if (!elem)
@@ -56,9 +56,9 @@ void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int sh
     VN_ElemDict *dict = vn_currentDict();
     int from = -1, to = -1;
     __VN_Elem *elem;
-    if (!owner && ownerChapter == VN_cid.id[VN_CHAP_SCENES])
+    if (!owner && ownerChapter == chapters::scenes)
         elem = VN_edGetElemFromScene(&from);
-    else if (ownerChapter == VN_cid.id[VN_CHAP_LIGHTS])
+    else if (ownerChapter == chapters::lights)
         elem = VN_edGetElemFromLight(static_cast<light *>(owner), &from);
     else
         elem = VN_elemdictGetElemFromData(dict, ownerChapter, owner, &from);
@@ -146,7 +146,7 @@ void VN_edTexture2DRemoveShader(__VN_LclMap *texture)
     if (!texture)
         return;
 
-    VN_edDisposeUDF(texture->shader, VN_cid.id[VN_CHAP_ENVIRON_SHADERS]); // of a reflection map
+    VN_edDisposeUDF(texture->shader, chapters::environShaders); // of a reflection map
     removeShader(texture->shader, VN_CHAP_TEXTURE2D_SHADERS);
 }
 
@@ -197,7 +197,7 @@ static void vn_edRemoveChapterShaders(VN_ElemDict *dict, int chapter)
     for (int i = 0; i < list.nbElems; ++i) {
         if (list.elems[i]->isNew == VN_ELEM_ENTERED)
             continue;
-        VN_udfDispose(static_cast<__VN_UDF *>(list.elems[i]->data));
+        VN_udfDispose(vn_shaderOf(list.elems[i]));
         VN_elemdictSetDeleteElem(dict, chapter, list.elems[i], i, -1, 0, 1);
     }
 }
@@ -214,23 +214,22 @@ static void clearSceneShaders(__VN_UDF **VN_MentalRay::*array, int32_t VN_Mental
 
 void VN_edCameraRemoveShader(VN_ElemDict *dict)
 {
-    vn_edRemoveChapterShaders(dict, VN_cid.id[VN_CHAP_CAMERA_SHADERS]);
+    vn_edRemoveChapterShaders(dict, chapters::cameraShaders);
     clearSceneShaders(&VN_MentalRay::mrlenshd, &VN_MentalRay::mrnlnshd);
 }
 
 void VN_edOutputRemoveShader(VN_ElemDict *dict)
 {
-    vn_edRemoveChapterShaders(dict, VN_cid.id[VN_CHAP_OUTPUT_SHADERS]);
+    vn_edRemoveChapterShaders(dict, chapters::outputShaders);
     clearSceneShaders(&VN_MentalRay::mroutshd, &VN_MentalRay::mrnotshd);
 }
 
 void VN_edAtmosphereRemoveShader(VN_ElemDict *dict)
 {
     __VN_UDF *&shader = VN_defaultControl.tracer.mratmshd;
-    const int volumes = VN_cid.id[VN_CHAP_VOLUME_SHADERS];
     int index;
-    if (__VN_Elem *elem = VN_elemdictGetElemFromData(dict, volumes, shader, &index))
-        VN_elemdictSetDeleteElem(dict, volumes, elem, index, -1, 0, 1);
+    if (__VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapters::volumeShaders, shader, &index))
+        VN_elemdictSetDeleteElem(dict, chapters::volumeShaders, elem, index, -1, 0, 1);
 
     VN_udfDispose(shader);
     shader = nullptr;

@@ -229,8 +229,8 @@ int VN_elemdictWriteParticleSetup(const char *path)
 __VN_Model *vn_elemdictOwnerModel(VN_ElemDict *dict, __VN_Elem *elem, int relation)
 {
     const __VN_Elem *owner = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, relation,
-                                                        VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
-    return owner ? static_cast<__VN_Model *>(owner->data) : nullptr;
+                                                        chapters::models, nullptr, nullptr);
+    return vn_modelOf(owner);
 }
 
 // ---- Writing an element of any chapter
@@ -257,7 +257,7 @@ int writeAnimation(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
     __VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_MODEL_CLUSTER);
-    return model ? VN_elemdictWriteClusters(path, model, static_cast<kluster *>(elem->data)) : 1;
+    return model ? VN_elemdictWriteClusters(path, model, vn_clusterOf(elem)) : 1;
 }
 
 // These elements have no object: VN_elemdictCheckSetupElem sets `data` only to mark them, and this clears it.

@@ -50,7 +50,7 @@ bool isUnselected(const __VN_Elem *elem)
 
 int curveElement(VN_ElemDict *dict, void *curve)
 {
-    return VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_ANIMATION], curve);
+    return VN_elemdictFindElemByData(dict, chapters::animation, curve);
 }
 
 // Deletes a curve and its element, and removes it from the file's record.
@@ -61,8 +61,8 @@ void dropCurve(VN_ElemDict *dict, VN_HierAnimElem &entry, int item)
     if (index < 0)
         return;
 
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
-    VN_elemdictSetDeleteElem(dict, chapter, VN_elemdictGetElem(dict, chapter, index), index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapters::animation, VN_elemdictGetElem(dict, chapters::animation, index),
+                             index, -1, 0, 1);
     VN_fcurveRemove(&curve);
     entry.data[item] = nullptr;
 }
@@ -101,8 +101,8 @@ void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int oc
         return;
 
     switched->fcvElem = index;
-    VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, VN_cid.id[VN_CHAP_ANIMATION],
-                                     target->index, index, VN_REL_ACTIVATION_CURVE, 1, 0, nullptr, 1);
+    VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, chapters::animation, target->index, index,
+                                     VN_REL_ACTIVATION_CURVE, 1, 0, nullptr, 1);
 }
 
 bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry, int item, int index)
@@ -118,7 +118,6 @@ bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entr
         return true;
 
     curve->owner = target->data;
-    const int animations = VN_cid.id[VN_CHAP_ANIMATION];
     if (!to.asStored) {
         if (fcurve *present = curveOfSameType(target, relation, curve->type)) {
             VN_fcvSimplePasteInsert(curve, present, to.offset, to.offset);
@@ -127,12 +126,12 @@ bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entr
         }
         VN_fcvMoveKeyTime(curve, -1e10f, 1e10f, to.offset, 0);
         if (to.file >= 0)
-            VN_elemdictGetElem(to.dict, animations, index)->hierRoot = to.file;
+            VN_elemdictGetElem(to.dict, chapters::animation, index)->hierRoot = to.file;
     }
     const int active = to.asStored ? entry.act[item] : 1;
     curve->active = curve->shown = active; // files contain this state only in the relation
-    VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, animations, target->index, index, relation,
-                                     rule, component, nullptr, active);
+    VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, chapters::animation, target->index, index,
+                                     relation, rule, component, nullptr, active);
     return true;
 }
 
@@ -173,7 +172,7 @@ int tieToRoot(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, __VN_Elem *r
     if (relatedRoot(dict, file, chapter, relation) < 0)
         VN_elemdictAddRelation(dict, rels, root->hierRoot, file->index, relation, 1, 0);
     const __VN_Elem *present = VN_elemdictFindRelatedElem(dict, root, 1, VN_RELGR_PARAM, relation,
-                                                          VN_cid.id[VN_CHAP_ANIMATION], nullptr, nullptr);
+                                                          chapters::animation, nullptr, nullptr);
     return present ? present->index : -1;
 }
 
@@ -198,14 +197,14 @@ static __VN_Model *findNumbered(__VN_Model *top, const VN_HierAnim *anim, const 
 int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_HierAnimElem *entry,
                                    __VN_Elem *root, int rootIndex)
 {
-    if (anim->chapid == VN_cid.id[VN_CHAP_SCENES])
+    if (anim->chapid == chapters::scenes)
         return 0;
 
     const std::string name = nameOf(*entry);
-    if (!root || anim->chapid != VN_cid.id[VN_CHAP_MODELS])
+    if (!root || anim->chapid != chapters::models)
         return VN_elemdictFindElemByNameOnly(dict, anim->chapid, nullptr, name.c_str(), rootIndex, 0);
 
-    __VN_Model *top = static_cast<__VN_Model *>(root->data);
+    __VN_Model *top = vn_modelOf(root);
     __VN_Model *node = top ? vn_modelFindNodeByName(dict, top, name.c_str()) : nullptr;
     if (top && !node)
         node = findNumbered(top, anim, name);
@@ -215,7 +214,7 @@ int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_Hier
 int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, int index,
                                __VN_Elem *root, int selectedOnly, int asStored, int firstOnly, int offset)
 {
-    auto *anim = static_cast<VN_HierAnim *>(file->data);
+    VN_HierAnim *anim = vn_animationOf(file);
     const int relation = anim ? VN_relGetAnimFRelFromChapter(anim->chapid) : -1;
     if (file->hierLevel != 0 || relation < 0)
         return 0;
@@ -224,8 +223,7 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
     int rootIndex;
     if (root) {
         to.file = tieToRoot(dict, rels, file, root, to.chapter, relation);
-        const bool pairs =
-            to.chapter == VN_cid.id[VN_CHAP_LIGHTS] || to.chapter == VN_cid.id[VN_CHAP_CAMERAS];
+        const bool pairs = to.chapter == chapters::lights || to.chapter == chapters::cameras;
         rootIndex = pairs ? root->hierRoot : VN_elemdictFindElemByData(dict, to.chapter, root->data);
     } else {
         rootIndex = relatedRoot(dict, file, to.chapter, relation);
@@ -258,7 +256,7 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
 
 void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly)
 {
-    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
             VN_elemdictSetAnimRelation(dict, rels, elem, elem->index, nullptr, selectedOnly, 1, 0, 0);
 }
@@ -266,7 +264,7 @@ void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int s
 int VN_elemdictMapStructKey(VN_ElemDict *, VN_RelDict *, __VN_Elem *key, int index, __VN_Elem *root,
                             int selectedOnly, int single)
 {
-    const auto *anim = static_cast<VN_HierAnim *>(key->data);
+    const VN_HierAnim *anim = vn_animationOf(key);
     if (key->hierLevel != 0 || !anim)
         return 0;
 

@@ -306,8 +306,8 @@ int addOperator(const Reading &in, Relation &rel)
 {
     auto *data = static_cast<VN_CustomRelData *>(rel.data);
     updateEffectName(data);
-    if (!data->dscId || !VN_dbGetElemFromDscTokenId(in.dict, VN_cid.id[VN_CHAP_MODELS], in.scene, data->dscId,
-                                                    &data->iconElem)) {
+    if (!data->dscId ||
+        !VN_dbGetElemFromDscTokenId(in.dict, chapters::models, in.scene, data->dscId, &data->iconElem)) {
         vn_printMessage(VN_SEVERITY_WARNING, "Custom icon not found in dictionary");
         return 0;
     }
@@ -333,9 +333,9 @@ bool ruleFits(const Reading &in, const Relation &rel, int rule)
     VN_reldictGetRelAttributes(in.rd, rel.id, rule, 0, &source, &dest, nullptr, nullptr, nullptr, nullptr);
 
     // Descriptions only relate objects with animation files, which connect the function curves later.
-    const int files = VN_cid.id[VN_CHAP_ANIMATION];
-    if (rel.srcChapter == files ||
-        (rel.dstChapter == files && rel.id != VN_REL_SELECTION_MEMBER && !vn_isAnimFileRelation(rel.id)))
+    if (rel.srcChapter == chapters::animation ||
+        (rel.dstChapter == chapters::animation && rel.id != VN_REL_SELECTION_MEMBER &&
+         !vn_isAnimFileRelation(rel.id)))
         return false;
     return (source == VN_ANY_CHAPTER || source == rel.srcChapter) &&
            (dest == VN_ANY_CHAPTER || dest == rel.dstChapter);
@@ -730,10 +730,10 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
 
 int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd)
 {
-    const int chapter = VN_cid.id[VN_CHAP_SCENES];
-    const int count = dict->chapters[chapter].nbElems; // scenes that are added from now on are sub-scenes
+    // Scenes that are added from now on are sub-scenes.
+    const int count = dict->chapters[chapters::scenes].nbElems;
     for (int i = 0; i < count; ++i) {
-        __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, i);
+        __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::scenes, i);
         if (elem && elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED &&
             elem->workFlag == 0 && !VN_elemdictExpandDscFile(db, dict, rd, i, elem, 0))
             return 0;
@@ -768,8 +768,7 @@ __VN_Elem *VN_dbGetElemFromDscTokenId(VN_ElemDict *dict, int chapter, int scene,
         return nullptr;
 
     // The number may be followed by "@" and other parts.
-    *index = chapter == VN_cid.id[VN_CHAP_SCENES]
-                 ? findLive(dict->chapters[chapter])
-                 : findNumber(dict, chapter, scene, int(strtol(token, nullptr, 10)));
+    *index = chapter == chapters::scenes ? findLive(dict->chapters[chapter])
+                                         : findNumber(dict, chapter, scene, int(strtol(token, nullptr, 10)));
     return *index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, *index);
 }

@@ -124,7 +124,7 @@ static void copyRelations(VN_ElemDict *dict, VN_RelDict *rd, const ElementNumber
     for (int group = 0; group < elem->forward.nbGroups; ++group) {
         const VN_RelList &relations = elem->forward.groups[group];
         for (const VN_ARelation &rel : vn_relations(relations)) {
-            const __VN_Elem *end = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+            const __VN_Elem *end = vn_elementAt(dict, rel);
             const int copiedEnd = end ? copies.find(rel.chapter, end->dscId) : -1;
             if (copiedEnd < 0 || rel.id == VN_REL_EXPRESSION_LINK)
                 continue;

@@ -116,7 +116,7 @@ enum class Listed : char {
 };
 
 // A relation, identified by its source.
-struct Place {
+struct RelationIndex {
     int elem, group, relation;
 };
 
@@ -124,10 +124,11 @@ struct Description {
     FILE *file;
     VN_ElemDict *dict;
     VN_RelDict *rd;
-    bool named;                                           // prints names for users instead of numbers
-    std::vector<std::vector<Listed>> listed;              // by chapter and element
-    std::vector<std::vector<int>> lines;                  // by chapter: elements in the order of the file
-    std::map<int, std::vector<std::vector<Place>>> found; // relations by source and destination chapter
+    bool named;                              // prints names for users instead of numbers
+    std::vector<std::vector<Listed>> listed; // by chapter and element
+    std::vector<std::vector<int>> lines;     // by chapter: elements in the order of the file
+    // relations by source and destination chapter
+    std::map<int, std::vector<std::vector<RelationIndex>>> found;
 };
 
 bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
@@ -142,7 +143,7 @@ bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
 const char *lineName(int chapter, const __VN_Elem *elem)
 {
     const VN_DbListNode *node = elem->listNode;
-    return chapter == VN_cid.id[VN_CHAP_PICTURES] ? node->subdir : node->fullName;
+    return chapter == chapters::pictures ? node->subdir : node->fullName;
 }
 
 // In chapters without a hierarchy, only elements at the top have files.
@@ -199,7 +200,7 @@ void chooseLines(Description &scene, int chapter)
     VN_ElemList *list = &scene.dict->chapters[chapter];
     int32_t *const shown = list->order;
     list->order = nullptr;
-    if (!VN_pipedFiles && chapter != VN_cid.id[VN_CHAP_SCENES])
+    if (!VN_pipedFiles && chapter != chapters::scenes)
         VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
 
     for (int i = 0; i < list->nbElems; ++i) {
@@ -235,7 +236,7 @@ Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selecte
 void writeElements(const Description &scene, int chapter)
 {
     const std::vector<int> &lines = scene.lines[chapter];
-    if (lines.empty() || chapter == VN_cid.id[VN_CHAP_SCENES])
+    if (lines.empty() || chapter == chapters::scenes)
         return;
 
     const VN_ElemList &list = scene.dict->chapters[chapter];
@@ -257,10 +258,10 @@ void writeElements(const Description &scene, int chapter)
 
 // The relations that start in a chapter, sorted by the chapter at the other end. The elements are in the order of the
 // file, not of the dictionary, so that loading and saving a scene gives the same description again.
-const std::vector<std::vector<Place>> &relationsFrom(Description &scene, int chapter)
+const std::vector<std::vector<RelationIndex>> &relationsFrom(Description &scene, int chapter)
 {
     const auto [at, isNew] = scene.found.try_emplace(chapter);
-    std::vector<std::vector<Place>> &places = at->second;
+    std::vector<std::vector<RelationIndex>> &places = at->second;
     if (!isNew)
         return places;
 
@@ -305,10 +306,10 @@ bool hasLine(const VN_RelList &group, int r)
 {
     const VN_ARelation *rel = group.rels[r];
     if (rel->id == VN_REL_EXPRESSION_LINK)
-        return rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && !isWithinLine(group, r);
+        return rel->chapter == chapters::expressions && !isWithinLine(group, r);
     if (rel->id == VN_REL_CLUSTER_CENTRE || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX)
-        return rel->chapter == VN_cid.id[VN_CHAP_MODELS] && !isWithinLine(group, r);
-    if (rel->chapter == VN_cid.id[VN_CHAP_ANIMATION]) // all others are created again from the animation files
+        return rel->chapter == chapters::models && !isWithinLine(group, r);
+    if (rel->chapter == chapters::animation) // all others are created again from the animation files
         return rel->id == VN_REL_SELECTION_MEMBER || vn_isAnimFileRelation(rel->id);
     return true;
 }
@@ -319,7 +320,7 @@ const __VN_Elem *numberedEnd(const Description &scene, const VN_ARelation *rel)
     if (!isListed(scene, rel->chapter, rel->elem, Listed::unnamed))
         return nullptr;
     const VN_ElemList &list = scene.dict->chapters[rel->chapter];
-    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION];
+    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
     const int index = curve ? list.elems[rel->elem]->hierRoot : rel->elem;
     return isListed(scene, rel->chapter, index, Listed::yes) ? list.elems[index] : nullptr;
 }
@@ -341,8 +342,7 @@ int ruleNumber(const Description &scene, int chapter, const __VN_Elem *elem, int
         return operatorRule(scene.rd, *static_cast<const VN_CustomRelData *>(rel->data));
 
     // The relations of an effect's icon are numbered by the objects that it reads.
-    const auto *model =
-        chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const __VN_Model *model = vn_modelOf(elem, chapter);
     if (model && model->role == VN_ALGO_CUS_ICON) {
         int count = 0;
         for (int i = 0; i <= r; ++i)
@@ -357,7 +357,7 @@ void writeData(const Description &scene, int chapter, __VN_Elem *elem, VN_ARelat
 {
     if (rel->id == VN_REL_CUSTOM_EFFECT && rel->data) {
         auto *data = static_cast<VN_CustomRelData *>(rel->data);
-        const __VN_Elem *icon = VN_elemdictGetElem(scene.dict, VN_cid.id[VN_CHAP_MODELS], data->iconElem);
+        const __VN_Elem *icon = VN_elemdictGetElem(scene.dict, chapters::models, data->iconElem);
         VN_cusRelDataSetDscId(data, icon ? icon->dscId : -1);
     }
     if (rel->data || VN_elemdictStoreRelationData(chapter, elem, rel))
@@ -377,18 +377,18 @@ void writeFollowing(const Description &scene, const VN_RelList &group, int r)
             continue;
         indent(scene.file);
         fprintf(scene.file, "CHAP %s ELEM %d ", scene.dict->chapters[rel->chapter].name, end->dscId);
-        VN_elemdictWriteRelationData(scene.file, VN_cid.id[VN_CHAP_MODELS], rel);
+        VN_elemdictWriteRelationData(scene.file, chapters::models, rel);
         put(scene.file, "; \n");
     }
     put(scene.file, "       EndOfSUBREL ");
 }
 
-void writeRelation(const Description &scene, int chapter, const Place &place, const __VN_Elem *end)
+void writeRelation(const Description &scene, int chapter, const RelationIndex &place, const __VN_Elem *end)
 {
     __VN_Elem *elem = scene.dict->chapters[chapter].elems[place.elem];
     const VN_RelList &group = elem->forward.groups[place.group];
     VN_ARelation *rel = group.rels[place.relation];
-    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION];
+    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
 
     indent(scene.file);
     if (scene.named && !curve) {
@@ -421,7 +421,7 @@ void writePair(Description &scene, int source, int dest)
 {
     bool open = false;
     const VN_ElemList &list = scene.dict->chapters[source];
-    for (const Place &place : relationsFrom(scene, source)[dest]) {
+    for (const RelationIndex &place : relationsFrom(scene, source)[dest]) {
         const VN_RelList &group = list.elems[place.elem]->forward.groups[place.group];
         if (!hasLine(group, place.relation))
             continue;
@@ -450,9 +450,9 @@ void writePairs(Description &scene, const Pairs &row, int only = -1)
 std::vector<char> chaptersWithEffects(const Description &scene)
 {
     std::vector<char> marks(scene.dict->nbChapters);
-    const VN_ElemList &models = scene.dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    const VN_ElemList &models = scene.dict->chapters[chapters::models];
     for (__VN_Elem *elem : vn_liveElements(models)) {
-        const auto *model = static_cast<__VN_Model *>(elem->data);
+        const __VN_Model *model = vn_modelOf(elem);
         if (!model || model->role != VN_ALGO_CUS_ICON)
             continue;
         const VN_Relations &side = elem->backward;
@@ -524,10 +524,9 @@ void writeEnvironment(const Description &scene, int chapter)
     put(scene.file, "\n");
     for (const int i : scene.lines[chapter]) {
         __VN_Elem *elem = list.elems[i];
-        const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS],
-                   placed = isModel && vn_isPlacedByScene(elem);
+        const bool isModel = chapter == chapters::models, placed = isModel && vn_isPlacedByScene(elem);
         if (isModel && !placed && elem->data) // if the model's file is missing, its former goal stays
-            keepGoal(elem, static_cast<__VN_Model *>(elem->data));
+            keepGoal(elem, vn_modelOf(elem));
         writeEnvironmentLine(scene.file, elem, placed);
     }
     closeChapter(scene.file);
@@ -558,7 +557,6 @@ void writeAll(Description &scene)
 // Whether curves switch the visibility of an element, or that of one of its ancestors.
 bool isVisibilityAnimated(const Description &scene, int chapter, const __VN_Elem *elem)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     const auto isDriven = [](const __VN_Elem *node) {
         const VN_Relations &side = node->forward;
         if (side.nbGroups > VN_RELGR_PARAM)
@@ -567,10 +565,10 @@ bool isVisibilityAnimated(const Description &scene, int chapter, const __VN_Elem
                     return true;
         return false;
     };
-    if (chapter != models || !elem->data)
+    if (chapter != chapters::models || !elem->data)
         return isDriven(elem);
-    for (const auto *model = static_cast<const __VN_Model *>(elem->data); model; model = model->father)
-        if (model->elem >= 0 && isDriven(scene.dict->chapters[models].elems[model->elem]))
+    for (const __VN_Model *model = vn_modelOf(elem); model; model = model->father)
+        if (model->elem >= 0 && isDriven(scene.dict->chapters[chapters::models].elems[model->elem]))
             return true;
     return false;
 }
@@ -595,21 +593,21 @@ void writeLooks(const Description &scene, int chapter)
 // Notes the present files of shared chains, since other scenes may replace them by files with another pose.
 void noteSharedFiles(VN_DbInfo *db, VN_ElemDict *dict)
 {
-    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    const VN_ElemList &models = dict->chapters[chapters::models];
     VN_dbSetChapter(db, models.name);
     VN_dbfilepathBuild(db);
     std::map<int, uint64_t> digests; // by root
     for (__VN_Elem *elem : vn_liveElements(models)) {
-        if (!elem->data || !vn_invKinUsersAxes(static_cast<__VN_Model *>(elem->data)))
+        if (!elem->data || !vn_invKinUsersAxes(vn_modelOf(elem)))
             continue;
         elem->sharedFile = 0;
-        const int chapter = VN_cid.id[VN_CHAP_MODELS];
-        const __VN_Elem *root = elem->shared ? vn_elemdictLiveElem(dict, chapter, elem->hierRoot) : nullptr;
+        const __VN_Elem *root =
+            elem->shared ? vn_elemdictLiveElem(dict, chapters::models, elem->hierRoot) : nullptr;
         if (!root || VN_pipedFiles)
             continue;
         const auto [at, isNew] = digests.try_emplace(root->index);
         if (isNew)
-            at->second = vn_fileDigest(ElementPath(db, chapter, root->listNode).full);
+            at->second = vn_fileDigest(ElementPath(db, chapters::models, root->listNode).full);
         elem->sharedFile = at->second;
     }
 }
@@ -625,9 +623,8 @@ void clearMarks(const Description &scene, __VN_Elem *sceneElem)
     for (int chapter = 0; chapter < dict.nbChapters; ++chapter)
         for (int i = 0; i < dict.chapters[chapter].nbElems; ++i)
             dict.chapters[chapter].elems[i]->selected = 0;
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    for (const int i : scene.lines[models])
-        dict.chapters[models].elems[i]->hasSrt = 0;
+    for (const int i : scene.lines[chapters::models])
+        dict.chapters[chapters::models].elems[i]->hasSrt = 0;
 }
 
 } // namespace
@@ -635,12 +632,12 @@ void clearMarks(const Description &scene, __VN_Elem *sceneElem)
 int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, __VN_Elem *scene, int,
                               int selectedOnly)
 {
-    vn_schematicSettle();
+    vn_schematicUpdate();
     std::optional<vn_WithUnreadParts> unread;
     if (!VN_pipedFiles) // the reader of a stream doesn't have these files
         unread.emplace(dict, db);
     noteSharedFiles(db, dict);
-    VN_dbSetChapter(db, dict->chapters[VN_cid.id[VN_CHAP_SCENES]].name);
+    VN_dbSetChapter(db, dict->chapters[chapters::scenes].name);
     VN_dbfilepathBuild(db);
     const std::string path = VN_diskPath(
         std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName, ".dsc");
@@ -650,7 +647,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
     ElementOutput output(path.c_str(), ".dsc");
     if (output.file()) {
         VN_dbfileWriteAscHeader(output.file(), VN_versionOutput,
-                                VN_chapInfoFromChapId(VN_cid.id[VN_CHAP_SCENES])->tag);
+                                VN_chapInfoFromChapId(chapters::scenes)->tag);
         Description description = describe(output.file(), dict, rd, selectedOnly, false);
         writeAll(description);
         if (output.keepOnDisk()) {
@@ -678,8 +675,8 @@ void vn_describeTies(FILE *file, VN_ElemDict *dict)
             __VN_Elem *elem = dict->chapters[chapter].elems[i];
             elem->dscId = number++;
             if (!isSettled)
-                fprintf(file, "%s %d\n", elem->listNode->fullName,
-                        chapter == VN_cid.id[VN_CHAP_MODELS] ? i : 0); // other elements may get another index
+                // Only models keep their index
+                fprintf(file, "%s %d\n", elem->listNode->fullName, chapter == chapters::models ? i : 0);
         }
     }
     writeRelations(scene);

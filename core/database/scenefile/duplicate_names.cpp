@@ -23,10 +23,10 @@ static bool takesPart(const __VN_Elem *elem, int chapter)
 {
     if (elem->standIn && vn_isFileOfScene(chapter))
         return false;
-    if (chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && elem->deleteState == VN_ELEM_DELETED)
+    if (chapter == chapters::expressions && elem->deleteState == VN_ELEM_DELETED)
         return false; // an unreadable expression, whose name undo needs
     return elem->deleteState != VN_ELEM_FREE && elem->deleteState != VN_ELEM_UNREAD && !elem->shared &&
-           elem->listNode && (chapter != VN_cid.id[VN_CHAP_ANIMATION] || elem->hierLevel == 0);
+           elem->listNode && (chapter != chapters::animation || elem->hierLevel == 0);
 }
 
 static std::string prefixed(const __VN_Elem *elem, const std::string &name)
@@ -65,7 +65,7 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
 static int rankOf(const __VN_Elem *elem, int chapter)
 {
     const bool isUnread =
-        elem->standIn || (chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && elem->hierLevel > 0 && !elem->data);
+        elem->standIn || (chapter == chapters::expressions && elem->hierLevel > 0 && !elem->data);
     return elem->deleteState == VN_ELEM_DELETED ? 0 : isUnread ? 3 : elem->isNew == VN_ELEM_ENTERED ? 1 : 2;
 }
 
@@ -131,15 +131,14 @@ void vn_dbGiveFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 void VN_dbCheckDuplicateNames(VN_ElemDict *dict)
 {
     // These belong to models and are renamed with them, so they are checked last.
-    const int late[] = {VN_cid.id[VN_CHAP_ANIMATION], VN_cid.id[VN_CHAP_CLUSTERS], VN_cid.id[VN_CHAP_SHAPES]};
+    const int late[] = {chapters::animation, chapters::clusters, chapters::shapes};
     const auto check = [=](int chapter) {
         if (dict->chapters[chapter].nbElems > 1)
             vn_dbCheckChapterDuplicateNames(&dict->chapters[chapter], chapter);
     };
 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        if (chapter != late[0] && chapter != late[1] && chapter != late[2] &&
-            chapter != VN_cid.id[VN_CHAP_PICTURES])
+        if (chapter != late[0] && chapter != late[1] && chapter != late[2] && chapter != chapters::pictures)
             check(chapter);
     for (const int chapter : late)
         check(chapter);

@@ -37,14 +37,14 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
 
     float version;
     VN_dbfileReadAscHeader(input.file(), &version, 0);
-    const int chapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
     while (findExpression(input.file())) {
-        const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, VN_dbInToken, 1);
-        __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+        const int index =
+            VN_elemdictFindElemByFullName(dict, chapters::expressions, nullptr, VN_dbInToken, 1);
+        __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::expressions, index);
         if (!elem)
             continue;
         // From an older file that the last save couldn't read
-        vn_expDispose(static_cast<VN_Expression *>(elem->data));
+        vn_expDispose(vn_expressionOf(elem));
         elem->data = VN_expressionRead(input.file());
         if (!elem->data)
             vn_printMessage(VN_SEVERITY_ERROR, "The expression %s can't be read: %s", elem->listNode->name,
@@ -61,11 +61,10 @@ int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict)
         return 0;
 
     VN_dbfileWriteAscHeader(output.file(), VN_versionOutput, expressionTag);
-    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_EXPRESSIONS]];
+    const VN_ElemList &list = dict->chapters[chapters::expressions];
     for (const __VN_Elem *elem : vn_liveElements(list))
         if (elem->hierLevel == 1 && elem->data &&
-            !writeExpression(output.file(), elem->listNode->fullName,
-                             static_cast<VN_Expression *>(elem->data)))
+            !writeExpression(output.file(), elem->listNode->fullName, vn_expressionOf(elem)))
             return 0;
     return output.keep(false);
 }

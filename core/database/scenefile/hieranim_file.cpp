@@ -86,7 +86,7 @@ static std::vector<VN_TreeElem> inOrderOfNames(const std::vector<VN_TreeElem> &t
 // A model with its descendants, or an interest with its camera or light, since both may have curves.
 static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         return inOrderOfNames(vn_elemdictTree(dict, elem));
 
     std::vector<VN_TreeElem> tree = {{elem, -1}};
@@ -100,8 +100,8 @@ static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem
 
 static fcurve *curveOf(VN_ElemDict *dict, int index)
 {
-    const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], index);
-    return elem ? static_cast<fcurve *>(elem->data) : nullptr;
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::animation, index);
+    return vn_curveOf(elem);
 }
 
 // Relations from VN_REL_MOD_ANIMATION on lead to files, not to curves.
@@ -110,11 +110,12 @@ static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
     const VN_Relations &side = out->tree[place].elem->forward;
     for (int group = VN_RELGR_PARAM; group <= VN_RELGR_GEOM && group < side.nbGroups; ++group)
         for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
-            const bool isParameter = rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.id >= 0 &&
+            const bool isParameter = rel.chapter == chapters::animation && rel.id >= 0 &&
                                      rel.id < VN_REL_MOD_ANIMATION &&
                                      !(group == VN_RELGR_PARAM && rel.id == VN_REL_ACTIVATION_CURVE);
-            if (fcurve *curve = isParameter ? curveOf(dict, rel.elem) : nullptr)
-                out->tracks.push_back({place, curve, {}, -1, -1, rel.active});
+            if (isParameter)
+                if (fcurve *curve = curveOf(dict, rel.elem))
+                    out->tracks.push_back({place, curve, {}, -1, -1, rel.active});
         }
 }
 
@@ -253,7 +254,7 @@ static bool writeHierarchy(FILE *file, VN_ElemDict *dict, int chapter, Hierarchy
 // Animation that was loaded but belongs to no element of the scene is written with its own list of elements.
 static bool writeOwnList(FILE *file, VN_ElemDict *dict, VN_HierAnim *anim)
 {
-    VN_HierAnim none = {0, nullptr, VN_cid.id[VN_CHAP_MODELS]};
+    VN_HierAnim none = {0, nullptr, chapters::models};
     if (!anim)
         anim = &none;
 
@@ -268,7 +269,7 @@ static bool writeOwnList(FILE *file, VN_ElemDict *dict, VN_HierAnim *anim)
 __VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
 {
     int relation = 0;
-    *chapter = VN_cid.id[VN_CHAP_ANIMATION];
+    *chapter = chapters::animation;
     if (!VN_elemdictFindRangeRelatedElem(dict, anim, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
                                          VN_REL_SHP_ANIMATION, -1, &relation, nullptr))
         return nullptr;
@@ -286,7 +287,7 @@ static bool hasOwner(const __VN_Elem *file)
 std::vector<__VN_Elem *> vn_looseAnimFiles(VN_ElemDict *dict)
 {
     std::vector<__VN_Elem *> files;
-    const VN_ElemList *list = vn_elemdictChapter(dict, VN_cid.id[VN_CHAP_ANIMATION]);
+    const VN_ElemList *list = vn_elemdictChapter(dict, chapters::animation);
     for (__VN_Elem *elem : vn_liveElements(list))
         if (elem->hierLevel == 0 && elem->data && elem->listNode && !hasOwner(elem))
             files.push_back(elem);
@@ -302,7 +303,7 @@ int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *ani
         return 0;
 
     const bool written = owner ? writeHierarchy(file, dict, chapter, curvesOf(dict, chapter, owner))
-                               : writeOwnList(file, dict, static_cast<VN_HierAnim *>(anim->data));
+                               : writeOwnList(file, dict, vn_animationOf(anim));
     if (VN_pipedFiles)
         BinaryWriter{file}.write<uint16_t>(endOfStream);
     return output.keep(!written);
@@ -339,8 +340,7 @@ void vn_elemdictSetNamesFromHierarchy(VN_ElemDict *dict, VN_ElemList *, __VN_Ele
 {
     for (const VN_TreeElem &node : treeOf(dict, chapter, elem)) {
         const char *name = node.elem->listNode ? node.elem->listNode->name : nullptr;
-        const auto *model =
-            chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(node.elem->data) : nullptr;
+        const __VN_Model *model = vn_modelOf(node.elem, chapter);
         const bool hasName = model && model->name && name && strcmp(model->name, name) == 0;
         if (!hasName) // setting the same name would count as a change
             VN_edVantElemChangeName(node.elem, chapter, name);

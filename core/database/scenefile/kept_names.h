@@ -19,8 +19,7 @@ class KeptNames
     explicit KeptNames(VN_ElemDict *dict)
     {
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-            for (int i = 0; chapter != VN_cid.id[VN_CHAP_PICTURES] && i < dict->chapters[chapter].nbElems;
-                 ++i) {
+            for (int i = 0; chapter != chapters::pictures && i < dict->chapters[chapter].nbElems; ++i) {
                 __VN_Elem *elem = dict->chapters[chapter].elems[i];
                 if (const VN_DbListNode *node = elem->deleteState != VN_ELEM_FREE ? elem->listNode : nullptr)
                     kept.push_back({elem, chapter, vn_FileName(node), elem->isNew, elem->dirty});
@@ -39,7 +38,7 @@ class KeptNames
             VN_DbListNode *node = names.elem->listNode;
             if (!node)
                 continue;
-            const bool isScene = names.chapter == VN_cid.id[VN_CHAP_SCENES];
+            const bool isScene = names.chapter == chapters::scenes;
             if ((isScene || alsoRenamed) && !names.file.hasName(node)) {
                 VN_strSet(&node->name, names.file.name.c_str());
                 VN_edVantElemChangeName(names.elem, names.chapter, node->name);

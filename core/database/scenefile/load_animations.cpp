@@ -48,8 +48,7 @@ VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
 
 static void expandItem(VN_ElemDict *dict, int index, const char *name, void *data)
 {
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
-    const __VN_Elem *file = VN_elemdictGetElem(dict, chapter, index);
+    const __VN_Elem *file = VN_elemdictGetElem(dict, chapters::animation, index);
 
     VN_DbListNode *node = vn_dbListNodeNamed(name, VN_fcvGetName(data));
     if (!node)
@@ -59,8 +58,8 @@ static void expandItem(VN_ElemDict *dict, int index, const char *name, void *dat
     node->fullName = VN_dbFormatFullName(node);
 
     const int level = file->hierLevel + 1;
-    const int added = VN_elemdictAddElem(dict, chapter, node, data, nullptr, 0, -1);
-    if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, added)) {
+    const int added = VN_elemdictAddElem(dict, chapters::animation, node, data, nullptr, 0, -1);
+    if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::animation, added)) {
         elem->hierLevel = level;
         elem->hierRoot = index;
     }
@@ -68,8 +67,8 @@ static void expandItem(VN_ElemDict *dict, int index, const char *name, void *dat
 
 void vn_expandAnimation(VN_ElemDict *dict, int index)
 {
-    const __VN_Elem *file = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], index);
-    const auto *anim = file ? static_cast<const VN_HierAnim *>(file->data) : nullptr;
+    const __VN_Elem *file = VN_elemdictGetElem(dict, chapters::animation, index);
+    const VN_HierAnim *anim = vn_animationOf(file);
     for (int i = 0; anim && i < anim->nbElems; ++i) {
         const VN_HierAnimElem &entry = anim->elems[i];
         char prefix[1024], name[1024], version[1024], precision[1024], suffix[1024];
@@ -85,7 +84,7 @@ void vn_expandAnimation(VN_ElemDict *dict, int index)
 void VN_elemdictExpandAnimations(VN_ElemDict *dict)
 {
     // Elements that are added within the loop are curves.
-    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]))
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
         if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
             vn_expandAnimation(dict, elem->index);
 }

@@ -192,7 +192,7 @@ bool readObject(const Load &load, __VN_Elem *elem)
     case VN_CHAP_LIGHTS:
         elem->data = VN_elemdictReadLight(full);
         // in damaged descriptions other lights may have an interest, too
-        if (elem->data && static_cast<const light *>(elem->data)->type == VN_LIGHT_SPOT)
+        if (elem->data && vn_lightOf(elem)->type == VN_LIGHT_SPOT)
             shareWithCompanion(load, elem, VN_REL_LIGHT_PAIR);
         break;
     case VN_CHAP_LATTICES:
@@ -208,7 +208,7 @@ bool readObject(const Load &load, __VN_Elem *elem)
     case VN_CHAP_TEXTURES2D:
         elem->data = VN_elemdictReadTexture2D(base);
         if (elem->data) {
-            vn_texture2DUseOwnDatabase(load.db, load.dict, static_cast<__VN_LclMap *>(elem->data));
+            vn_texture2DUseOwnDatabase(load.db, load.dict, vn_texture2DOf(elem));
             VN_texture2DVerifyPicturePath(&VN_dbdir, load.db, load.dict, elem, 0, 0);
         }
         break;
@@ -458,7 +458,7 @@ void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
     // they animate, and the settings come last.
     const VN_KeepThreads threads;
     VN_dialogInProgressOpen("Read Elements");
-    readChapter(dict, db, VN_cid.id[VN_CHAP_MODELS]);
+    readChapter(dict, db, chapters::models);
     if (vn_isGivenUp())
         return VN_dialogInProgressClose();
     takePlace();
@@ -466,8 +466,8 @@ void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
         if (!isOneOf(vn_chapterKind(chapter), {VN_CHAP_MODELS, VN_CHAP_PICTURES, VN_CHAP_RENDER_PICTURES,
                                                VN_CHAP_ANIMATION, VN_CHAP_SCENES, VN_CHAP_SETUP_VANT}))
             readChapter(dict, db, chapter);
-    readChapter(dict, db, VN_cid.id[VN_CHAP_ANIMATION]);
-    readChapter(dict, db, VN_cid.id[VN_CHAP_SETUP_VANT]);
+    readChapter(dict, db, chapters::animation);
+    readChapter(dict, db, chapters::vantSetups);
     VN_dialogInProgressClose();
 }
 

@@ -26,7 +26,7 @@
 // Whether no element from the current load has this model.
 static bool isFree(VN_ElemDict *dict, const __VN_Model *model)
 {
-    const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, model->elem);
     return !elem || elem->isNew != VN_ELEM_ENTERED || !elem->data;
 }
 
@@ -99,13 +99,12 @@ class NodesByName
 
 void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
 {
-    auto *top = static_cast<__VN_Model *>(root->data);
+    __VN_Model *top = vn_modelOf(root);
     top->elem = root->index;
     VN_strSet(&top->name, root->listNode->name); // the reader has used the name of the file
 
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     const auto children = [&](const __VN_Elem *elem) {
-        return vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models);
+        return vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models);
     };
     std::vector<__VN_Elem *> first = children(root);
     if (first.empty())
@@ -140,15 +139,14 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
 // edited by hand, and may even contain cycles, so the model files decide.
 void vn_elemdictFollowModels(VN_ElemDict *dict)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[models])) {
-        const auto *model = static_cast<__VN_Model *>(elem->data);
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
+        const __VN_Model *model = vn_modelOf(elem);
         if (!model || elem->isNew != VN_ELEM_ENTERED)
             continue;
 
         bool isLinked = !model->father;
         for (const __VN_Elem *above :
-             vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models))
+             vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models))
             if (above->data.object == model->father && !isLinked)
                 isLinked = true;
             else
@@ -181,7 +179,7 @@ __VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_E
 {
     VN_dbSetChapter(db, dict->chapters[chapter].name);
     VN_dbfilepathBuild(db);
-    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (chapter != chapters::models)
         return nullptr;
 
     const std::string version = elem->listNode->vers;

@@ -22,7 +22,7 @@ static bool isUsed(VN_ElemDict *dict, const __VN_Elem *elem)
 
 vn_WithoutMergedMaterials::vn_WithoutMergedMaterials(VN_ElemDict *dict)
 {
-    const VN_ElemList &materials = vn_chapterOfKind(dict, VN_CHAP_MATERIALS);
+    const VN_ElemList &materials = dict->chapters[chapters::materials];
     for (__VN_Elem *elem : vn_liveElements(materials))
         if (elem->data && !elem->grafNode && !isUsed(dict, elem)) {
             elem->deleteState = VN_ELEM_UNWRITTEN;

@@ -79,7 +79,7 @@ static void replaceModel(VN_ElemDict *dict, int chapter, __VN_Elem *parent, __VN
         return;
     elem->data = model;
     if (parent && parent->data)
-        VN_modelCreateParentship(static_cast<__VN_Model *>(parent->data), model);
+        VN_modelCreateParentship(vn_modelOf(parent), model);
     // Relations that deform the missing geometry don't fit the default cube.
     vn_savedState(dict).unread.takeOutRelations(
         dict, chapter, elem,
@@ -193,17 +193,16 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
 
     if (leaves && db && VN_glbSchem.loading) {
         // A model's shapes are removed together with their curves, since it can't keep them without.
-        const int shapes = VN_cid.id[VN_CHAP_SHAPES];
         __VN_Elem *shaped = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, VN_REL_SHP_ANIMATION,
-                                                       shapes, nullptr, nullptr);
+                                                       chapters::shapes, nullptr, nullptr);
         vn_savedState(dict).unread.takeOut(dict, chapter, elem, db->path);
         if (shaped)
-            vn_savedState(dict).unread.takeOut(dict, shapes, shaped, db->path);
+            vn_savedState(dict).unread.takeOut(dict, chapters::shapes, shaped, db->path);
     } else if (leaves) {
         VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
     } else if (isOneOf(chapter, {VN_CHAP_MODELS})) {
         replaceModels(dict, chapter, elem);
-        if (auto *model = static_cast<__VN_Model *>(elem->data))
+        if (__VN_Model *model = vn_modelOf(elem))
             VN_modelUpdateSonState(model->father, model, 1);
     } else if (isOneOf(chapter, {VN_CHAP_MATERIALS})) {
         giveObject(elem, chapter, VN_materialCopy(&VN_defaultMaterial));

@@ -29,7 +29,7 @@ static void convertShader(__VN_UDF *shader, VN_ChapKind owners, void *owner)
 template <class Relate>
 static void convertTexture2d(__VN_LclMap *texture, bool force, Relate relate)
 {
-    if (!force && VN_edGetElemFromTexture2D(texture, nullptr))
+    if (!force && vn_elementOf(texture))
         return;
     VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
     relate(texture);
@@ -39,7 +39,7 @@ static void convertTexture2d(__VN_LclMap *texture, bool force, Relate relate)
 template <class Relate>
 static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
 {
-    if (!texture || (!force && VN_edGetElemFromTexture3D(texture, nullptr)))
+    if (!texture || (!force && vn_elementOf(texture)))
         return;
     VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
     relate(texture);
@@ -49,7 +49,7 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
 // model null: no model uses the material yet
 static void convertMaterial(__VN_Model *model, __VN_Material *material, bool force)
 {
-    if (force || !VN_edGetElemFromMaterial(material, nullptr)) {
+    if (force || !vn_elementOf(material)) {
         VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
         if (model)
             VN_edModelSetMaterial(model, material);
@@ -86,10 +86,10 @@ void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy)
 
 void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 {
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models))
         if (elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
-            VN_dbConvertModelMatTxt2DB(static_cast<__VN_Model *>(elem->data), 0, 1);
+            VN_dbConvertModelMatTxt2DB(vn_modelOf(elem), 0, 1);
 }
 
 // --- the rest
@@ -102,8 +102,8 @@ static void markEnvelope(__VN_Model *model)
     __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
     if (!dict || !elem)
         return;
-    if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_MODEL_ENVELOPE,
-                                   VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr) != elem)
+    if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_MODEL_ENVELOPE, chapters::models,
+                                   nullptr, nullptr) != elem)
         VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, 0);
 }
 

@@ -58,14 +58,14 @@ static __VN_Elem *firstRelated(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int 
 
 void vn_edUpdateClusterPointers(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_CLUSTERS])) {
+    for (__VN_Elem *elem : loaded(dict, chapters::clusters)) {
         const __VN_Elem *owner =
-            firstRelated(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, VN_cid.id[VN_CHAP_MODELS]);
+            firstRelated(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
         if (!owner || !owner->data || !elem->listNode->name)
             continue;
 
         // The element's name begins with that of the model, unless the user has renamed it.
-        auto *model = static_cast<__VN_Model *>(owner->data);
+        __VN_Model *model = vn_modelOf(owner);
         const char *name = elem->listNode->name;
         const size_t modelName = owner->listNode->name ? strlen(owner->listNode->name) : 0;
         kluster *cluster = VN_klusterGetByName(model, name);
@@ -89,9 +89,9 @@ void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId)
 
 void vn_edUpdateWeightFcvNames(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_SHAPES]))
+    for (__VN_Elem *elem : loaded(dict, chapters::shapes))
         VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
-    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_CLUSTERS]))
+    for (__VN_Elem *elem : loaded(dict, chapters::clusters))
         VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }
 
@@ -100,7 +100,7 @@ void vn_edUpdateWeightFcvNames(VN_ElemDict *dict)
 // Replaces the placeholder in the slot, which was read with the owner, by the element's shader instance.
 static void vn_udfConnectElem(const __VN_Elem *elem, __VN_UDF *&slot)
 {
-    auto *instance = elem ? static_cast<__VN_UDF *>(elem->data) : nullptr;
+    __VN_UDF *instance = vn_shaderOf(elem);
     if (slot == instance)
         return;
 
@@ -150,8 +150,8 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
 
 static void vn_udfConnectMaterials(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MATERIALS])) {
-        auto *material = static_cast<__VN_Material *>(elem->data);
+    for (__VN_Elem *elem : loaded(dict, chapters::materials)) {
+        __VN_Material *material = vn_materialOf(elem);
         if (!material)
             continue;
         const struct {
@@ -167,8 +167,8 @@ static void vn_udfConnectMaterials(VN_ElemDict *dict)
 
 int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
 {
-    const bool lights = chapter == VN_cid.id[VN_CHAP_LIGHTS], maps = chapter == VN_cid.id[VN_CHAP_TEXTURES2D];
-    if (!lights && !maps && chapter != VN_cid.id[VN_CHAP_TEXTURES3D]) {
+    const bool lights = chapter == chapters::lights, maps = chapter == chapters::textures2D;
+    if (!lights && !maps && chapter != chapters::textures3D) {
         vn_printMessage(VN_SEVERITY_ERROR, "connectUdfToChapterElems: Unknown chapter");
         return 0;
     }
@@ -185,9 +185,9 @@ int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
             kind = VN_CHAP_ENVIRON_SHADERS; // the shader of a reflection map
         if (!shaderOf(dict, elem, kind))
             continue;
-        __VN_UDF *&slot = lights ? static_cast<light *>(elem->data)->shader
-                          : maps ? static_cast<__VN_LclMap *>(elem->data)->shader
-                                 : static_cast<__VN_Texture3D *>(elem->data)->udf;
+        __VN_UDF *&slot = lights ? vn_lightOf(elem)->shader
+                          : maps ? vn_texture2DOf(elem)->shader
+                                 : vn_texture3DOf(elem)->udf;
         connectOwner(dict, owners, elem, kind, slot);
     }
     return 1;
@@ -204,7 +204,7 @@ static void vn_udfConnectNamedList(__VN_UDF ***shaders, int32_t *count, int chap
 {
     std::vector<bool> connected(*count);
     for (__VN_Elem *elem : loaded(dict, chapter)) {
-        auto *instance = static_cast<__VN_UDF *>(elem->data);
+        __VN_UDF *instance = vn_shaderOf(elem);
         int place = 0;
         while (place < *count && (connected[place] || !hasSameName((*shaders)[place], instance)))
             ++place;
@@ -233,8 +233,8 @@ static void vn_udfConnectScene(VN_ElemDict *dict)
         return;
 
     VN_MentalRay &settings = VN_defaultControl.tracer;
-    vn_udfConnectNamedList(&settings.mroutshd, &settings.mrnotshd, VN_cid.id[VN_CHAP_OUTPUT_SHADERS], dict);
-    vn_udfConnectNamedList(&settings.mrlenshd, &settings.mrnlnshd, VN_cid.id[VN_CHAP_CAMERA_SHADERS], dict);
+    vn_udfConnectNamedList(&settings.mroutshd, &settings.mrnotshd, chapters::outputShaders, dict);
+    vn_udfConnectNamedList(&settings.mrlenshd, &settings.mrnlnshd, chapters::cameraShaders, dict);
     connectOwner(dict, VN_CHAP_SCENES, scene, VN_CHAP_VOLUME_SHADERS, settings.mratmshd);
 }
 
@@ -252,7 +252,7 @@ void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene)
 // Whether other scenes have changed the file of a shared chain, and perhaps its pose, since the description was written
 static bool isChangedByOthers(VN_ElemDict *dict, const __VN_Elem *end)
 {
-    const __VN_Elem *root = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_MODELS], end->hierRoot);
+    const __VN_Elem *root = vn_elemdictLiveElem(dict, chapters::models, end->hierRoot);
     return end->shared && end->sharedFile != 0 && root && end->sharedFile != root->sharedFile;
 }
 
@@ -312,8 +312,8 @@ static void placeBesideKeys(__VN_Elem *elem, __VN_Model *model)
 // are right, and the ends are held from there, unless the description has their goals.
 void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+    for (__VN_Elem *elem : loaded(dict, chapters::models)) {
+        __VN_Model *model = vn_modelOf(elem);
         if (!model || elem->hierLevel > 0)
             continue;
         if (!isMovedByOthers(dict, elem))
@@ -323,9 +323,9 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
         vn_invKinHoldEnds(model, VN_frameToSec(VN_frameCurrent));
         placeAsDescribed(dict, elem, model);
     }
-    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) // below them, too: some rest on a plane
+    for (__VN_Elem *elem : loaded(dict, chapters::models)) // below them, too: some rest on a plane
         if (elem->data)
-            placeAsDescribed(dict, elem, static_cast<__VN_Model *>(elem->data));
+            placeAsDescribed(dict, elem, vn_modelOf(elem));
 }
 
 static void touchDeformers(__VN_Model *model)
@@ -366,5 +366,5 @@ void VN_modelUpdateDep()
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node))
         if (node->type == VN_GRAF_MODEL && node->data)
-            vn_treeUpdateDep(VN_modelRoot(static_cast<__VN_Model *>(node->data)));
+            vn_treeUpdateDep(VN_modelRoot(vn_modelOf(node)));
 }

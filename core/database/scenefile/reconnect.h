@@ -10,8 +10,8 @@ struct __VN_Model;
 // VN_ELEM_ENTERED. Call them after VN_graflistBuildFromElemDict (graflist.h), in the order of the load.
 
 void vn_edUpdateClusterPointers(VN_ElemDict *dict); // finds clusters in their models, by name
-void vn_edUpdateWeightFcvNames(
-    VN_ElemDict *dict); // names the curves of shape and cluster weights after their shapes and clusters
+// Names the curves of shape and cluster weights after their shapes and clusters
+void vn_edUpdateWeightFcvNames(VN_ElemDict *dict);
 
 // Sets the pointers of all objects in a chapter from their relations of one type in one group (VN_RelGroup): materials,
 // textures, paths, fittings, waves, dynamics, selective lights, custom effects

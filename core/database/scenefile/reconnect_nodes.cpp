@@ -56,7 +56,7 @@ static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int
 {
     __VN_GrafNode *node = root;
     for (int i = 0; i <= root->nbSub && node; ++i, node = node->next)
-        if (auto *model = static_cast<__VN_Model *>(node->data); model && model->father)
+        if (__VN_Model *model = vn_modelOf(node); model && model->father)
             VN_edAddModel(model, node, 0);
 
     const int models = load.ids->id[VN_CHAP_MODELS];
@@ -65,12 +65,12 @@ static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int
     const std::string prefix = elem && elem->listNode && elem->listNode->prefix ? elem->listNode->prefix : "";
     VN_elemdictPropagatePrfxAndShare(load.dict, models, rootIndex, prefix.empty() ? nullptr : prefix.c_str(),
                                      elem ? elem->shared : 0);
-    VN_dbConvertModelInternals2DB(static_cast<__VN_Model *>(root->data), 0);
+    VN_dbConvertModelInternals2DB(vn_modelOf(root), 0);
 }
 
 static void addModel(const Load &load, __VN_Elem *elem)
 {
-    auto *model = static_cast<__VN_Model *>(elem->data);
+    __VN_Model *model = vn_modelOf(elem);
     if (!model || model->father)
         return;
 
@@ -106,7 +106,7 @@ static void findCamera(const Load &load, __VN_Elem *elem)
     const bool isInterest = elem->hierLevel == 0;
     if (!elem->data)
         elem->data = VN_procData->camera;
-    auto *camera = static_cast<VN_Camera *>(elem->data);
+    VN_Camera *camera = vn_cameraOf(elem);
     if (camera && !VN_findGlData(load.list, camera, VN_GRAF_CAMERA))
         VN_graflistAddData(load.list, camera, VN_GRAF_CAMERA, 0);
     if (!elem->grafNode)
@@ -121,7 +121,7 @@ static void findCamera(const Load &load, __VN_Elem *elem)
 // Lights were added to the graph list when they were read.
 static void findLight(const Load &load, __VN_Elem *elem)
 {
-    auto *lig = static_cast<light *>(elem->data);
+    light *lig = vn_lightOf(elem);
     if (!lig)
         return;
 
@@ -143,7 +143,7 @@ static void findLight(const Load &load, __VN_Elem *elem)
 static void addMaterial(const Load &load, __VN_Elem *elem)
 {
     addNode(load, elem, VN_GRAF_MATERIAL);
-    if (auto *material = static_cast<__VN_Material *>(elem->data)) {
+    if (__VN_Material *material = vn_materialOf(elem)) {
         material->dirty = 1;
         material->glId = elem->index;
     }
@@ -152,7 +152,7 @@ static void addMaterial(const Load &load, __VN_Elem *elem)
 static void addTexture(const Load &load, __VN_Elem *elem)
 {
     addNode(load, elem, VN_GRAF_TEXTURE2D);
-    if (auto *texture = static_cast<__VN_LclMap *>(elem->data)) {
+    if (__VN_LclMap *texture = vn_texture2DOf(elem)) {
         if (!texture->name)
             VN_strSet(&texture->name, elem->listNode->name);
         texture->glUpdate = 7;
@@ -214,7 +214,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
 
     // The nodes of sub-models were added with their root.
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[ids->id[VN_CHAP_MODELS]])) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         if (elem->isNew == VN_ELEM_ENTERED && model && model->father)
             vn_graflistLinkElem(VN_findGlData(load.list, model, VN_GRAF_ANY), elem, true);
     }

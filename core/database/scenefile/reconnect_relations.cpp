@@ -38,7 +38,7 @@
 namespace
 {
 // An object that the owner uses, and the relation, which may contain values for it.
-struct Used {
+struct UsedObject {
     __VN_Elem *elem;
     void *object;
     VN_ARelation *rel;
@@ -48,7 +48,7 @@ struct Owner {
     VN_ElemDict *dict;
     __VN_Elem *elem;
     int relation;
-    std::vector<Used> used;
+    std::vector<UsedObject> used;
 
     template <class T>
     T *as() const
@@ -59,7 +59,7 @@ struct Owner {
 } // namespace
 
 template <class T>
-static T *object(const Used &used)
+static T *object(const UsedObject &used)
 {
     return static_cast<T *>(used.object);
 }
@@ -107,9 +107,8 @@ static void useMaterials(Owner &owner)
 
 // Whether another object has the texture in its list. Textures have only one `next`, so each can be in one list only.
 // Usually the first user has it, and the search ends there.
-static bool isInAnotherChain(const Owner &owner, const Used &used)
+static bool isInAnotherChain(const Owner &owner, const UsedObject &used)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS], materials = VN_cid.id[VN_CHAP_MATERIALS];
     const VN_Relations &users = used.elem->backward;
     if (users.nbGroups <= VN_RELGR_PARAM)
         return false;
@@ -119,10 +118,10 @@ static bool isInAnotherChain(const Owner &owner, const Used &used)
             continue;
 
         const __VN_LclMap *first = nullptr;
-        if (rel.id == VN_REL_GLOBAL_TEXTURE2D && rel.chapter == models)
-            first = static_cast<__VN_Model *>(user->data)->txt;
-        else if (rel.id == VN_REL_LOCAL_TEXTURE2D && rel.chapter == materials)
-            first = static_cast<__VN_Material *>(user->data)->texture2D;
+        if (rel.id == VN_REL_GLOBAL_TEXTURE2D && rel.chapter == chapters::models)
+            first = vn_modelOf(user)->txt;
+        else if (rel.id == VN_REL_LOCAL_TEXTURE2D && rel.chapter == chapters::materials)
+            first = vn_materialOf(user)->texture2D;
         if (vn_textureChainHolds(first, object<__VN_LclMap>(used)))
             return true;
     }
@@ -130,7 +129,7 @@ static bool isInAnotherChain(const Owner &owner, const Used &used)
 }
 
 // Replaces a texture in the owner's relations by a copy, and returns the copy; null: out of memory.
-static __VN_LclMap *ownTexture(const Owner &owner, const Used &used, int place)
+static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int place)
 {
     __VN_LclMap *copy = VN_txt2dCopy(object<__VN_LclMap>(used));
     if (!copy)
@@ -196,7 +195,7 @@ static void useSolidTexture(Owner &owner)
 static void useModelList(Owner &owner)
 {
     auto *lig = owner.as<light>();
-    const int count = owner.dict->chapters[VN_cid.id[VN_CHAP_MODELS]].nbElems;
+    const int count = owner.dict->chapters[chapters::models].nbElems;
     auto *list = static_cast<int32_t *>(VN_calloc(count, sizeof(int32_t)));
     if (!list)
         return;
@@ -204,7 +203,7 @@ static void useModelList(Owner &owner)
     free(lig->selectiveList);
     lig->selectiveList = list;
     lig->selectiveCount = count;
-    for (const Used &used : owner.used)
+    for (const UsedObject &used : owner.used)
         list[used.elem->index] = 1;
 }
 
@@ -297,7 +296,7 @@ static void fitOnSurface(Owner &owner)
 static bool uses(const Owner &owner, const void *what)
 {
     return std::any_of(owner.used.begin(), owner.used.end(),
-                       [=](const Used &used) { return used.object == what; });
+                       [=](const UsedObject &used) { return used.object == what; });
 }
 
 static void useWaves(Owner &owner)
@@ -310,7 +309,7 @@ static void useWaves(Owner &owner)
         if (wave->isBranch == isBranch && !uses(owner, wave))
             VN_waveDetachMdl(wave, model, 0);
     }
-    for (const Used &used : owner.used)
+    for (const UsedObject &used : owner.used)
         VN_waveAddMdl(object<wave_list_struct>(used), model, isBranch, 1);
 }
 
@@ -319,7 +318,7 @@ static void useWaves(Owner &owner)
 static void useChainSettings(Owner &owner)
 {
     const std::vector<int32_t *> settings = vn_relChainSettings(owner.as<__VN_Model>());
-    for (const Used &used : owner.used) {
+    for (const UsedObject &used : owner.used) {
         const auto *values = static_cast<float *>(used.rel->data);
         if (!values)
             continue;
@@ -340,7 +339,7 @@ static void useDynamicConstraints(Owner &owner)
     for (__VN_Model *model : gone)
         vn_conslistRemoveConstraint(body, kind, model);
 
-    for (const Used &used : owner.used) {
+    for (const UsedObject &used : owner.used) {
         auto *model = object<__VN_Model>(used);
         __VN_DynaConstrInfo *entry = vn_conslistFind(body, kind, model);
         if (!entry) {
@@ -366,7 +365,7 @@ static void useEffectInputs(Owner &owner)
         return;
 
     std::vector<__VN_Model *> inputs;
-    for (const Used &used : owner.used)
+    for (const UsedObject &used : owner.used)
         inputs.push_back(object<__VN_Model>(used));
     VN_cusCreateRelations(icon, static_cast<int>(inputs.size()), inputs.data());
 }
@@ -412,10 +411,10 @@ static bool findUsed(Owner *owner, int group, int chapter)
     bool any = false;
     const VN_RelList &list = owner->elem->forward.groups[group];
     for (VN_ARelation &rel : vn_relations(list)) {
-        if (rel.id != owner->relation || rel.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+        if (rel.id != owner->relation || rel.chapter == chapters::animation)
             continue;
         any = true;
-        __VN_Elem *other = VN_elemdictGetElem(owner->dict, rel.chapter, rel.elem);
+        __VN_Elem *other = vn_elementAt(owner->dict, rel);
         if (other && other->data && rel.chapter == chapter)
             owner->used.push_back({other, other->data, &rel});
     }
@@ -444,7 +443,7 @@ void vn_useRelated(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int id)
 void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *, int chapter, int group, int id)
 {
     const Use *use = findUse(chapter, id);
-    if (!use && !(id == VN_REL_USER_TAG_MEMBER && chapter == VN_cid.id[VN_CHAP_NSELECTIONS]))
+    if (!use && !(id == VN_REL_USER_TAG_MEMBER && chapter == chapters::selections))
         return;
 
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {

@@ -64,12 +64,11 @@ static bool storeDynamics(__VN_Model *model, float *out)
 
 static bool storeObstacle(__VN_Model *model, const VN_ARelation *rel, float *out)
 {
-    __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
+    __VN_Elem *other = vn_elementAt(vn_currentDict(), *rel);
     if (!other || !other->data)
         return false;
 
-    const __VN_DynaConstrInfo *entry =
-        vn_conslistFind(model, VN_DYNCONS_OBSTACLE, static_cast<__VN_Model *>(other->data));
+    const __VN_DynaConstrInfo *entry = vn_conslistFind(model, VN_DYNCONS_OBSTACLE, vn_modelOf(other));
     if (entry && entry->surfContact)
         *out = float(entry->surfContact->obstacleKind);
     return true;
@@ -97,13 +96,13 @@ int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel
 {
     if (rel->id == VN_REL_EXPRESSION_LINK || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX) // always has data
         return 1;
-    if (chapter != VN_cid.id[VN_CHAP_MODELS] || !elem->data)
+    if (chapter != chapters::models || !elem->data)
         return 0;
 
     float *values = vn_elemdictGenericRelDataAllocate(rel->id, nullptr);
     if (!values)
         return 0;
-    if (!store(static_cast<__VN_Model *>(elem->data), rel, values)) {
+    if (!store(vn_modelOf(elem), rel, values)) {
         free(values);
         return 0;
     }

@@ -29,7 +29,7 @@ static void replace(VN_ElemDict *dict, __VN_GrafNode *root, int down)
                         elem->listNode->fullName, VN_pDbiin->name);
         return;
     }
-    vn_elemdictSubstituteElement(vn_grafnodeModel(root), other, chapter, down);
+    vn_elemdictSubstituteElement(vn_modelOf(root), other, chapter, down);
     VN_adjustGnFunc(root);
     vn_printMessage(VN_SEVERITY_MESSAGE, "Done.");
 }

@@ -42,7 +42,7 @@ bool anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction direction, i
     for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
         if (rel.id != id || rel.chapter != VN_cid.id[kind])
             continue;
-        __VN_Elem *other = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+        __VN_Elem *other = vn_elementAt(dict, rel);
         if (other && test(other))
             return true;
     }
@@ -57,7 +57,7 @@ __VN_Elem *firstRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction dire
     return first;
 }
 
-bool isWorn(int relation)
+bool isUsed(int relation)
 {
     switch (relation) {
     case VN_REL_MODEL_MATERIAL:
@@ -78,7 +78,7 @@ bool isNeeded(const __VN_Elem *elem)
 {
     for (const VN_Relations *side : {&elem->forward, &elem->backward})
         for (const VN_ARelation &rel : vn_relations(*side))
-            if (!isWorn(rel.id))
+            if (!isUsed(rel.id))
                 return true;
     return false;
 }
@@ -96,10 +96,10 @@ bool isFirstNeeded(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKin
 }
 
 // Whether no model or material uses the element.
-bool isWornByNone(const __VN_Elem *elem)
+bool isUnused(const __VN_Elem *elem)
 {
     for (const VN_ARelation &rel : vn_relations(elem->backward))
-        if (rel.id >= 0 && isWorn(rel.id))
+        if (rel.id >= 0 && isUsed(rel.id))
             return false;
     return true;
 }
@@ -116,13 +116,12 @@ bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
         }))
         return true;
 
-    const auto *material = static_cast<__VN_Material *>(elem->data);
+    const __VN_Material *material = vn_materialOf(elem);
     if (!material)
         return false;
     for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next) {
-        const int chapter = VN_cid.id[VN_CHAP_TEXTURES2D];
-        const int index = VN_elemdictFindElemByData(dict, chapter, texture);
-        if (isSaved(dict, VN_CHAP_TEXTURES2D, VN_elemdictGetElem(dict, chapter, index)))
+        const int index = VN_elemdictFindElemByData(dict, chapters::textures2D, texture);
+        if (isSaved(dict, VN_CHAP_TEXTURES2D, VN_elemdictGetElem(dict, chapters::textures2D, index)))
             return true;
     }
     return isSaved(dict, VN_CHAP_TEXTURES3D,
@@ -164,18 +163,18 @@ int vn_elemCheckRestrictedSave(VN_ElemDict *dict, int chapter, __VN_Elem *elem, 
 {
     if (!elem)
         return 1;
-    if (chapter == VN_cid.id[VN_CHAP_SPREADSHEET_SETUP])
+    if (chapter == chapters::spreadsheets)
         return VN_spdIsPredefined(elem);
     if (!vn_saveOptNoMatTxt)
         return 0;
 
-    const bool isLook = chapter == VN_cid.id[VN_CHAP_MATERIALS] || chapter == VN_cid.id[VN_CHAP_TEXTURES2D] ||
-                        chapter == VN_cid.id[VN_CHAP_TEXTURES3D];
-    if (!isLook || isWornByNone(elem))
+    const bool isLook =
+        chapter == chapters::materials || chapter == chapters::textures2D || chapter == chapters::textures3D;
+    if (!isLook || isUnused(elem))
         return 0;
-    if (chapter == VN_cid.id[VN_CHAP_MATERIALS])
+    if (chapter == chapters::materials)
         return !keepsMaterial(dict, elem);
-    if (chapter == VN_cid.id[VN_CHAP_TEXTURES2D])
+    if (chapter == chapters::textures2D)
         return !(deep && keepsOwner(dict, elem, VN_REL_LOCAL_TEXTURE2D)) && !keepsTexture2D(dict, elem);
     return !(deep && keepsOwner(dict, elem, VN_REL_LOCAL_TEXTURE3D)) && !keepsTexture3D(dict, elem);
 }

@@ -160,7 +160,7 @@ bool isAnimationOfOwn(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     int ownersChapter;
     const __VN_Elem *owner =
-        chapter == VN_cid.id[VN_CHAP_ANIMATION] ? vn_animFileOwner(dict, elem, &ownersChapter) : nullptr;
+        chapter == chapters::animation ? vn_animFileOwner(dict, elem, &ownersChapter) : nullptr;
     return owner && owner->isNew != VN_ELEM_MADE;
 }
 
@@ -168,12 +168,12 @@ bool isAnimationOfOwn(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 // scene. Empty: no other user
 std::string savedByOthers(const VN_DbInfo *db, int chapter, const __VN_Elem *elem)
 {
-    if (chapter == VN_cid.id[VN_CHAP_PICTURES]) {
+    if (chapter == chapters::pictures) {
         char prefixed[1024];
         VN_dbfilenameSetPrefix(prefixed, elem->listNode);
         return vn_savedMeanwhile(VN_diskPath(std::string(db->curChapPath) + prefixed, ".pic") + ".pic");
     }
-    const std::string latest = chapter == VN_cid.id[VN_CHAP_SCENES] ? vn_latestFile(db, elem) : "",
+    const std::string latest = chapter == chapters::scenes ? vn_latestFile(db, elem) : "",
                       path = VN_diskPath(db->curChapPath) + latest;
     return latest.empty() || vn_isOfThisUser(path) ? "" : vn_whoSaved(path) + ".";
 }
@@ -209,7 +209,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     NextVersion next = findNext(db, list, elem, files);
     const char *first = "New", *usual = "exists in database...";
     const bool isNamed = vn_isFileOfScene(chapter) || isAnimationOfOwn(dict, chapter, elem);
-    const bool hasVersions = chapter != VN_cid.id[VN_CHAP_PICTURES];
+    const bool hasVersions = chapter != chapters::pictures;
     while (*ask && !isNamed && elem->isNew == VN_ELEM_MADE && next.major >= 0 && !VN_standaloneRenderer) {
         enum { RENAME, SAVE, SAVE_ALL, CANCEL_ALL };
         const std::string line =
@@ -258,15 +258,14 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
 int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *, __VN_Elem *scene,
                                    int noNameCheck, int *ask, std::vector<std::string> *superfluous)
 {
-    const int chapter = VN_cid.id[VN_CHAP_SCENES];
-    VN_ElemList *list = &dict->chapters[chapter];
+    VN_ElemList *list = &dict->chapters[chapters::scenes];
     VN_dbSetChapter(db, list->name);
     VN_dbfilepathBuild(db);
-    VN_dbDatabaseCreateAChapter(dict, db, chapter, 1); // the database may not have it
+    VN_dbDatabaseCreateAChapter(dict, db, chapters::scenes, 1); // the database may not have it
     VN_dbInfoGetNbVersions(db, list->name, 1);
 
-    return noNameCheck ||
-           VN_dbFindSaveName(dict, list, chapter, scene, db, ask, 1, nullptr, superfluous) != VN_SAVE_CANCEL;
+    return noNameCheck || VN_dbFindSaveName(dict, list, chapters::scenes, scene, db, ask, 1, nullptr,
+                                            superfluous) != VN_SAVE_CANCEL;
 }
 
 int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)

@@ -296,7 +296,7 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
     std::vector<size_t> places; // indexes of their elements
     for (__VN_Elem *elem : vn_liveElements(list)) {
         if (elem->data) {
-            models.push_back(static_cast<__VN_Model *>(elem->data));
+            models.push_back(vn_modelOf(elem));
             places.push_back(size_t(elem->index));
             if (models.back()->role == VN_ALGO_CUS_ICON)
                 VN_cusAddUserData(models.back()); // records contain some values of effects, too
@@ -381,18 +381,17 @@ static void addNames(vn_Digest &digest, const __VN_Elem *elem)
 static __VN_Model *shapedBy(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     if (vn_chapterKind(chapter) == VN_CHAP_SHAPES)
-        return static_cast<__VN_Model *>(elem->data);
+        return vn_modelOf(elem);
     if (vn_chapterKind(chapter) != VN_CHAP_CLUSTERS)
         return nullptr;
     const std::vector<__VN_Elem *> owners =
-        vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, VN_cid.id[VN_CHAP_MODELS]);
-    return owners.empty() ? nullptr : static_cast<__VN_Model *>(owners[0]->data);
+        vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
+    return owners.empty() ? nullptr : vn_modelOf(owners[0]);
 }
 
 static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    const auto *shaped =
-        vn_chapterKind(chapter) == VN_CHAP_SHAPES ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const __VN_Model *shaped = vn_chapterKind(chapter) == VN_CHAP_SHAPES ? vn_modelOf(elem) : nullptr;
     if (shaped && shaped->type == VN_MODELTYPE_MESH) {
         vn_Digest digest;
         digest.add(digestShapes(shaped));
@@ -400,8 +399,7 @@ static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
         return digest.value();
     }
 
-    auto *shader =
-        vn_isShaderChapter(vn_chapterKind(chapter)) ? static_cast<__VN_UDF *>(elem->data) : nullptr;
+    __VN_UDF *shader = vn_isShaderChapter(vn_chapterKind(chapter)) ? vn_shaderOf(elem) : nullptr;
     const int32_t dirty = elem->dirty, dirtyShader = shader ? shader->dirty : 0;
 
     CaughtFiles written;
@@ -424,10 +422,10 @@ static uint64_t digestElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 
 static uint64_t digestCurve(const VN_ElemDict *dict, int index)
 {
-    const VN_ElemList &curves = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    const VN_ElemList &curves = dict->chapters[chapters::animation];
     if (index < 0 || index >= curves.nbElems || !curves.elems[index]->data)
         return 0;
-    const auto &curve = *static_cast<const fcurve *>(curves.elems[index]->data);
+    const auto &curve = *vn_curveOf(curves.elems[index]);
     vn_Digest digest;
     for (const int setting : {curve.type, int(curve.preExtrap), int(curve.postExtrap), int(curve.flags),
                               int(curve.interp), curve.active, curve.nbKeys})
@@ -449,8 +447,7 @@ uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem)
         return 0;
     uint64_t sum = 0;
     for (const VN_ARelation &relation : vn_relations(elem->forward)) {
-        const bool isCurve =
-            relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(relation.id);
+        const bool isCurve = relation.chapter == chapters::animation && !vn_isAnimFileRelation(relation.id);
         if (!isCurve && relation.fcvElem < 0)
             continue;
         vn_Digest digest;
@@ -465,9 +462,9 @@ uint64_t vn_curvesDigest(const VN_ElemDict *dict, const __VN_Elem *elem)
 
 static std::string dataOf(const VN_ElemDict *dict, int chapter, VN_ARelation &relation)
 {
-    if (relation.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS]) {
+    if (relation.chapter == chapters::expressions) {
         const __VN_Elem *elem = dict->chapters[relation.chapter].elems[relation.elem];
-        auto *formula = static_cast<VN_Expression *>(elem->data);
+        VN_Expression *formula = vn_expressionOf(elem);
         return formula ? textOf([=](FILE *file) { VN_expressionWrite(file, formula); }) : "";
     }
     // The data of custom effects contain indexes of the dictionary
@@ -480,7 +477,7 @@ static uint64_t digestCauses(const VN_ElemDict *dict, int chapter, const __VN_El
 {
     uint64_t sum = vn_curvesDigest(dict, elem);
     for (VN_ARelation &relation : vn_relations(elem->forward)) {
-        if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+        if (relation.chapter == chapters::animation)
             continue;
         vn_Digest digest;
         for (const int number : {relation.id, int(relation.chapter), relation.elem, int(relation.active)})
@@ -497,8 +494,7 @@ static uint64_t digestEffects()
     vn_Digest digest;
     for (const __VN_CustomStatus *module :
          {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
-        for (const auto *effect = module->sceneEffects ? module->sceneEffects->next : nullptr; effect;
-             effect = effect->next)
+        for (const auto *effect = vn_firstSceneEffect(module); effect; effect = effect->next)
             for (const int number : {vn_edModelIndex(effect->icon), effect->active, effect->disabled})
                 digest.add(number);
     return digest.value();
@@ -532,7 +528,7 @@ static uint64_t digestTies(VN_ElemDict *dict)
                 vn_Digest own;
                 own.add(chapter);
                 own.add(curves);
-                if (chapter != VN_cid.id[VN_CHAP_SCENES]) // each save changes the name of the scene's element
+                if (chapter != chapters::scenes) // each save changes the name of the scene's element
                     addNames(own, elem);
                 all += own.value();
             }
@@ -567,9 +563,9 @@ static uint64_t &placeIn(std::vector<std::vector<uint64_t>> &all, int chapter, i
 // The models of a hierarchy have a common file, and so has a camera or spot light with its interest.
 static int fileOf(int chapter, const __VN_Elem *elem)
 {
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         return elem->hierRoot >= 0 ? elem->hierRoot : elem->index;
-    if (chapter == VN_cid.id[VN_CHAP_CAMERAS] || chapter == VN_cid.id[VN_CHAP_LIGHTS])
+    if (chapter == chapters::cameras || chapter == chapters::lights)
         for (const VN_ARelation &relation : vn_relations(elem->forward))
             if (relation.id == VN_REL_CAMERA_PAIR || relation.id == VN_REL_LIGHT_PAIR)
                 return relation.elem;
@@ -600,8 +596,8 @@ static void digestAllCauses(const VN_ElemDict *dict, vn_SceneDigest *scene)
 static void addPlacesBeforePlanes(VN_ElemDict *dict, std::vector<uint64_t> &digests)
 {
     const vn_Rests &rests = vn_savedState(dict).rests;
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_MODELS)))
-        if (const auto rest = rests.find(static_cast<const __VN_Model *>(elem->data)); rest != rests.end()) {
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
+        if (const auto rest = rests.find(vn_modelOf(elem)); rest != rests.end()) {
             vn_Digest place;
             place.add(rest->second.own);
             digests[size_t(elem->index)] += place.value();
@@ -628,11 +624,11 @@ vn_SceneDigest vn_sceneDigest(VN_ElemDict *dict)
     }
     // Saves write all animation files. Only if the load found incomplete files are they compared, since an incomplete
     // animation must not replace such a file.
-    const int animation = vn_savedState(dict).hasCutFiles ? VN_cid.id[VN_CHAP_ANIMATION] : -1;
+    const int animation = vn_savedState(dict).hasCutFiles ? chapters::animation : -1;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
         std::vector<uint64_t> &digests = scene.elements.emplace_back(size_t(list.nbElems));
-        if (chapter == VN_cid.id[VN_CHAP_MODELS]) {
+        if (chapter == chapters::models) {
             digestModels(list, still, digests);
             addPlacesBeforePlanes(dict, digests);
         } else if (chapter == animation || hasRecord(vn_chapterKind(chapter)))
@@ -681,7 +677,7 @@ static std::vector<uint64_t> inAnyOrder(const vn_SceneDigest &scene, int chapter
     if (chapter >= int(scene.elements.size()))
         return {};
     std::vector<uint64_t> digests = scene.elements[size_t(chapter)];
-    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (chapter != chapters::models)
         std::ranges::sort(digests, std::greater());
     while (!digests.empty() && digests.back() == 0) // indexes without an element
         digests.pop_back();
@@ -692,7 +688,7 @@ bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b)
 {
     if (a.ties != b.ties)
         return false;
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION]; // its curves are included in `ties`
+    const int animation = chapters::animation; // its curves are included in `ties`
     for (int chapter = 0; chapter < int(std::max(a.elements.size(), b.elements.size())); ++chapter)
         if (chapter != animation && inAnyOrder(a, chapter) != inAnyOrder(b, chapter))
             return false;
@@ -707,8 +703,7 @@ static bool isMadeFrom(VN_ElemDict *dict, const __VN_Elem *elem, const auto &dif
         for (const VN_ARelation &relation : vn_relations(elem->forward)) {
             const bool isFollowed =
                 std::ranges::count(vn_madeFromOthers, relation.id) > 0 || relation.id == VN_REL_SURFACE_ZIP;
-            const __VN_Elem *source =
-                isFollowed ? VN_elemdictGetElem(dict, relation.chapter, relation.elem) : nullptr;
+            const __VN_Elem *source = isFollowed ? vn_elementAt(dict, relation) : nullptr;
             if (source && (differs(source) || isMadeFrom(dict, source, differs, generations - 1)))
                 return true;
         }
@@ -721,7 +716,7 @@ bool vn_elementDiffers(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const vn
     const auto isOther = [&](const __VN_Elem *node) {
         return a.of(chapter, node->index) != b.of(chapter, node->index);
     };
-    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (chapter != chapters::models)
         return isOther(elem);
     const auto differs = [&](const __VN_Elem *node) {
         return isOther(node) || isMadeFrom(dict, node, isOther);

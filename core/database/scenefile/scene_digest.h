@@ -14,8 +14,8 @@ struct VN_ElemDict;
 
 struct vn_SceneDigest {
     std::vector<std::vector<uint64_t>> elements; // by chapter and index; 0: no element
-    std::vector<std::vector<uint64_t>>
-        causes;        // likewise, for each hierarchy: its relations, curves and expressions
+    // Likewise, for each hierarchy: its relations, curves and expressions
+    std::vector<std::vector<uint64_t>> causes;
     uint64_t ties = 0; // relations, curves, expressions, and everything else that belongs to the scene itself
 
     uint64_t of(int chapter, int index) const { return at(elements, chapter, index); }

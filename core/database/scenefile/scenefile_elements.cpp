@@ -63,8 +63,8 @@ void FormerVersions::giveBack()
 // Whether elements of the chapter have no files, or files that other functions write.
 static bool isWrittenElsewhere(int chapter)
 {
-    return chapter == VN_cid.id[VN_CHAP_SCENES] || chapter == VN_cid.id[VN_CHAP_PICTURES] ||
-           chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
+    return chapter == chapters::scenes || chapter == chapters::pictures ||
+           chapter == chapters::renderPictures;
 }
 
 static void enterChapter(VN_DbInfo *db, const char *name)
@@ -127,7 +127,7 @@ static uint32_t changesOf(VN_ElemDict *dict, __VN_Elem *root)
 {
     uint32_t changes = 0;
     for (const VN_TreeElem &node : vn_elemdictTree(dict, root))
-        if (const auto *model = static_cast<__VN_Model *>(node.elem->data))
+        if (const __VN_Model *model = vn_modelOf(node.elem))
             changes |= model->changed;
     return changes;
 }
@@ -149,7 +149,7 @@ static bool isToWrite(const Save &save, int chapter, __VN_Elem *elem)
     if (save.backup || elem->isNew || vn_elementDiffers(save.dict, chapter, elem, save.now, save.before))
         return true;
     const bool isMarkedByNobody = elem->dirty == vn_dirtySinceLoad || vn_edIsAlwaysDirty(chapter) ||
-                                  (chapter == VN_cid.id[VN_CHAP_MODELS] && wasOnlyMoved(save.dict, elem));
+                                  (chapter == chapters::models && wasOnlyMoved(save.dict, elem));
     return elem->dirty && !(isMarkedByNobody && save.before.of(chapter, elem->index) != 0);
 }
 
@@ -195,8 +195,7 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
 static bool isUntouched(const Save &save, int chapter, __VN_Elem *elem)
 {
     return save.untouched.contains(elem) ||
-           (elem->standIn && chapter == VN_cid.id[VN_CHAP_MODELS] &&
-            save.before.of(chapter, elem->index) != 0 &&
+           (elem->standIn && chapter == chapters::models && save.before.of(chapter, elem->index) != 0 &&
             !vn_elementDiffers(save.dict, chapter, elem, save.now, save.before));
 }
 
@@ -230,20 +229,19 @@ static bool isAnimationToWrite(const Save &save, __VN_Elem *anim)
         return true;
     const bool chosen = !save.selectedOnly || owner->selected || anim->selected;
     return owner->deleteState == VN_ELEM_LIVE &&
-           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == VN_cid.id[VN_CHAP_SCENES]);
+           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == chapters::scenes);
 }
 
 static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
 {
-    const VN_ElemList &list = vn_chapterOfKind(save.dict, VN_CHAP_ANIMATION);
+    const VN_ElemList &list = save.dict->chapters[chapters::animation];
     std::vector<__VN_Elem *> chosen(list.elems, list.elems + list.nbElems);
     std::erase_if(chosen, [&](__VN_Elem *anim) { return !isAnimationToWrite(save, anim); });
     // Animation files are always written, unless the load found incomplete files: then they are compared, too.
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
     std::erase_if(chosen, [&](__VN_Elem *anim) {
-        return !isMissingOrFollows(save, chapter, anim) && !save.selectedOnly &&
-               save.before.of(chapter, anim->index) != 0 &&
-               !vn_elementDiffers(save.dict, chapter, anim, save.now, save.before);
+        return !isMissingOrFollows(save, chapters::animation, anim) && !save.selectedOnly &&
+               save.before.of(chapters::animation, anim->index) != 0 &&
+               !vn_elementDiffers(save.dict, chapters::animation, anim, save.now, save.before);
     });
     return chosen;
 }
@@ -252,7 +250,7 @@ static std::vector<__VN_Elem *> chooseAnimations(const Save &save)
 
 static bool isAnimation(int chapter)
 {
-    return chapter == VN_cid.id[VN_CHAP_ANIMATION];
+    return chapter == chapters::animation;
 }
 
 static std::vector<__VN_Elem *> choose(const Save &save, int chapter)
@@ -302,13 +300,11 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
 // The order in which a load reads chapters, which streams require: shapes and clusters need their models.
 static std::vector<int> chaptersInOrder(const VN_ElemDict *dict)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS], animation = VN_cid.id[VN_CHAP_ANIMATION],
-              setup = VN_cid.id[VN_CHAP_SETUP_VANT];
-    std::vector<int> chapters = {models};
+    std::vector<int> chapters = {chapters::models};
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        if (chapter != models && chapter != animation && chapter != setup)
+        if (chapter != chapters::models && chapter != chapters::animation && chapter != chapters::vantSetups)
             chapters.push_back(chapter);
-    chapters.insert(chapters.end(), {animation, setup});
+    chapters.insert(chapters.end(), {chapters::animation, chapters::vantSetups});
     return chapters;
 }
 
@@ -381,9 +377,7 @@ class WhereGoalsAreReached
 {
   public:
     WhereGoalsAreReached(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
-        : top(chapter == VN_cid.id[VN_CHAP_MODELS] && dict == vn_currentDict()
-                  ? static_cast<__VN_Model *>(elem->data)
-                  : nullptr)
+        : top(chapter == chapters::models && dict == vn_currentDict() ? vn_modelOf(elem) : nullptr)
     {
         if (!top || endsReachGoals(top))
             return;
@@ -507,7 +501,7 @@ static void clearMarks(const Save &save)
     for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
         const VN_ElemList &list = save.dict->chapters[chapter];
         for (int i = 0; i < list.nbElems && isAdmitted(save, chapter); ++i)
-            if (chapter != VN_cid.id[VN_CHAP_SCENES] && isSaved(save, chapter, list.elems[i])) {
+            if (chapter != chapters::scenes && isSaved(save, chapter, list.elems[i])) {
                 list.elems[i]->dirty = 0;
                 list.elems[i]->isNew = VN_ELEM_SETTLED;
                 if (save.written.contains(list.elems[i]))
@@ -522,7 +516,7 @@ static void noteWritten(const Save &save)
     const auto isAmong = [&](const std::unordered_set<const __VN_Elem *> &files, int chapter,
                              const __VN_Elem *elem) {
         const VN_ElemList &list = save.dict->chapters[chapter];
-        const int root = chapter == VN_cid.id[VN_CHAP_MODELS] ? elem->hierRoot : elem->index;
+        const int root = chapter == chapters::models ? elem->hierRoot : elem->index;
         return root >= 0 && root < list.nbElems && files.contains(list.elems[root]);
     };
     const auto isWritten = [&](int chapter, const __VN_Elem *elem) {
@@ -537,7 +531,7 @@ static void noteWritten(const Save &save)
         objects.insert(elem->data.object);
     vn_SavedState &state = vn_savedState(save.dict);
     state.values.noteSaved(*save.dict, [&](int chapter, const __VN_Elem *elem) {
-        const bool isScene = chapter == VN_cid.id[VN_CHAP_SCENES];
+        const bool isScene = chapter == chapters::scenes;
         return isScene ? !save.selectedOnly
                        : !isOfFormerTime(chapter, elem) &&
                              (isWritten(chapter, elem) || objects.contains(elem->data.object));

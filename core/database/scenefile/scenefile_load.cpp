@@ -69,7 +69,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "core/system/told_troubles.h"
+#include "core/system/collected_errors.h"
 
 static int loadsUnderWay = 0;
 
@@ -81,11 +81,11 @@ bool vn_isLoading()
 namespace
 {
 // Marks a load as under way. If memory runs out, it resets the state of the load; the caller removes what was loaded.
-class Loading
+class MarkLoad
 {
   public:
-    explicit Loading(VN_ElemDict *dict) : dict(dict) { ++loadsUnderWay; }
-    ~Loading()
+    explicit MarkLoad(VN_ElemDict *dict) : dict(dict) { ++loadsUnderWay; }
+    ~MarkLoad()
     {
         --loadsUnderWay;
         if (std::uncaught_exceptions() == exceptions)
@@ -95,8 +95,8 @@ class Loading
         VN_elemdictRemoveAllInvalidElems(dict);
         VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_MADE); // not part of the next load
     }
-    Loading(const Loading &) = delete;
-    Loading &operator=(const Loading &) = delete;
+    MarkLoad(const MarkLoad &) = delete;
+    MarkLoad &operator=(const MarkLoad &) = delete;
 
   private:
     VN_ElemDict *const dict;
@@ -150,7 +150,7 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
     };
 
     bool canRead = true;
-    forEachNew(dict, VN_cid.id[VN_CHAP_SCENES], [&](const __VN_Elem *scene) {
+    forEachNew(dict, chapters::scenes, [&](const __VN_Elem *scene) {
         const std::string path =
             VN_diskPath(folder + scene->listNode->subdir + scene->listNode->fullName + ".dsc");
         files->add(path);
@@ -170,8 +170,8 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
 // Removes the elements of a failed load, so that they aren't part of the next one.
 static void dropNewElements(VN_ElemDict *dict)
 {
-    forEachNew(dict, VN_cid.id[VN_CHAP_MODELS], [](const __VN_Elem *elem) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+    forEachNew(dict, chapters::models, [](const __VN_Elem *elem) {
+        __VN_Model *model = vn_modelOf(elem);
         if (model && elem->hierLevel == 0)
             VN_modelDispose(&model, 0);
     });
@@ -181,7 +181,7 @@ static void dropNewElements(VN_ElemDict *dict)
         });
     vn_savedState(dict).unread.remove(dict, true);
 
-    VN_ElemList *scenes = &dict->chapters[VN_cid.id[VN_CHAP_SCENES]];
+    VN_ElemList *scenes = &dict->chapters[chapters::scenes];
     if (VN_elemlistCountValidElems(scenes) == 0) {
         VN_elemlistDispose(scenes, 0);
         VN_elemdictCreateDefaultDsc(dict);
@@ -228,7 +228,7 @@ static bool addMissingModels()
     bool isAny = false;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model || model->elem >= 0)
             continue;
         VN_addInDictionary = 1;
@@ -244,7 +244,7 @@ static void addMissingCamera()
 {
     VN_Camera *camera = VN_procData->camera;
     __VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA);
-    if (!node || VN_edGetElemFromCamera(camera, nullptr))
+    if (!node || vn_elementOf(camera))
         return;
     VN_addInDictionary = 1;
     VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), 0);
@@ -254,14 +254,13 @@ static void addMissingCamera()
 // Removes what drives the settings of the loaded scene, and their shaders, since they would act on the open scene.
 static void dropWhatActsOnSettings(VN_ElemDict *dict)
 {
-    const int chapter = VN_cid.id[VN_CHAP_SCENES], formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
     const __VN_Elem *own = VN_elemdictGetElemFromScene(dict, nullptr);
     std::vector<std::pair<int, int>> dropped;
     std::vector<int> links;
     if (own)
         for (const VN_ARelation &rel : vn_relations(own->forward)) {
             const __VN_Elem *elem = vn_elemdictLiveElem(dict, rel.chapter, rel.elem);
-            const bool isRead = rel.id == VN_REL_EXPRESSION_LINK && rel.chapter != formulas;
+            const bool isRead = rel.id == VN_REL_EXPRESSION_LINK && rel.chapter != chapters::expressions;
             if (!elem || elem->isNew != VN_ELEM_ENTERED || isRead)
                 continue;
             dropped.emplace_back(rel.chapter, rel.elem);
@@ -269,7 +268,8 @@ static void dropWhatActsOnSettings(VN_ElemDict *dict)
                 links.push_back(rel.serial);
         }
     for (const int link : links)
-        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, own->index, VN_REL_EXPRESSION_LINK, link);
+        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::scenes, own->index, VN_REL_EXPRESSION_LINK,
+                                     link);
     for (const auto &[kind, index] : dropped)
         if (__VN_Elem *elem = vn_elemdictLiveElem(dict, kind, index))
             VN_elemdictSetDeleteElem(dict, kind, elem, index, -1, 0, 1);
@@ -282,13 +282,12 @@ static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
     vn_elemdictKeepCameras(dict);
     dropWhatActsOnSettings(dict);
 
-    const int chapter = VN_cid.id[VN_CHAP_SETUP_VANT];
-    VN_dbSetChapter(db, dict->chapters[chapter].name);
+    VN_dbSetChapter(db, dict->chapters[chapters::vantSetups].name);
     VN_dbfilepathBuild(db);
     std::vector<__VN_Elem *> unread;
-    forEachNew(dict, chapter, [&](__VN_Elem *setup) {
+    forEachNew(dict, chapters::vantSetups, [&](__VN_Elem *setup) {
         if (!VN_standaloneRenderer &&
-            vn_setupScalesOtherwise(ElementPath(db, chapter, setup->listNode).full.c_str()))
+            vn_setupScalesOtherwise(ElementPath(db, chapters::vantSetups, setup->listNode).full.c_str()))
             VN_glbManip.scalingChanged = 1;
         unread.push_back(setup);
     });
@@ -362,7 +361,7 @@ static void linkObjects(VN_ElemDict *dict)
 
 static bool isDynamic(const __VN_Elem *elem)
 {
-    const auto *model = static_cast<__VN_Model *>(elem->data);
+    const __VN_Model *model = vn_modelOf(elem);
     return model && (model->chnVars || model->phyProps || model->consList);
 }
 
@@ -380,8 +379,7 @@ static void reconnect(VN_ElemDict *dict, int wholeScene, bool joinsScene)
     VN_modelUpdateDep();
     if (wholeScene) {
         VN_glbSchem.loading = 1;
-        vn_scnRelationsFromElemDict(dict, &VN_RD, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_CUSTOM,
-                                    VN_REL_CUSTOM_EFFECT);
+        vn_scnRelationsFromElemDict(dict, &VN_RD, chapters::models, VN_RELGR_CUSTOM, VN_REL_CUSTOM_EFFECT);
         VN_glbSchem.loading = 0;
     }
 
@@ -395,15 +393,15 @@ static void reconnect(VN_ElemDict *dict, int wholeScene, bool joinsScene)
         vn_edUpdateRootModelSRT(dict);
 
     vn_elemdictUpdateHierarchies(dict);
-    VN_elemdictSortHierElements(dict, VN_cid.id[VN_CHAP_MODELS]);
-    VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+    VN_elemdictSortHierElements(dict, chapters::models);
+    VN_elemdictSortAnimElements(&dict->chapters[chapters::animation]);
 }
 
 // --- custom effects
 
 static bool isIcon(const __VN_Elem *elem)
 {
-    const auto *model = static_cast<__VN_Model *>(elem->data);
+    const __VN_Model *model = vn_modelOf(elem);
     return model && model->role == VN_ALGO_CUS_ICON;
 }
 
@@ -415,8 +413,7 @@ static void moveBehind(VN_RelList *list, const void *data, int icon)
         const VN_ARelation *rel = list->rels[i];
         if (rel->id != VN_REL_CUSTOM_EFFECT || rel->data != data)
             continue;
-        if (!own && rel->group == VN_RELGR_OTHER && rel->chapter == VN_cid.id[VN_CHAP_MODELS] &&
-            rel->elem == icon)
+        if (!own && rel->group == VN_RELGR_OTHER && rel->chapter == chapters::models && rel->elem == icon)
             own = &list->rels[i];
         last = &list->rels[i];
     }
@@ -431,12 +428,12 @@ static void restoreEffectOrder(VN_ElemDict *dict)
     if (!vn_cusHasInstances())
         return;
 
-    forEachNew(dict, VN_cid.id[VN_CHAP_MODELS], [=](const __VN_Elem *icon) {
+    forEachNew(dict, chapters::models, [=](const __VN_Elem *icon) {
         if (!isIcon(icon) || icon->backward.nbGroups <= VN_RELGR_OTHER)
             return;
         const VN_RelList &inputs = icon->backward.groups[VN_RELGR_OTHER];
         for (const VN_ARelation &rel : vn_relations(inputs)) {
-            __VN_Elem *source = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+            __VN_Elem *source = vn_elementAt(dict, rel);
             if (rel.id == VN_REL_CUSTOM_EFFECT && source && rel.group >= 0 &&
                 rel.group < source->forward.nbGroups)
                 moveBehind(&source->forward.groups[rel.group], rel.data, icon->index);
@@ -522,9 +519,9 @@ static void tellWhatIsWrong(const std::vector<std::string> &troubles)
 
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)
 {
-    const vn_ToldTroubles troubles;
+    const vn_CollectedErrors troubles;
     const int64_t refusals = vn_memoryRefusals();
-    std::optional<Loading> loading(std::in_place, dict);
+    std::optional<MarkLoad> loading(std::in_place, dict);
     const bool joinsOthers = !wholeScene || isOpen(dict);
     const bool joinsScene = wholeScene && joinsOthers && !VN_pipedFiles; // effects return whole scenes
     vn_KnownFiles descriptions;
@@ -541,9 +538,9 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (rate > 0)
         readObjects(dict, db, wholeScene, joinsScene);
     if (rate != VN_frameRate)
-        forEachNew(dict, VN_cid.id[VN_CHAP_WAVES], [=](const __VN_Elem *elem) {
+        forEachNew(dict, chapters::waves, [=](const __VN_Elem *elem) {
             if (elem->data)
-                vn_waveFollowRate(static_cast<wave_list_struct *>(elem->data), rate);
+                vn_waveFollowRate(vn_waveOf(elem), rate);
         });
     VN_glbSchem.loading = 0;
     const bool isRead = rate > 0 && !vn_isGivenUp();
@@ -589,11 +586,10 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
 // Finds the folder of a scene that was named without one. It may be in any folder below the chapter.
 static void findFolder(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene)
 {
-    const int chapter = VN_cid.id[VN_CHAP_SCENES];
-    VN_ElemList *scenes = &dict->chapters[chapter];
+    VN_ElemList *scenes = &dict->chapters[chapters::scenes];
     const char *folder = nullptr;
     constexpr int notBelow = 1;
-    if (VN_dbFileFindInChapter(db, dict, scenes, chapter, scene, &folder, notBelow))
+    if (VN_dbFileFindInChapter(db, dict, scenes, chapters::scenes, scene, &folder, notBelow))
         return;
     const std::string file = VN_findSceneFile(db->path, VN_utf8FromLatin(scene->listNode->fullName));
     VN_strSet(&scene->listNode->subdir, VN_latinFromUtf8(file.substr(0, file.rfind('/') + 1)).c_str());
@@ -606,12 +602,11 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
 
     VN_elemdictCheckEmptyDescription(dict);
     VN_glbSchem.loading = 1;
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
     const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
     VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 0);
     VN_strSet(&node->subdir, folder.c_str());
-    const int index = VN_elemdictAddElem(dict, scenes, node, nullptr, nullptr, 0, 0);
-    if (__VN_Elem *scene = VN_elemdictGetElem(dict, scenes, index)) {
+    const int index = VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, 0, 0);
+    if (__VN_Elem *scene = VN_elemdictGetElem(dict, chapters::scenes, index)) {
         scene->isNew = VN_ELEM_ENTERED;
         if (folder.empty() && db && !VN_pipedFiles)
             findFolder(db, dict, scene);
@@ -622,7 +617,7 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
 int VN_dbLoadScenePIPE(VN_ElemDict *dict)
 {
     // Also covers the evaluation of the scene, since the effect that loads it runs in each frame.
-    const Loading loading(dict);
+    const MarkLoad loading(dict);
     VN_pipedFiles = 1;
     const int loaded = VN_dbLoadScene(dict, VN_pDbiin, "test");
     VN_pipedFiles = 0;

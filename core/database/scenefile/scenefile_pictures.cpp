@@ -67,8 +67,8 @@ using Namesakes = std::map<std::string, std::string>;
 static Picture describe(VN_ElemDict *dict, __VN_Elem *elem)
 {
     Picture picture = {elem, elem->listNode->subdir, {}, false};
-    for (__VN_Elem *user : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D)))
-        if (const auto *texture = static_cast<__VN_LclMap *>(user->data); shows(texture, picture.name)) {
+    for (__VN_Elem *user : vn_liveElements(dict->chapters[chapters::textures2D]))
+        if (const __VN_LclMap *texture = vn_texture2DOf(user); shows(texture, picture.name)) {
             picture.textures.push_back(user);
             picture.isSequence |= texture->anim == VN_T2D_NUMBERED;
         }
@@ -105,8 +105,8 @@ static std::vector<__VN_Elem *> playersOfLists(VN_ElemDict *dict, VN_DbInfo *db,
         return !picture.empty() && isOutside(path) && VN_dbCheckFileExistence(path.c_str());
     };
     std::vector<__VN_Elem *> players;
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D))) {
-        const auto *texture = static_cast<__VN_LclMap *>(elem->data);
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::textures2D])) {
+        const __VN_LclMap *texture = vn_texture2DOf(elem);
         if (!texture || !texture->picName || texture->anim != VN_T2D_SCRIPT ||
             (selectedOnly && !elem->selected))
             continue;
@@ -124,7 +124,7 @@ static bool chooseNames(OutsidePictures *outside, bool asks, Namesakes *asked)
     PictureCopies &copies = outside->copies;
     for (const Picture &picture : outside->pictures) {
         bool replaces = false;
-        if (asks && copies.meetsStranger(picture.name, picture.isSequence)) {
+        if (asks && copies.isNameTaken(picture.name, picture.isSequence)) {
             enum { YES, NO, CANCEL_ALL };
             const std::string there = copies.namesakes(picture.name, picture.isSequence),
                               line = "Picture \"" + std::string(picture.elem->listNode->fullName) +
@@ -148,7 +148,7 @@ static bool chooseNames(OutsidePictures *outside, bool asks, Namesakes *asked)
 static void useCopy(const PictureCopies &copies, const Picture &picture)
 {
     for (__VN_Elem *user : picture.textures) {
-        auto *texture = static_cast<__VN_LclMap *>(user->data);
+        __VN_LclMap *texture = vn_texture2DOf(user);
         const std::string copy = copies.nameOf(texture->picName, texture->anim == VN_T2D_NUMBERED);
         if (copy.empty()) // renamed already with another frame of its sequence
             continue;
@@ -179,7 +179,7 @@ static size_t copyPictures(OutsidePictures &outside)
         (isCopied ? done : failed) += 1;
     }
     for (__VN_Elem *player : players) {
-        auto *texture = static_cast<__VN_LclMap *>(player->data);
+        __VN_LclMap *texture = vn_texture2DOf(player);
         const std::string list = copies.copyList(texture->picName, isInLibrary, &failed);
         if (list.empty()) {
             ++failed;
@@ -194,7 +194,7 @@ static size_t copyPictures(OutsidePictures &outside)
 
 void vn_dbListPictures(VN_ElemDict *dict)
 {
-    VN_elemlistDispose(&dict->chapters[VN_cid.id[VN_CHAP_PICTURES]], 0);
+    VN_elemlistDispose(&dict->chapters[chapters::pictures], 0);
     for (glb_map *picture = VN_grafLists[VN_procData->grafIndex].mapList; picture; picture = picture->next)
         if (strcmp(picture->name, vn_noPicture) != 0)
             VN_elemdictAddPicture(dict, picture->name, picture, 1);
@@ -202,7 +202,7 @@ void vn_dbListPictures(VN_ElemDict *dict)
 
 void vn_dbUnlistPictures(VN_ElemDict *dict)
 {
-    VN_elemlistDispose(&dict->chapters[VN_cid.id[VN_CHAP_PICTURES]], 0);
+    VN_elemlistDispose(&dict->chapters[chapters::pictures], 0);
     VN_globalMapListDelete();
     VN_globalMapListBuild();
 }
@@ -217,7 +217,7 @@ static bool planCopies(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, Outs
         std::optional<SelectedScene> selection;
         if (selectedOnly)
             selection.emplace(dict);
-        for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_PICTURES))) {
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::pictures])) {
             if (selectedOnly && !elem->selected)
                 continue;
             ++count;
@@ -259,7 +259,7 @@ int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly)
         return 0;
     size_t failed = 0;
     if (!outside.pictures.empty() || !outside.players.empty()) {
-        VN_dbDatabaseCreateAChapter(dict, db, VN_cid.id[VN_CHAP_PICTURES], 1); // the database may not have it
+        VN_dbDatabaseCreateAChapter(dict, db, chapters::pictures, 1); // the database may not have it
         failed = copyPictures(outside);
     }
     LockWhenWriting::giveBack(); // the save may ask more questions

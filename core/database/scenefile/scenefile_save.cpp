@@ -59,9 +59,9 @@ class HybridIcons
     {
         if (!anyHybrid())
             return;
-        const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+        const VN_ElemList &models = dict->chapters[chapters::models];
         for (__VN_Elem *elem : vn_liveElements(models))
-            if (isHybrid(static_cast<__VN_Model *>(elem->data))) {
+            if (isHybrid(vn_modelOf(elem))) {
                 elem->deleteState = VN_ELEM_UNWRITTEN;
                 hidden.push_back(elem);
             }
@@ -191,7 +191,7 @@ bool FollowedVersion::ask(const char *oldName)
             const int answer =
                 vn_dialogAskLoss(line.c_str(), notInYours, becomesLatest, "Cancel", "New Name...", "Save");
             if (answer == NEW_NAME)
-                VN_dialogSaveElement(dict, db, VN_cid.id[VN_CHAP_SCENES], scene, 0);
+                VN_dialogSaveElement(dict, db, chapters::scenes, scene, 0);
             return answer;
         };
         const int answer = vn_KeptAnswers::ask(latest + std::to_string(asked), question, NEW_NAME);
@@ -277,15 +277,14 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     const auto write = [=] {
         return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
     };
-    if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, next.former, next.superfluous,
-                         write)) {
+    if (!vn_writeVersion(db, chapters::scenes, scene->listNode, use, next.former, next.superfluous, write)) {
         vn_tellSaveFailure(errno);
         return 0;
     }
     if (!backup)
         followed.tell(next.latest, expected, next.isNew);
     if (!backup && !selectedOnly) {
-        const ElementPath written(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode);
+        const ElementPath written(db, chapters::scenes, scene->listNode);
         vn_savedState(dict).files.add(written.full);
         vn_savedState(dict).files.addContent(written.full);
         vn_edResetDirtyFlags();
@@ -351,7 +350,7 @@ class UnderWay
 // Includes all expressions again, since an emergency save may come while the save of a selection has hidden some.
 static void takeAllFormulas(VN_ElemDict *dict)
 {
-    const VN_ElemList &formulas = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    const VN_ElemList &formulas = dict->chapters[chapters::expressions];
     for (int i = 0; i < formulas.nbElems; ++i)
         if (formulas.elems[i]->deleteState == VN_ELEM_UNWRITTEN)
             formulas.elems[i]->deleteState = VN_ELEM_LIVE;
@@ -386,7 +385,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
             selection.emplace(dict);
         saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck, &steps);
         if (saved)
-            files.keep(vn_isNamedIn(db, ElementPath(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode).full));
+            files.keep(vn_isNamedIn(db, ElementPath(db, chapters::scenes, scene->listNode).full));
         if (selectedOnly)
             names.restore(true); // the open scene keeps its own names
         else if (saved && !backup)

@@ -50,9 +50,9 @@ static void selectParts(VN_ElemDict *dict, const __VN_Elem *owner)
 
 static void selectPictures(VN_ElemDict *dict)
 {
-    for (__VN_Elem *picture : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_PICTURES))) {
-        for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D))) {
-            const auto *texture = static_cast<const __VN_LclMap *>(elem->data);
+    for (__VN_Elem *picture : vn_liveElements(dict->chapters[chapters::pictures])) {
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::textures2D])) {
+            const __VN_LclMap *texture = vn_texture2DOf(elem);
             if (elem->selected && texture && vn_textsEqual(texture->fileName, picture->listNode->subdir))
                 picture->selected = VN_SELECTED_NODE;
         }
@@ -61,7 +61,7 @@ static void selectPictures(VN_ElemDict *dict)
 
 static void selectAnimation(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_ANIMATION))) {
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation])) {
         int chapter;
         const __VN_Elem *owner = elem->hierLevel == 0 ? vn_animFileOwner(dict, elem, &chapter) : nullptr;
         if (owner && isTaken(dict->chapters[chapter], owner))
@@ -89,14 +89,14 @@ static Uses usesOf(VN_ElemDict *dict, const __VN_Elem *formula)
     };
     for (const VN_ARelation &link : vn_relations(formula->backward)) {
         const __VN_Elem *driven = vn_elemdictLiveElem(dict, link.chapter, link.elem);
-        if (link.id != VN_REL_EXPRESSION_LINK || !driven || link.chapter == VN_cid.id[VN_CHAP_SCENES] ||
+        if (link.id != VN_REL_EXPRESSION_LINK || !driven || link.chapter == chapters::scenes ||
             !isIn(link.chapter, link.elem))
             continue;
         uses.drivesTaken = true;
         const VN_RelList &list = driven->forward.groups[link.group];
         for (const VN_ARelation &read : vn_relations(list)) {
-            if (read.id == link.id && read.serial == link.serial &&
-                read.chapter != VN_cid.id[VN_CHAP_EXPRESSIONS] && !isIn(read.chapter, read.elem))
+            if (read.id == link.id && read.serial == link.serial && read.chapter != chapters::expressions &&
+                !isIn(read.chapter, read.elem))
                 uses.readsOthers = true;
         }
     }
@@ -158,9 +158,9 @@ template <class Condition>
 static bool isAnySelected(VN_ElemDict *dict, Condition isSuch)
 {
     vn_selectWithInterests(dict);
-    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models)) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         if (model && isSuch(model) && isTaken(models, elem))
             return true;
     }
@@ -192,12 +192,12 @@ SelectedScene::SelectedScene(VN_ElemDict *dict)
         }
     selectPictures(dict);
     selectAnimation(dict);
-    for (__VN_Elem *scene : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_SCENES))) {
+    for (__VN_Elem *scene : vn_liveElements(dict->chapters[chapters::scenes])) {
         scene->selected = VN_SELECTED_NODE; // expressions may read the scene's settings
     }
 
     bool isAny = false;
-    const VN_ElemList &formulas = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
+    const VN_ElemList &formulas = dict->chapters[chapters::expressions];
     for (__VN_Elem *elem : vn_liveElements(formulas)) {
         if (elem->hierLevel == 0)
             continue;

@@ -22,7 +22,7 @@ static uint32_t editsOf(VN_ElemDict *dict, __VN_Elem *root)
 {
     uint32_t edits = 0;
     for (const VN_TreeElem &node : vn_elemdictTree(dict, root)) {
-        auto *model = static_cast<__VN_Model *>(node.elem->data);
+        __VN_Model *model = vn_modelOf(node.elem);
         if (!model)
             continue;
         bool isShapedByOthers = VN_isModelDeformed(model) && vn_isDefaultCube(model);
@@ -36,7 +36,7 @@ static uint32_t editsOf(VN_ElemDict *dict, __VN_Elem *root)
 static void clearMarks(VN_ElemDict *dict, __VN_Elem *root)
 {
     for (const VN_TreeElem &node : vn_elemdictTree(dict, root))
-        if (auto *model = static_cast<__VN_Model *>(node.elem->data))
+        if (__VN_Model *model = vn_modelOf(node.elem))
             model->changed = 0;
 }
 
@@ -75,7 +75,7 @@ void vn_noteStandIns(VN_ElemDict *dict)
     const std::vector<int32_t> states = statesOf(dict, made);
     for (size_t i = 0; i < made.size(); ++i) {
         made[i].second->standIn = states[i];
-        if (made[i].first == VN_cid.id[VN_CHAP_MODELS])
+        if (made[i].first == chapters::models)
             clearMarks(dict, made[i].second);
     }
 }
@@ -84,12 +84,11 @@ static std::unordered_set<const __VN_Elem *> untouchedOf(VN_ElemDict *dict,
                                                          const std::vector<vn_ElemPlace> &standIns)
 {
     std::unordered_set<const __VN_Elem *> untouched;
-    const int formulas = VN_cid.id[VN_CHAP_EXPRESSIONS], models = VN_cid.id[VN_CHAP_MODELS];
     std::vector<vn_ElemPlace> compared;
     for (const auto &[chapter, elem] : standIns)
-        if (chapter != formulas && chapter != models)
+        if (chapter != chapters::expressions && chapter != chapters::models)
             compared.emplace_back(chapter, elem);
-        else if (chapter == formulas ||
+        else if (chapter == chapters::expressions ||
                  !(editsOf(dict, elem) & ~vn_onlyMoved)) // new expressions are saved in a file of their own
             untouched.insert(elem);
 
@@ -112,7 +111,7 @@ std::unordered_set<const __VN_Elem *> vn_untouchedStandIns(VN_ElemDict *dict, co
 
 bool vn_isNamedByUnreadFile(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
-    if (chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && elem->hierLevel > 0)
+    if (chapter == chapters::expressions && elem->hierLevel > 0)
         return !elem->data;
     __VN_Elem *file = VN_elemdictGetElem(dict, chapter, elem->hierLevel > 0 ? elem->hierRoot : elem->index);
     return file && file->standIn && !untouchedOf(dict, {{chapter, file}}).empty();
@@ -121,8 +120,7 @@ bool vn_isNamedByUnreadFile(VN_ElemDict *dict, int chapter, const __VN_Elem *ele
 bool vn_isStandIn(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr,
-                    *file =
-                        elem ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], elem->hierRoot) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(model),
+                    *file = elem ? VN_elemdictGetElem(dict, chapters::models, elem->hierRoot) : nullptr;
     return file && file->standIn && vn_isDefaultCube(model);
 }

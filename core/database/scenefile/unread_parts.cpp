@@ -20,14 +20,14 @@
 
 vn_UnreadParts::~vn_UnreadParts()
 {
-    for (const Tie &tie : ties)
+    for (const UnreadRelation &tie : ties)
         vn_relFreeData(tie.id, tie.dest.chapter, tie.dest.index, tie.data);
 }
 
 // --- removing parts from the scene
 
 // The source's copy of a relation that has this data; data null: any data
-VN_ARelation *vn_UnreadParts::findCopy(VN_ElemDict *dict, const Tie &tie, const void *data)
+VN_ARelation *vn_UnreadParts::findCopy(VN_ElemDict *dict, const UnreadRelation &tie, const void *data)
 {
     const __VN_Elem *source = VN_elemdictGetElem(dict, tie.source.chapter, tie.source.index);
     if (source && tie.source.group < source->forward.nbGroups)
@@ -48,14 +48,15 @@ void vn_UnreadParts::take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem,
         for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
             if (!isMeant(rel))
                 continue;
-            const End here = {chapter, elem->index, group}, there = {rel.chapter, rel.elem, rel.group};
-            Tie tie = {forward ? here : there,
-                       forward ? there : here,
-                       rel.id,
-                       rel.serial,
-                       rel.active,
-                       nullptr,
-                       owner};
+            const RelationEnd here = {chapter, elem->index, group},
+                              there = {rel.chapter, rel.elem, rel.group};
+            UnreadRelation tie = {forward ? here : there,
+                                  forward ? there : here,
+                                  rel.id,
+                                  rel.serial,
+                                  rel.active,
+                                  nullptr,
+                                  owner};
             if (VN_ARelation *copy = findCopy(dict, tie, nullptr))
                 tie.data = std::exchange(copy->data, nullptr);
             ties.push_back(std::move(tie));
@@ -91,8 +92,9 @@ void vn_UnreadParts::takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem 
 
 void vn_UnreadParts::forget(int chapter, int index)
 {
-    std::erase_if(parts, [=](const Part &part) { return part.chapter == chapter && part.index == index; });
-    std::erase_if(ties, [=](const Tie &tie) {
+    std::erase_if(parts,
+                  [=](const UnreadElement &part) { return part.chapter == chapter && part.index == index; });
+    std::erase_if(ties, [=](const UnreadRelation &tie) {
         if (!tie.source.isAt(chapter, index) && !tie.dest.isAt(chapter, index))
             return false;
         vn_relFreeData(tie.id, tie.dest.chapter, tie.dest.index, tie.data);
@@ -102,7 +104,7 @@ void vn_UnreadParts::forget(int chapter, int index)
 
 void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
 {
-    for (const Part &part : std::vector(parts)) {
+    for (const UnreadElement &part : std::vector(parts)) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
         if (elem && (!onlyNew || elem->isNew == VN_ELEM_ENTERED))
             VN_elemdictSetDeleteElem(dict, part.chapter, elem, part.index, -1, 0, 1); // also calls forget()
@@ -112,7 +114,7 @@ void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
 // --- adding parts to the description
 
 // Whether the relation's source still exists, and has no new relation in place of this one.
-bool vn_WithUnreadParts::isFree(const Tie &tie) const
+bool vn_WithUnreadParts::isFree(const UnreadRelation &tie) const
 {
     __VN_Elem *source = vn_elemdictLiveElem(dict, tie.source.chapter, tie.source.index);
     if (!source || (!tie.owner.empty() && tie.owner != source->listNode->fullName))
@@ -140,7 +142,7 @@ bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode 
     return isIn(origin) != isIn(db->path);
 }
 
-bool vn_WithUnreadParts::isWanted(const Part &part, const VN_DbInfo *db) const
+bool vn_WithUnreadParts::isWanted(const UnreadElement &part, const VN_DbInfo *db) const
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
     if (!elem || elem->deleteState != VN_ELEM_UNREAD ||
@@ -148,7 +150,7 @@ bool vn_WithUnreadParts::isWanted(const Part &part, const VN_DbInfo *db) const
         return false;
     const VN_ChapKind kind = vn_chapterKind(part.chapter);
     const bool standsAlone = kind == VN_CHAP_WAVES || kind == VN_CHAP_SPREADSHEET_SETUP;
-    return standsAlone || std::ranges::any_of(unread->ties, [&](const Tie &tie) {
+    return standsAlone || std::ranges::any_of(unread->ties, [&](const UnreadRelation &tie) {
                return tie.dest.isAt(part.chapter, part.index) && isFree(tie);
            });
 }
@@ -163,7 +165,7 @@ static void *copyOf(int id, const void *data)
     return copy;
 }
 
-void vn_WithUnreadParts::show(Tie *tie)
+void vn_WithUnreadParts::show(UnreadRelation *tie)
 {
     void *const copy = copyOf(tie->id, tie->data);
     tie->isShown =
@@ -177,9 +179,9 @@ void vn_WithUnreadParts::show(Tie *tie)
 }
 
 // Whether an object to which the part belongs is selected
-bool vn_WithUnreadParts::isSelected(const Part &part) const
+bool vn_WithUnreadParts::isSelected(const UnreadElement &part) const
 {
-    return std::ranges::any_of(unread->ties, [&](const Tie &tie) {
+    return std::ranges::any_of(unread->ties, [&](const UnreadRelation &tie) {
         const __VN_Elem *source = vn_elemdictLiveElem(dict, tie.source.chapter, tie.source.index),
                         *root =
                             source ? VN_elemdictGetElem(dict, tie.source.chapter, source->hierRoot) : nullptr;
@@ -196,7 +198,7 @@ vn_WithUnreadParts::vn_WithUnreadParts(VN_ElemDict *sceneDict, const VN_DbInfo *
     // Repeats until no more parts are added, since some belong to other parts, which must be there first.
     for (bool isAnyNew = true; isAnyNew;) {
         isAnyNew = false;
-        for (const Part &part : unread->parts)
+        for (const UnreadElement &part : unread->parts)
             if (isWanted(part, db)) {
                 __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
                 elem->deleteState = VN_ELEM_LIVE;
@@ -205,11 +207,12 @@ vn_WithUnreadParts::vn_WithUnreadParts(VN_ElemDict *sceneDict, const VN_DbInfo *
                 isAnyNew = true;
             }
     }
-    std::vector<Tie *> wanted; // all are chosen first, since a model may have several relations of one type
-    for (Tie &tie : unread->ties)
+    // all are chosen first, since a model may have several relations of one type
+    std::vector<UnreadRelation *> wanted;
+    for (UnreadRelation &tie : unread->ties)
         if (isFree(tie) && vn_elemdictLiveElem(dict, tie.dest.chapter, tie.dest.index))
             wanted.push_back(&tie);
-    for (Tie *tie : wanted)
+    for (UnreadRelation *tie : wanted)
         show(tie);
 }
 
@@ -218,13 +221,13 @@ vn_WithUnreadParts::~vn_WithUnreadParts()
     if (!unread)
         return;
 
-    for (const Tie &tie : unread->ties)
+    for (const UnreadRelation &tie : unread->ties)
         if (VN_ARelation *copy =
                 tie.isShown && tie.data ? vn_UnreadParts::findCopy(dict, tie, tie.data) : nullptr)
             copy->data = nullptr; // the data still belongs to `ties`
-    for (Tie &tie : unread->ties)
+    for (UnreadRelation &tie : unread->ties)
         if (std::exchange(tie.isShown, false) && !tie.owner.empty())
             VN_elemdictRemoveRelationId(dict, &VN_RD, tie.source.index, tie.id);
-    for (const Part &part : shown)
+    for (const UnreadElement &part : shown)
         hide(dict, part.chapter, VN_elemdictGetElem(dict, part.chapter, part.index));
 }

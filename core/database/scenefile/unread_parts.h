@@ -32,37 +32,37 @@ class vn_UnreadParts
     void takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem *elem, std::initializer_list<int> ids);
 
     void forget(int chapter, int index); // when the slot becomes free for another element
-    void remove(VN_ElemDict *dict,
-                bool onlyNew); // deletes the elements; onlyNew: only those of a load that has failed
+    // Deletes the elements; onlyNew: only those of a load that has failed
+    void remove(VN_ElemDict *dict, bool onlyNew);
 
   private:
     friend class vn_WithUnreadParts;
-    struct End {
+    struct RelationEnd {
         int chapter, index, group;
         bool isAt(int otherChapter, int otherIndex) const
         {
             return chapter == otherChapter && index == otherIndex;
         }
     };
-    struct Tie {
-        End source, dest;
+    struct UnreadRelation {
+        RelationEnd source, dest;
         int id, serial, active;
         void *data;        // owned
         std::string owner; // for relations of a default object: the full name of its element. Else empty
         bool isShown = false;
     };
-    struct Part {
+    struct UnreadElement {
         int chapter, index;
         std::string database; // path of the database
     };
 
-    static VN_ARelation *findCopy(VN_ElemDict *dict, const Tie &tie, const void *data);
+    static VN_ARelation *findCopy(VN_ElemDict *dict, const UnreadRelation &tie, const void *data);
     template <class Meant>
     void take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem, bool forward, const std::string &owner,
               Meant isMeant);
 
-    std::vector<Part> parts;
-    std::vector<Tie> ties;
+    std::vector<UnreadElement> parts;
+    std::vector<UnreadRelation> ties;
 };
 
 // While an object of this class exists, these parts and their relations are in the scene, for writing its description
@@ -75,15 +75,15 @@ class vn_WithUnreadParts
     vn_WithUnreadParts &operator=(const vn_WithUnreadParts &) = delete;
 
   private:
-    using Part = vn_UnreadParts::Part;
-    using Tie = vn_UnreadParts::Tie;
+    using UnreadElement = vn_UnreadParts::UnreadElement;
+    using UnreadRelation = vn_UnreadParts::UnreadRelation;
 
-    bool isWanted(const Part &part, const VN_DbInfo *db) const;
-    bool isFree(const Tie &tie) const;
-    bool isSelected(const Part &part) const;
-    void show(Tie *tie);
+    bool isWanted(const UnreadElement &part, const VN_DbInfo *db) const;
+    bool isFree(const UnreadRelation &tie) const;
+    bool isSelected(const UnreadElement &part) const;
+    void show(UnreadRelation *tie);
 
     VN_ElemDict *const dict;
     vn_UnreadParts *const unread; // null: there are no such parts
-    std::vector<Part> shown;
+    std::vector<UnreadElement> shown;
 };

@@ -146,9 +146,9 @@ void WithoutAnimation::clearValues(custom_value_struct *first)
 
 WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
 {
-    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models)) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         if (!model)
             continue;
         clearState(elem, model);
@@ -157,9 +157,9 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
     }
 
     // The shape of an area light is computed from place, size and rotation, and the filter factor from its penumbra.
-    const VN_ElemList &lights = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
+    const VN_ElemList &lights = dict->chapters[chapters::lights];
     for (__VN_Elem *elem : vn_liveElements(lights))
-        if (auto *lamp = static_cast<light *>(elem->data)) {
+        if (light *lamp = vn_lightOf(elem)) {
             clear(lamp->areaShape);
             clear(lamp->filterFactor);
         }
@@ -169,8 +169,7 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
         clearValues(shader->values);
     for (const __VN_CustomStatus *module :
          {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
-        for (auto *effect = module->sceneEffects ? module->sceneEffects->next : nullptr; effect;
-             effect = effect->next)
+        for (auto *effect = vn_firstSceneEffect(module); effect; effect = effect->next)
             clearValues(effect->dialog.values.next);
 }
 

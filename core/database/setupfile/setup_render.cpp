@@ -190,7 +190,7 @@ const T *fieldsOf(const Key &key, const void *record)
 // ---- Reading ----
 
 // The state of the reader after a key.
-enum class Then { Read, Current, SectionEnd };
+enum class ReaderState { Read, Current, SectionEnd };
 
 void complain(const Key &key)
 {
@@ -217,7 +217,7 @@ void readText(FILE *file, char **field)
     }
 }
 
-Then readRenderType(FILE *file, VN_RenControl *control)
+ReaderState readRenderType(FILE *file, VN_RenControl *control)
 {
     vn_inToken(file);
     const auto type = std::find_if(std::begin(renderTypes), std::end(renderTypes), vn_isToken);
@@ -230,9 +230,9 @@ Then readRenderType(FILE *file, VN_RenControl *control)
     } else {
         vn_printMessage(VN_SEVERITY_ERROR, UNKNOWN("ren type"), vn_chrToken);
         if (findKey(controlKeys, vn_chrToken)) // the value is missing, but the next key is valid
-            return Then::Current;
+            return ReaderState::Current;
     }
-    return Then::Read;
+    return ReaderState::Read;
 }
 
 void readAntialias(FILE *file, const Key &key, VN_RenControl *control)
@@ -296,7 +296,7 @@ void readLinkText(FILE *file, char **text)
     }
 }
 
-Then readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
+ReaderState readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
 {
     switch (key.kind) {
     case Kind::Faces: {
@@ -306,39 +306,39 @@ Then readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
             tracer->mrface = static_cast<int32_t>(face - faces);
         else
             complain(key);
-        return Then::Read;
+        return ReaderState::Read;
     }
     case Kind::SceneFile:
         free(tracer->mroutnam);
         tracer->mroutnam = vn_stringAsciiRead(file);
         if (!tracer->mroutnam)
             tracer->mroutnam = strdup(sceneFileName);
-        return Then::Read;
+        return ReaderState::Read;
     case Kind::OutputCount:
         readShaderCount(file, &tracer->mrnotshd, &tracer->mroutshd);
-        return Then::Read;
+        return ReaderState::Read;
     case Kind::LensCount:
         readShaderCount(file, &tracer->mrnlnshd, &tracer->mrlenshd);
-        return Then::Read;
+        return ReaderState::Read;
     case Kind::LinkText:
         readLinkText(file, &tracer->mrlnkstr);
-        return Then::Read;
+        return ReaderState::Read;
     default:
         break;
     }
 
     if (!vn_inToken(file))
-        return Then::Current;
+        return ReaderState::Current;
     if (key.kind == Kind::Atmosphere)
         vn_udfAsciiRead(file, &tracer->mratmshd);
     else if (key.kind == Kind::OutputShader)
         readShader(file, VN_SHADERTYPE_OUTPUT, tracer->mrnotshd, tracer->mroutshd);
     else
         readShader(file, VN_SHADERTYPE_CAMERA, tracer->mrnlnshd, tracer->mrlenshd);
-    return Then::Current;
+    return ReaderState::Current;
 }
 
-Then readControlKey(FILE *file, const Key &key, VN_RenControl *control)
+ReaderState readControlKey(FILE *file, const Key &key, VN_RenControl *control)
 {
     switch (key.kind) {
     case Kind::RenderType:
@@ -350,26 +350,26 @@ Then readControlKey(FILE *file, const Key &key, VN_RenControl *control)
         for (int16_t *size : {&control->sfoxres, &control->sfoyres})
             if (vn_inSvalueNa(file))
                 *size = static_cast<int16_t>(vn_svalue);
-        return Then::Read;
+        return ReaderState::Read;
     case Kind::Picture:
         vn_inToken(file);
         vn_pictureAsciiRead(file, control);
-        return Then::Current;
+        return ReaderState::Current;
     case Kind::Antialias:
         readAntialias(file, key, control);
-        return Then::Read;
+        return ReaderState::Read;
     default:
         vn_inIvalue(file, &control->dither);
         vn_inIvalue(file, &control->noise);
         vn_inFvalue(file, &control->noiseamt);
-        return Then::SectionEnd;
+        return ReaderState::SectionEnd;
     }
 }
 
 // Keys whose kinds are used both by the render control and by the tracer. False: another kind.
-bool readPlainKey(FILE *file, const Key &key, void *record, Then *then)
+bool readPlainKey(FILE *file, const Key &key, void *record, ReaderState *then)
 {
-    *then = Then::Read;
+    *then = ReaderState::Read;
     switch (key.kind) {
     case Kind::Shorts:
         for (int i = 0; i < key.count && vn_inSvalueNa(file); ++i)
@@ -387,7 +387,7 @@ bool readPlainKey(FILE *file, const Key &key, void *record, Then *then)
             vn_value3AsciiRead(file, values, values + 1, values + 2, nullptr, nullptr, nullptr, nullptr);
         else
             vn_valueAsciiRead(file, values, nullptr, nullptr, 1);
-        *then = Then::Current;
+        *then = ReaderState::Current;
         return true;
     }
     case Kind::YesNo:
@@ -571,15 +571,15 @@ int vn_renderAsciiRead(FILE *file, VN_RenControl *control)
         if (!key)
             return 0;
 
-        Then then;
+        ReaderState then;
         void *record = controlKey ? static_cast<void *>(control) : &control->tracer;
         if (!readPlainKey(file, *key, record, &then))
             then = controlKey ? readControlKey(file, *key, control)
                               : readTracerKey(file, *key, &control->tracer);
 
-        if (then == Then::SectionEnd)
+        if (then == ReaderState::SectionEnd)
             return 1;
-        if (then == Then::Read && !vn_inToken(file))
+        if (then == ReaderState::Read && !vn_inToken(file))
             return 0;
     }
 }

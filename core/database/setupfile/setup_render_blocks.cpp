@@ -5,7 +5,7 @@
 #include <stdlib.h>
 
 #include "core/matter/camera.h"
-#include "core/matter/camera/lent_format.h"
+#include "core/matter/camera/picture_format.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
 #include "core/system/errors.h"

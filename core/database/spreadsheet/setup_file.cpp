@@ -33,7 +33,7 @@ VN_SprdSetup *vn_sprdNewSetup()
 
 int VN_spdIsPredefined(__VN_Elem *elem)
 {
-    const auto *setup = elem ? static_cast<const VN_SprdSetup *>(elem->data) : nullptr;
+    const VN_SprdSetup *setup = vn_spreadsheetOf(elem);
     return setup && setup->predefined;
 }
 
@@ -243,10 +243,9 @@ int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetu
 
 void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)
 {
-    const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
-    const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
+    const VN_ElemList *list = vn_elemdictChapter(dict, chapters::spreadsheets);
     for (__VN_Elem *elem : vn_liveElements(list)) {
-        auto *setup = static_cast<VN_SprdSetup *>(elem->data);
+        VN_SprdSetup *setup = vn_spreadsheetOf(elem);
         if (!setup)
             continue;
         bool isShown = false;
@@ -257,7 +256,7 @@ void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)
             continue;
         }
         elem->data = nullptr;
-        VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapters::spreadsheets, elem, elem->index, -1, 0, 1);
         delete setup;
     }
 }

@@ -28,7 +28,7 @@
 template <class Record, class Visit>
 static void eachKey(const kluster *cluster, int perPoint, Visit visit)
 {
-    for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
+    for (VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next)
         visit(reinterpret_cast<Record *>(key->entries), key->nbEntries * perPoint);
 }
 
@@ -65,14 +65,13 @@ void VN_klustersAddVector(kluster *list, VN_Vector v)
 // Also renames its curves
 static void renameElement(kluster *cluster, const char *prefix, const std::string &name)
 {
-    __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    __VN_Elem *elem = vn_elementOf(cluster);
     if (!elem || !elem->listNode)
         return;
 
-    const int chapter = VN_cid.id[VN_CHAP_CLUSTERS];
     const std::string former = elem->listNode->name ? elem->listNode->name : "";
-    if (VN_elemdictChangeName(vn_currentDict(), chapter, elem, prefix, name.c_str()))
-        vn_edAnimElemChangeName(elem, chapter, former.c_str(), prefix, name.c_str());
+    if (VN_elemdictChangeName(vn_currentDict(), chapters::clusters, elem, prefix, name.c_str()))
+        vn_edAnimElemChangeName(elem, chapters::clusters, former.c_str(), prefix, name.c_str());
 }
 
 void VN_klusterListAssignToModel(__VN_Model *model, kluster *list)
@@ -89,7 +88,7 @@ void VN_klusterListAssignToModel(__VN_Model *model, kluster *list)
         __VN_Elem *own = VN_edGetElemFromCluster(cluster, &index);
         if (!own)
             continue;
-        VN_relRemoveRelations(dict, own, VN_cid.id[VN_CHAP_CLUSTERS], index, 1);
+        VN_relRemoveRelations(dict, own, chapters::clusters, index, 1);
         VN_elemdictAddRelation(dict, &VN_RD, owner, index, VN_REL_MODEL_CLUSTER, 1, 0);
         renameElement(cluster, elem->listNode ? elem->listNode->prefix : nullptr,
                       std::string(model->name ? model->name : "") + (cluster->name ? cluster->name : ""));
@@ -129,9 +128,8 @@ static void copyAnimation(kluster *from, kluster *to, VN_ModelType type)
         VN_clusterDataDispose(&to->anim);
         return;
     }
-    const int chapter = VN_cid.id[VN_CHAP_CLUSTERS];
-    VN_setFcvTableEntriesFromChap(chapter);
-    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapter, fromIndex, toIndex);
+    VN_setFcvTableEntriesFromChap(chapters::clusters);
+    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::clusters, fromIndex, toIndex);
     VN_updateWeightFcvNames(target, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }
 

@@ -62,7 +62,7 @@ void vn_clusterChangeKeys(__VN_Model *model, const std::function<void(void *shap
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     for (const kluster *cluster = kind && model->nbdef > 0 ? model->klusters : nullptr; cluster;
          cluster = cluster->next)
-        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
+        for (VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next) {
             void *shape = kind->copy(model->data[0]);
             if (!shape)
                 return;

@@ -51,7 +51,7 @@ static VN_ClusterKey *keyFor(const kluster *cluster, const kluster *former, cons
 
 static bool renewKeys(kluster *cluster, const kluster *former, __VN_Model *model)
 {
-    for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next) {
+    for (VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next) {
         VN_ClusterKey *renewed = keyFor(cluster, former, key, model);
         if (!renewed)
             return false;

@@ -312,11 +312,11 @@ static void assignPoints(__VN_Model *skin, const std::vector<Taker> &takers, VN_
         !vn_pointRun(skin->data[0], skin->type, 0, &run))
         return;
 
-    struct Given {
+    struct AssignedPoint {
         int point;
         Share share;
     };
-    std::vector<std::vector<Given>> pieces((run.count + POINTS_AT_ONCE - 1) / POINTS_AT_ONCE);
+    std::vector<std::vector<AssignedPoint>> pieces((run.count + POINTS_AT_ONCE - 1) / POINTS_AT_ONCE);
     VN_parallelFor(run.count, POINTS_AT_ONCE, [&](int64_t first, int64_t last) {
         std::vector<Share> shares;
         for (int64_t i = first; i < last; ++i) {
@@ -329,8 +329,8 @@ static void assignPoints(__VN_Model *skin, const std::vector<Taker> &takers, VN_
     vn_envelopeSaveHistoryColours(skin);
     for (int i = 0; i < run.count; ++i)
         vn_envelopVrtColSet(skin, i, VN_select7WM);
-    for (const std::vector<Given> &piece : pieces)
-        for (const Given &given : piece) {
+    for (const std::vector<AssignedPoint> &piece : pieces)
+        for (const AssignedPoint &given : piece) {
             const Taker &taker = takers[given.share.taker];
             give(taker.list, given.point, given.share);
             if (given.share.weight > 50 && taker.list)
@@ -343,8 +343,8 @@ static void relateToItself(__VN_Model *skin)
     int index = -1;
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = dict ? VN_edGetElemFromModel(skin, &index) : nullptr;
-    if (elem && !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, VN_cid.id[VN_CHAP_MODELS],
-                                               index, -1))
+    if (elem &&
+        !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapters::models, index, -1))
         VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, -1);
 }
 
@@ -541,7 +541,7 @@ static bool userWants(const char *situation, const char *offer)
 static std::vector<__VN_Model *> skinsOf(const __VN_Model *bone)
 {
     std::vector<__VN_Model *> skins;
-    for (const envlist *list = bone->envInfo ? bone->envInfo->lists : nullptr; list; list = list->next)
+    for (const envlist *list = vn_firstSkin(bone->envInfo); list; list = list->next)
         skins.push_back(list->model);
     return skins;
 }

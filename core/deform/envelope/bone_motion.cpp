@@ -73,18 +73,18 @@ bool scalesClassically()
 }
 
 // A place in the world, computed from that of the parent in the same way as for models
-struct Place {
+struct WorldPose {
     VN_Vector scaling;
     Matrix rotation, matrix;
 
-    static Place of(const __VN_Model *model)
+    static WorldPose of(const __VN_Model *model)
     {
         return {model->gscl, Matrix(model->grot), Matrix(model->gmat)};
     }
 
-    Place inside(const envsrt &local) const
+    WorldPose inside(const envsrt &local) const
     {
-        Place place;
+        WorldPose place;
         place.scaling = vn_scaleTimes(scaling, local.scaling);
         place.rotation = rotationOf(local.rotation) * rotation;
 
@@ -121,25 +121,25 @@ envsrt localRest(const __VN_Model *bone, bool straight)
     return rest;
 }
 
-Place placeOfEnvelope(const __VN_Model *envelope)
+WorldPose placeOfEnvelope(const __VN_Model *envelope)
 {
     if (!envelope)
         return {HERE.scaling, Matrix(VN_identite), Matrix(VN_identite)};
     if (envelope->envRole != VN_ENV_RIGID || !envelope->envRest)
-        return Place::of(envelope);
-    return Place{HERE.scaling, Matrix(VN_identite), Matrix(VN_identite)}.inside(*envelope->envRest);
+        return WorldPose::of(envelope);
+    return WorldPose{HERE.scaling, Matrix(VN_identite), Matrix(VN_identite)}.inside(*envelope->envRest);
 }
 
-std::vector<Place> placesAtRest(const __VN_Model *skin, const std::vector<vn_Bone> &bones)
+std::vector<WorldPose> placesAtRest(const __VN_Model *skin, const std::vector<vn_Bone> &bones)
 {
     const bool local = vn_isLocalEnvelope(skin), flexible = skin->envRole == VN_ENV_FLEXIBLE;
-    std::vector<Place> places;
+    std::vector<WorldPose> places;
     for (size_t i = 0; i < bones.size(); ++i) {
         const auto [bone, father] = bones[i];
         // A local skin is a child of the root or of the chain's first joint. These never move relative to the skin.
         const bool carries = local && (father < 0 || bone->envRole == VN_ENV_ROOT_CHAIN);
         if (carries)
-            places.push_back(Place::of(bone));
+            places.push_back(WorldPose::of(bone));
         else
             places.push_back((father < 0 ? placeOfEnvelope(bone->father) : places[father])
                                  .inside(localRest(bone, flexible)));
@@ -212,8 +212,8 @@ vn_BoneMotion::Frame frameOf(const Matrix &skin, const Matrix &skinInverse, cons
 }
 
 // At the start of the next joint's zone, points must be stretched as by this bone alone, or the skin would break there.
-void setStretchBefore(vn_BoneMotion::Frame &frame, const Place &boneAtRest, const __VN_Model *bone,
-                      const Place &nextAtRest, const __VN_Model *next, bool straight)
+void setStretchBefore(vn_BoneMotion::Frame &frame, const WorldPose &boneAtRest, const __VN_Model *bone,
+                      const WorldPose &nextAtRest, const __VN_Model *next, bool straight)
 {
     Matrix before;
     if (scalesClassically()) { // `out` contains the joint's own scaling, after the rotation
@@ -285,7 +285,7 @@ float curveValue(const envdefcrv &curve, float t, float bulge)
 
 } // namespace
 
-float vn_BoneMotion::lift(float along, const VN_Vector &p) const
+float vn_BoneMotion::swellingAt(float along, const VN_Vector &p) const
 {
     const envdefcrv *curve = (p.y < 0) == (bendSide < 0) ? inner : outer;
     if (!curve || along < curve->prm1 || along > curve->prm2 || p.y == 0)
@@ -321,7 +321,7 @@ vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) cons
     }
 
     const bool swells = (inner || outer) && along > 0 && along < 1;
-    const float up = swells ? lift(along, vn_through(frame->in, rest)) : 0.0f;
+    const float up = swells ? swellingAt(along, vn_through(frame->in, rest)) : 0.0f;
     if (turn == 0 && up == 0)
         return {};
     return {frame, std::cos(turn * frame->angle), std::sin(turn * frame->angle), up, early};
@@ -350,7 +350,7 @@ VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
 static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix &fromWorld, __VN_Model *skin,
                                             const std::vector<vn_Bone> &bones)
 {
-    const std::vector<Place> rest = placesAtRest(skin, bones);
+    const std::vector<WorldPose> rest = placesAtRest(skin, bones);
     std::vector<Matrix> inverse(bones.size());
     for (size_t i = 0; i < bones.size(); ++i)
         if (!vn_placementInverse(rest[i].matrix.m, inverse[i].m))

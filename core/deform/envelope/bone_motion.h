@@ -41,7 +41,7 @@ struct vn_BoneMotion {
     VN_Vector move(const Grip &grip, const VN_Vector &rest) const;
 
   private:
-    float lift(float along, const VN_Vector &inFrame) const;
+    float swellingAt(float along, const VN_Vector &inFrame) const;
 };
 
 // Returns a motion for each bone; none if the skin's matrix can't be inverted

@@ -195,9 +195,9 @@ int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root)
 
 void VN_envSkelResetFlag(VN_ElemDict *dict)
 {
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    const VN_ElemList &models = dict->chapters[chapters::models];
     for (const __VN_Elem *elem : vn_liveElements(models)) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         if (VN_envelopLevel(model) < 0)
             continue;
 

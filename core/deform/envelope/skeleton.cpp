@@ -117,7 +117,7 @@ std::vector<__VN_Model *> vn_skinsOfSkeleton(__VN_Model *root)
 
 envlist *vn_skinOfBone(const __VN_Model *bone, const __VN_Model *envelope)
 {
-    envlist *list = bone->envInfo ? bone->envInfo->lists : nullptr;
+    envlist *list = vn_firstSkin(bone->envInfo);
     while (list && list->model != envelope)
         list = list->next;
     return list;

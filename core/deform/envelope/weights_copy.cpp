@@ -26,7 +26,7 @@ vn_WeightsCopy::vn_WeightsCopy(__VN_Model *skin) : colours(coloursOf(skin))
 
 vn_WeightsCopy::~vn_WeightsCopy()
 {
-    for (Held &each : held)
+    for (BoneWeights &each : held)
         vn_envelopVertListDispose(&each.points);
 }
 
@@ -54,7 +54,7 @@ void vn_WeightsCopy::exchange(__VN_Model *skin, const std::function<void()> &mov
 {
     std::vector<int> now = coloursOf(skin);
     for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin))) {
-        const auto saved = std::find_if(held.begin(), held.end(), [&](const Held &each) {
+        const auto saved = std::find_if(held.begin(), held.end(), [&](const BoneWeights &each) {
             return each.bone == bone.model && each.serial == bone.model->serial;
         });
         envlist *list = vn_skinOfBone(bone.model, skin);

@@ -23,11 +23,11 @@ class vn_WeightsCopy
     void exchange(__VN_Model *skin, const std::function<void()> &movePoints = nullptr);
 
   private:
-    struct Held {
+    struct BoneWeights {
         const __VN_Model *bone;
         int serial; // identifies the model, since another one may get the same address
         envvert *points;
     };
-    std::vector<Held> held;
+    std::vector<BoneWeights> held;
     std::vector<int> colours;
 };

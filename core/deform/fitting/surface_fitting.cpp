@@ -23,12 +23,12 @@ struct SurfacePoint {
 };
 
 // A parameter of a NURBS surface, wrapped in a closed direction. beyond: distance past the end of an open direction
-struct Place {
+struct Parameter {
     double u, beyond;
 };
 } // namespace
 
-static Place placeIn(const VN_NurbsDir &dir, double u)
+static Parameter placeIn(const VN_NurbsDir &dir, double u)
 {
     if (u >= dir.start && u <= dir.end)
         return {u, 0};
@@ -44,7 +44,7 @@ static Place placeIn(const VN_NurbsDir &dir, double u)
 
 static SurfacePoint pointOn(const VN_NurbsSrf *surface, const VN_Vector &at)
 {
-    const Place u = placeIn(surface->uDir, at.x), v = placeIn(surface->vDir, at.z);
+    const Parameter u = placeIn(surface->uDir, at.x), v = placeIn(surface->vDir, at.z);
     VN_Dvector alongU, alongV, normal;
     VN_Dvector position = vn_nurbsSrfValueAndTangents(surface, u.u, v.u, &alongU, &alongV, &normal);
     position += u.beyond * alongU + v.beyond * alongV;

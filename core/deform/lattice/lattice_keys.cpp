@@ -146,7 +146,7 @@ int vn_latticeRemoveKeyNumber(__VN_Model *model, int branch, int number)
     vn_fcurveRemoveKeyBetween(fcv, float(number), float(number + 1));
     vn_fcurveIncValueAbove(fcv, float(number), -1);
     if (fcv->nbKeys == 0 || nbKeysOf(model, branch) == 0)
-        vn_edFcvRemoveCurve(elem->data, VN_cid.id[VN_CHAP_LATTICES], fcv);
+        vn_edFcvRemoveCurve(elem->data, chapters::lattices, fcv);
 
     VN_latticeTouch(model, branch);
     return 1;

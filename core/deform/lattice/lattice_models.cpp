@@ -150,10 +150,9 @@ void VN_modelDeleteLatticeAnimation(__VN_Model *model, int branch)
         return;
 
     int index;
-    const int chapter = VN_cid.id[VN_CHAP_LATTICES];
     if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, &index)) {
-        VN_setFcvTableEntriesFromChap(chapter);
-        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapter, index, 1);
+        VN_setFcvTableEntriesFromChap(chapters::lattices);
+        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::lattices, index, 1);
     }
 
     while (listOf(model, branch).count > 1)
@@ -208,9 +207,8 @@ void vn_copyLattice(__VN_Model *setup, __VN_Model *model, int branch)
     __VN_Elem *source = VN_edGetElemFromLattice(setup, branch, &from);
     __VN_Elem *target = VN_edGetElemFromLattice(model, branch, &to);
     if (source && target) {
-        const int chapter = VN_cid.id[VN_CHAP_LATTICES];
-        VN_setFcvTableEntriesFromChap(chapter);
-        VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapter, from, to);
+        VN_setFcvTableEntriesFromChap(chapters::lattices);
+        VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::lattices, from, to);
     }
 }
 

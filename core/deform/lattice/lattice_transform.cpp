@@ -33,20 +33,20 @@ namespace
 {
 
 // A vector of four floats, so that x, y and z are computed at once. The fourth isn't used
-using Place = float __attribute__((vector_size(16)));
+using Float4 = float __attribute__((vector_size(16)));
 
-Place placeOf(const VN_Vector &v)
+Float4 placeOf(const VN_Vector &v)
 {
-    return Place{v.x, v.y, v.z, 0};
+    return Float4{v.x, v.y, v.z, 0};
 }
 
-VN_Vector vectorOf(const Place &place)
+VN_Vector vectorOf(const Float4 &place)
 {
     return {place[0], place[1], place[2]};
 }
 
 // For one axis: the control points that influence a place, their weights, and the derivatives of the weights
-struct Reach {
+struct AxisWeights {
     int first, count;
     float weights[4], slopes[4];
 };
@@ -55,7 +55,7 @@ struct AxisGrid {
     float lower, cell;
     bool smooth;
 
-    Reach at(float coordinate) const
+    AxisWeights at(float coordinate) const
     {
         constexpr float FAR = 1e8f; // limit in cells, which keeps the index valid; NaN is treated as -FAR
         const float place = (coordinate - lower) / cell;
@@ -93,9 +93,9 @@ class Cage
 
     VN_Vector warp(const VN_Vector &point, VN_Vector *steps) const
     {
-        const Reach x = axes[0].at(point.x), y = axes[1].at(point.y), z = axes[2].at(point.z);
+        const AxisWeights x = axes[0].at(point.x), y = axes[1].at(point.y), z = axes[2].at(point.z);
         if (holds(x, 0) && holds(y, 1) && holds(z, 2)) {
-            const Place *corner =
+            const Float4 *corner =
                 &points[(size_t(x.first + 1) * counts[1] + (y.first + 1)) * counts[2] + (z.first + 1)];
             return mix(x, y, z, steps, [&](int i, int j, int k) {
                 return corner[(int64_t(i) * counts[1] + j) * counts[2] + k];
@@ -109,22 +109,22 @@ class Cage
   private:
     static constexpr int AFTER = 2; // additional points after the grid; there is one before it
 
-    bool holds(const Reach &reach, int axis) const
+    bool holds(const AxisWeights &reach, int axis) const
     {
         return reach.first >= -1 && reach.first + 1 + reach.count <= counts[axis];
     }
 
     template <class PointAt>
-    VN_Vector mix(const Reach &x, const Reach &y, const Reach &z, VN_Vector *steps,
+    VN_Vector mix(const AxisWeights &x, const AxisWeights &y, const AxisWeights &z, VN_Vector *steps,
                   const PointAt &pointAt) const
     {
-        Place place = {}, alongX = {}, alongY = {}, alongZ = {};
+        Float4 place = {}, alongX = {}, alongY = {}, alongZ = {};
         for (int i = 0; i < x.count; ++i) {
-            Place sheet = {}, sheetY = {}, sheetZ = {};
+            Float4 sheet = {}, sheetY = {}, sheetZ = {};
             for (int j = 0; j < y.count; ++j) {
-                Place line = {}, lineZ = {};
+                Float4 line = {}, lineZ = {};
                 for (int k = 0; k < z.count; ++k) {
-                    const Place point = pointAt(i, j, k);
+                    const Float4 point = pointAt(i, j, k);
                     line += z.weights[k] * point;
                     if (steps)
                         lineZ += z.slopes[k] * point;
@@ -153,7 +153,7 @@ class Cage
     const VN_Lattice &lattice;
     const AxisGrid axes[3];
     const int counts[3];
-    std::vector<Place> points;
+    std::vector<Float4> points;
 };
 
 } // namespace

@@ -68,7 +68,7 @@ VN_MetaSystem *VN_getActiveMetaSystem(int create)
     Systems selected, others;
     VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         if (!model)
             continue;
         const bool isSystem = model->type == VN_MODELTYPE_META_SYSTEM;

@@ -367,10 +367,10 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
 
 // --- joining the pieces
 
-class Joined
+class JoinedPieces
 {
   public:
-    Joined(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> made);
+    JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> made);
 
     void copyVertices(vcVtxDataStruct *vertices) const;
     void makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *polygons, int32_t *corners) const;
@@ -388,7 +388,7 @@ class Joined
     std::unordered_map<uint64_t, const Piece *> byPlace;
 };
 
-Joined::Joined(const Polygonizer &by, std::vector<std::unique_ptr<Piece>> made)
+JoinedPieces::JoinedPieces(const Polygonizer &by, std::vector<std::unique_ptr<Piece>> made)
     : maker(by), pieces(std::move(made))
 {
     for (const auto &piece : pieces) {
@@ -404,7 +404,7 @@ Joined::Joined(const Polygonizer &by, std::vector<std::unique_ptr<Piece>> made)
 }
 
 template <class Work>
-void Joined::eachPiece(Work work) const
+void JoinedPieces::eachPiece(Work work) const
 {
     VN_parallelFor(int64_t(pieces.size()), 64, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
@@ -412,7 +412,7 @@ void Joined::eachPiece(Work work) const
     });
 }
 
-int32_t Joined::vertexOn(const Piece &piece, const int cube[3], int edge) const
+int32_t JoinedPieces::vertexOn(const Piece &piece, const int cube[3], int edge) const
 {
     const int a = edgeCorners[edge][0], b = edgeCorners[edge][1];
     const int axis = (a ^ b) >> 1; // 0, 1 or 2
@@ -435,7 +435,7 @@ int32_t Joined::vertexOn(const Piece &piece, const int cube[3], int edge) const
     return vertex >= 0 ? owner->firstVertex + vertex : -1;
 }
 
-void Joined::copyVertices(vcVtxDataStruct *vertices) const
+void JoinedPieces::copyVertices(vcVtxDataStruct *vertices) const
 {
     eachPiece([=](const Piece &piece) {
         std::copy(piece.vertices.begin(), piece.vertices.end(), vertices + piece.firstVertex);
@@ -450,8 +450,8 @@ static void crossEdges(const double a[3], const double b[3], const double c[3], 
     }
 }
 
-void Joined::makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *polygons,
-                           int32_t *corners) const
+void JoinedPieces::makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *polygons,
+                                 int32_t *corners) const
 {
     eachPiece([=, this](const Piece &piece) {
         int32_t triangle = piece.firstTriangle;
@@ -483,7 +483,7 @@ int VCGenPolyData(const vcGrid *grid, int normals, int *nbVertices, vcVtxDataStr
     *polygons = nullptr;
     try {
         Polygonizer polygonizer(*grid, normals != 0);
-        const Joined surface(polygonizer, polygonizer.makePieces());
+        const JoinedPieces surface(polygonizer, polygonizer.makePieces());
         if (surface.nbTriangles == 0)
             return VC_NO_SURFACE;
 

@@ -158,7 +158,7 @@ static void shape(VN_Metaball *ball, const VN_Metaball *as, double weight)
 // The frames of the keys after and before the current frame, taken from the system's first ball
 static std::vector<int> neighbourKeys(const vn_ShapeMatch &match)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(match.balls[0].model, nullptr);
+    __VN_Elem *elem = vn_elementOf(match.balls[0].model);
     const fcurve *curve = elem ? VN_edFindFcv(elem, VN_RELGR_GEOM, VN_ATTR_METABALL_FIELD) : nullptr;
     std::vector<int> frames;
     int frame;

@@ -234,7 +234,7 @@ void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
 
     const int frameBefore = VN_frameCurrent;
     VN_frameCurrent = frame;
-    __VN_Elem *elem = VN_edGetElemFromModel(ball->owner, nullptr);
+    __VN_Elem *elem = vn_elementOf(ball->owner);
     const vn_UsersValues users(vn_currentDict(), ball->owner);
     vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_WEIGHT, float(ball->weight));
     for (int axis = 0; axis < 3; ++axis)

@@ -15,16 +15,17 @@
 namespace
 {
 // A geometry and its factors: one for the positions and normals, one for the weights of NURBS points
-struct Part {
+struct BlendedShape {
     void *geometry;
     double factor, weight;
 };
 } // namespace
 
-static void blendRun(VN_ModelType type, const std::vector<Part> &parts, int run, const vn_BlendPoints &result)
+static void blendRun(VN_ModelType type, const std::vector<BlendedShape> &parts, int run,
+                     const vn_BlendPoints &result)
 {
     std::vector<vn_BlendPoints> sources;
-    for (const Part &part : parts)
+    for (const BlendedShape &part : parts)
         sources.emplace_back(part.geometry, type, run);
 
     const int width = result.width(), places = result.isNurbs() ? 3 : width;
@@ -44,11 +45,11 @@ static void blendRun(VN_ModelType type, const std::vector<Part> &parts, int run,
 }
 
 // Curves of a face are blended as they are stored, with coordinates times weight.
-static void blendFaceCurve(const std::vector<Part> &parts, int run, __VN_NurbsCrv *result)
+static void blendFaceCurve(const std::vector<BlendedShape> &parts, int run, __VN_NurbsCrv *result)
 {
     for (int i = 0; i < result->dir.noPoints; ++i) {
         VN_NurbsPoint sum = {};
-        for (const Part &part : parts) {
+        for (const BlendedShape &part : parts) {
             const VN_NurbsPoint &point = static_cast<VN_Face *>(part.geometry)->nurbsCurves[run].points[i];
             sum.x += part.factor * point.x;
             sum.y += part.factor * point.y;
@@ -85,11 +86,11 @@ static int nbLikePolygons(const std::vector<NormalsPart> &parts, const VN_Mesh *
     return int(end);
 }
 
-static void blendNormals(const std::vector<Part> &keys, VN_Mesh *result)
+static void blendNormals(const std::vector<BlendedShape> &keys, VN_Mesh *result)
 {
     vn_meshNeedCornerNormals(result);
     std::vector<NormalsPart> parts;
-    for (const Part &key : keys)
+    for (const BlendedShape &key : keys)
         parts.push_back({vn_CornerNormals(static_cast<VN_Mesh *>(key.geometry)), key.factor});
     VN_parallelFor(nbLikePolygons(parts, result), 4096, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
@@ -106,7 +107,7 @@ static void blendNormals(const std::vector<Part> &keys, VN_Mesh *result)
     });
 }
 
-static int blend(const __VN_Model *model, const std::vector<Part> &parts)
+static int blend(const __VN_Model *model, const std::vector<BlendedShape> &parts)
 {
     void *result = model->data[0];
     vn_PointRun points;
@@ -123,7 +124,7 @@ static int blend(const __VN_Model *model, const std::vector<Part> &parts)
 }
 
 // False: the points of a key don't match shape 0
-static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vector<Part> *parts)
+static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vector<BlendedShape> *parts)
 {
     for (auto [key, factor] : keys) {
         void *geometry = model->data[key + 1];
@@ -137,7 +138,7 @@ static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vect
 int vn_shapesBlendAt(__VN_Model *model, float position)
 {
     const bool cardinal = model->shapeInterp == VN_SHAPES_CARDINAL;
-    std::vector<Part> parts;
+    std::vector<BlendedShape> parts;
     return takeKeys(model, vn_blendAt(position, model->nbdef - 1, cardinal), &parts) && blend(model, parts);
 }
 
@@ -149,7 +150,7 @@ int vn_shapesBlendByWeights(__VN_Model *model, float time)
 
     const bool relative = model->shapeWeight != 0;
     const vn_KeyBlend keys = vn_blendByWeights(series, model->nbdef - 1, time, relative);
-    std::vector<Part> parts;
+    std::vector<BlendedShape> parts;
     if (!takeKeys(model, keys, &parts) && !(relative && keys.empty()))
         return 0;
 
@@ -157,7 +158,7 @@ int vn_shapesBlendByWeights(__VN_Model *model, float time)
     // in full.
     if (relative) {
         double rest = 1;
-        for (const Part &part : parts)
+        for (const BlendedShape &part : parts)
             rest -= part.factor;
         parts.push_back({model->orgdef, rest, 1});
     }

@@ -91,7 +91,9 @@ static void replaceShape(__VN_Model *model, int key, void *geometry)
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     void *shape = model->data[key + 1];
     kind->transferPoints(geometry, shape);
-    if (void *folded = model->type == VN_MODELTYPE_MESH ? copyForKey(model, shape) : nullptr) {
+    if (model->type != VN_MODELTYPE_MESH)
+        return;
+    if (void *folded = copyForKey(model, shape)) {
         std::swap(*static_cast<VN_Mesh *>(shape), *static_cast<VN_Mesh *>(folded));
         kind->dispose(folded);
     }

@@ -99,7 +99,7 @@ void VN_waveAttachByName(const char *name, const char *modelName, int branch)
     if (!wave || !modelName)
         return;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (model && model->name && strcmp(model->name, modelName) == 0)
             return VN_waveAddMdl(wave, model, branch, 1);
     }

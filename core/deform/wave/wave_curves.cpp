@@ -21,7 +21,7 @@
 
 fcurve *VN_getWaveFcurvePointer(wave_list_struct *wave, int fcvType)
 {
-    __VN_Elem *elem = wave ? VN_edGetElemFromWave(wave, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(wave);
     if (!elem || fcvType < VN_FCV_WAVE_SCALING_X || fcvType > VN_FCV_WAVE_SPREAD)
         return nullptr;
 
@@ -44,10 +44,9 @@ static fcurve *newCurve(wave_list_struct *wave, int relation)
     if (!elem)
         return nullptr;
 
-    const int waves = VN_cid.id[VN_CHAP_WAVES];
-    vn_edFcvRemove(wave, waves, VN_RELGR_PARAM, relation, relation);
+    vn_edFcvRemove(wave, chapters::waves, VN_RELGR_PARAM, relation, relation);
     fcurve *fcv = VN_fcurveAllocate(VN_relGetFcvType(relation), wave);
-    if (fcv && VN_edFcvAdd(fcv, elem, waves, index) < 0)
+    if (fcv && VN_edFcvAdd(fcv, elem, chapters::waves, index) < 0)
         VN_fcurveDispose(&fcv);
     if (fcv && wave->periodic)
         fcv->preExtrap = fcv->postExtrap = VN_EXTRAP_CYCLE;
@@ -79,7 +78,7 @@ void VN_waveInitSpread(wave_list_struct *wave)
 
 static void keyIcon(wave_list_struct *wave, int attribute)
 {
-    if (__VN_Elem *elem = wave && wave->icon ? VN_edGetElemFromWave(wave, nullptr) : nullptr)
+    if (__VN_Elem *elem = wave && wave->icon ? vn_elementOf(wave) : nullptr)
         vn_keyAttributes(elem, wave, {attribute});
 }
 
@@ -122,7 +121,7 @@ void saveKeyWaveAll(wave_list_struct *wave)
 
 void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType)
 {
-    __VN_Elem *elem = wave && wave->icon ? VN_edGetElemFromWave(wave, nullptr) : nullptr;
+    __VN_Elem *elem = wave && wave->icon ? vn_elementOf(wave) : nullptr;
     if (!elem || fcvType < VN_FCV_WAVE_SCALING_X || fcvType > VN_FCV_WAVE_TRANSLATION_Z)
         return;
     if (fcvType >= VN_FCV_WAVE_TRANSLATION_X && !vn_mayKeyTranslation(wave, VN_GRAF_WAVE))

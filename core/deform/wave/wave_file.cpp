@@ -28,7 +28,7 @@
 
 namespace
 {
-struct Whole {
+struct IntegerField {
     const char *keyword;
     int32_t wave_list_struct::*field;
 };
@@ -38,10 +38,10 @@ struct Number {
 };
 } // namespace
 
-static constexpr Whole kinds[] = {{"type", &wave_list_struct::type},
-                                  {"displacement", &wave_list_struct::displacement},
-                                  {"frame_start", &wave_list_struct::frame_start},
-                                  {"frame_end", &wave_list_struct::frame_end}};
+static constexpr IntegerField kinds[] = {{"type", &wave_list_struct::type},
+                                         {"displacement", &wave_list_struct::displacement},
+                                         {"frame_start", &wave_list_struct::frame_start},
+                                         {"frame_end", &wave_list_struct::frame_end}};
 static constexpr Number numbers[] = {{"velocity", &wave_list_struct::velocity},
                                      {"acceleration", &wave_list_struct::acceleration},
                                      {"falloff_start", &wave_list_struct::falloff_start},
@@ -79,7 +79,7 @@ static void printVector(FILE *file, const char *keyword, const VN_Vector &v)
 void vn_wavePrintWave(FILE *file, wave_list_struct *wave)
 {
     fprintf(file, "Wave\n  name %s\n", wave->name ? wave->name : "");
-    for (const Whole &each : kinds)
+    for (const IntegerField &each : kinds)
         fprintf(file, "  %s %d\n", each.keyword, wave->*each.field);
     for (const Number &each : numbers)
         fprintf(file, "  %s%s\n", each.keyword, inFile(wave->*each.field).c_str());
@@ -147,10 +147,10 @@ static std::string restOfLine(FILE *file)
 // Also renames the wave's element, but not while a scene is loaded, which sets names of elements itself.
 static void rename(wave_list_struct *wave, const std::string &name)
 {
-    __VN_Elem *elem = VN_addInDictionary ? VN_edGetElemFromWave(wave, nullptr) : nullptr;
+    __VN_Elem *elem = VN_addInDictionary ? vn_elementOf(wave) : nullptr;
     if (elem) {
         char *wanted = strdup(name.c_str());
-        VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_WAVES], elem->listNode->prefix, &wanted);
+        VN_edElementChangeName(elem, chapters::waves, elem->listNode->prefix, &wanted);
         free(wanted);
     }
     VN_strSet(&wave->name, name.c_str());
@@ -211,7 +211,7 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
             const std::string name = restOfLine(file);
             if (!name.empty())
                 takeName(wave, name);
-        } else if (const Whole *whole = find(kinds)) {
+        } else if (const IntegerField *whole = find(kinds)) {
             vn_inIvalue(file, &(wave->*whole->field));
         } else if (const Number *number = find(numbers)) {
             vn_inFvalue(file, &(wave->*number->field));

@@ -222,7 +222,7 @@ void vn_waveComputeVectors(wave_list_struct *wave, VN_Vector *origin, VN_Vector 
 
     *origin = icon->trans;
     *scale = icon->scal;
-    if (!VN_edGetElemFromWave(wave, nullptr))
+    if (!vn_elementOf(wave))
         return;
     *up = {icon->mrot[1][0], icon->mrot[1][1], icon->mrot[1][2]};
     *direction = {icon->mrot[0][0], icon->mrot[0][1], icon->mrot[0][2]};

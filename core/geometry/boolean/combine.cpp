@@ -129,7 +129,7 @@ class SolidCombiner
             const Cell cell = cells.back();
             cells.pop_back();
             if (!cell.faces[0] || !cell.faces[1] || !divide(cell))
-                settle(cell);
+                finishCell(cell);
         }
         spread();
         for (csg_face *list : alone)
@@ -254,8 +254,8 @@ class SolidCombiner
         }
         boxes[0].widen(1e-3);
         if (!boxes[0].meets(boxes[1])) {
-            settle({cell.faces[0], nullptr});
-            settle({nullptr, cell.faces[1]});
+            finishCell({cell.faces[0], nullptr});
+            finishCell({nullptr, cell.faces[1]});
             return true;
         }
         if (count < few)
@@ -340,7 +340,7 @@ class SolidCombiner
                std::min(places[0], places[1]) < size - vn_cutDistance;
     }
 
-    void settle(const Cell &cell)
+    void finishCell(const Cell &cell)
     {
         for (int i : {0, 1})
             if (!cell.faces[1 - i]) {

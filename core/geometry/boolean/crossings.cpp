@@ -17,15 +17,15 @@ static constexpr double onPlane = 5e-5;
 
 namespace
 {
-struct Stretch {
+struct Interval {
     double from = INFINITY, to = -INFINITY;
 };
 } // namespace
 
 // The stretch of the line in which `plane` cuts the face, or an empty one
-static Stretch stretchOn(const VN_Dvector &line, const csg_face *face, const double (&plane)[4])
+static Interval stretchOn(const VN_Dvector &line, const csg_face *face, const double (&plane)[4])
 {
-    Stretch stretch;
+    Interval stretch;
     double lowest = 0, highest = 0;
     vn_eachNode(face->contours->edges, [&](const edge_list *node) {
         const double a = vn_distance(plane, vn_startOf(node)->at), b = vn_distance(plane, vn_endOf(node)->at);
@@ -37,14 +37,14 @@ static Stretch stretchOn(const VN_Dvector &line, const csg_face *face, const dou
         const double at = dot(line, from + (to - from) * (a / (a - b)));
         stretch = {std::min(stretch.from, at), std::max(stretch.to, at)};
     });
-    return lowest < -onPlane && highest > onPlane ? stretch : Stretch{};
+    return lowest < -onPlane && highest > onPlane ? stretch : Interval{};
 }
 
 static bool areCrossing(const csg_face *a, const csg_face *b)
 {
     const VN_Dvector line = cross(VN_Dvector{a->plane[0], a->plane[1], a->plane[2]},
                                   VN_Dvector{b->plane[0], b->plane[1], b->plane[2]});
-    const Stretch first = stretchOn(line, a, b->plane), second = stretchOn(line, b, a->plane);
+    const Interval first = stretchOn(line, a, b->plane), second = stretchOn(line, b, a->plane);
     return std::min(first.to, second.to) - std::max(first.from, second.from) > vn_cutDistance * length(line);
 }
 

@@ -8,9 +8,9 @@
 
 static constexpr double onPlane = 5e-5;
 
-using Place = double[3];
+using Position = double[3];
 
-static double distance2(const Place &a, const Place &b)
+static double distance2(const Position &a, const Position &b)
 {
     const double x = a[0] - b[0], y = a[1] - b[1], z = a[2] - b[2];
     return x * x + y * y + z * z;
@@ -218,7 +218,7 @@ class FaceSplitter
         }
         points.clear();
         cuts.clear();
-        for (Part &part : parts) {
+        for (FacePart &part : parts) {
             part.nodes.clear();
             part.arriving.clear();
             part.leaving.clear();
@@ -230,7 +230,7 @@ class FaceSplitter
         joinPoints();
         for (const Point &point : points)
             point.vertex->mark = 0;
-        for (Part &part : parts) {
+        for (FacePart &part : parts) {
             linkNodes(part);
             findLoops(part);
         }
@@ -261,7 +261,7 @@ class FaceSplitter
         int count;
         int outer;
     };
-    struct Part {
+    struct FacePart {
         std::vector<edge_list *> nodes;
         std::vector<End> arriving, leaving;
         std::vector<Loop> loops;
@@ -270,7 +270,7 @@ class FaceSplitter
     VN_BoolVertex *crossing(VN_BoolVertex *a, VN_BoolVertex *b)
     {
         const double t = a->distance / (a->distance - b->distance);
-        Place at;
+        Position at;
         for (int k = 0; k < 3; ++k)
             at[k] = a->at[k] + t * (b->at[k] - a->at[k]);
 
@@ -332,7 +332,7 @@ class FaceSplitter
 
     void add(int side, edge_list *at)
     {
-        Part &part = parts[side];
+        FacePart &part = parts[side];
         part.nodes.push_back(at);
         if (vn_vertexSide(node, vn_startOf(at)) == VN_ON_PLANE) {
             part.leaving.push_back({pointOf(vn_startOf(at), vn_cornerAtStart(at)), at});
@@ -383,7 +383,7 @@ class FaceSplitter
                 for (int side : {0, 1}) {
                     edge_list *made = vn_createEdgeNode(cut, side);
                     vn_setEdgeFace(made, face);
-                    Part &part = parts[side == 0 ? forwards : 1 - forwards];
+                    FacePart &part = parts[side == 0 ? forwards : 1 - forwards];
                     part.nodes.push_back(made);
                     part.leaving.push_back({order[i + size_t(side)], made});
                     part.arriving.push_back({order[i + 1 - size_t(side)], made});
@@ -395,7 +395,7 @@ class FaceSplitter
     // The clockwise angle from the direction `from` to the direction `to`, seen from the tip of the normal
     double turn(const VN_BoolVertex *at, const VN_BoolVertex *from, const VN_BoolVertex *to) const
     {
-        Place a, b;
+        Position a, b;
         for (int k = 0; k < 3; ++k) {
             a[k] = from->at[k] - at->at[k];
             b[k] = to->at[k] - at->at[k];
@@ -411,7 +411,7 @@ class FaceSplitter
     }
 
     // Links arriving to leaving nodes. If several meet in a vertex, those with the face between them belong together.
-    void linkNodes(Part &part)
+    void linkNodes(FacePart &part)
     {
         std::stable_sort(part.arriving.begin(), part.arriving.end());
         std::stable_sort(part.leaving.begin(), part.leaving.end());
@@ -435,7 +435,7 @@ class FaceSplitter
         }
     }
 
-    void findLoops(Part &part)
+    void findLoops(FacePart &part)
     {
         const uint32_t stamp = ++vn_bool.stamp;
         for (edge_list *first : part.nodes) {
@@ -493,7 +493,7 @@ class FaceSplitter
         }
     }
 
-    void makeFaces(Part &part, csg_face **list)
+    void makeFaces(FacePart &part, csg_face **list)
     {
         *list = nullptr;
         findOuterLoops(part.loops);
@@ -517,7 +517,7 @@ class FaceSplitter
     double line[3];
     std::vector<Point> points;
     std::vector<int32_t> order;
-    Part parts[2]; // in front of the plane and behind it
+    FacePart parts[2]; // in front of the plane and behind it
     std::vector<VN_BoolEdge *> cuts;
 };
 } // namespace

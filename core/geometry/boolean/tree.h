@@ -278,13 +278,13 @@ void vn_markParted(csg_face *faces, VN_EdgeFlag flag);
 void vn_computeFaceGroupSize(VN_FaceGroup *group);
 // Takes the faces out of the group; tree: null, a leaf or a node
 bsp_tree *vn_buildBsp(bsp_tree *tree, VN_FaceGroup *group, int status);
-VN_FaceListEntry *vn_enterRegion(bsp_tree *leaf, csg_face *face,
-                                 bsp_tree *node); // takes all faces out of the tree
+// Takes all faces out of the tree
+VN_FaceListEntry *vn_enterRegion(bsp_tree *leaf, csg_face *face, bsp_tree *node);
 void vn_getResultingFaces(bsp_tree *tree, csg_face **head, csg_face **tail); // moves the faces out
-bsp_tree *vn_mergeFaces(bsp_tree *tree,
-                        VN_FaceGroup *group); // inserts faces of the other solid in regions to be kept
-bsp_tree *vn_resolveFaces(bsp_tree *tree,
-                          bsp_tree *other); // drops the faces of the first solid that the other tree excludes
+// Inserts faces of the other solid in regions to be kept
+bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *group);
+// Drops the faces of the first solid that the other tree excludes
+bsp_tree *vn_resolveFaces(bsp_tree *tree, bsp_tree *other);
 
 // ---- Solids
 

@@ -82,11 +82,11 @@ void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vecto
 
 static thread_local int following;
 
-vn_SolidFollows::vn_SolidFollows()
+vn_RaisePolygonLimit::vn_RaisePolygonLimit()
 {
     ++following;
 }
-vn_SolidFollows::~vn_SolidFollows()
+vn_RaisePolygonLimit::~vn_RaisePolygonLimit()
 {
     --following;
 }

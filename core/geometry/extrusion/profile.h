@@ -67,12 +67,12 @@ void vn_makeCap(VN_Polygon *polygon, const vn_Profile &profile, bool reversed, V
 // The limit for the polygons of a solid. It is VN_nbPolMax for solids that the user makes. Solids that are only updated
 // because their curves changed have a much higher limit: a render doesn't know the VN_nbPolMax of their maker
 int64_t vn_mostPolygonsOfSolid();
-class vn_SolidFollows // while an object lives, the higher limit holds on this thread
+class vn_RaisePolygonLimit // while an object lives, the higher limit holds on this thread
 {
   public:
-    vn_SolidFollows();
-    ~vn_SolidFollows();
-    vn_SolidFollows(const vn_SolidFollows &) = delete;
+    vn_RaisePolygonLimit();
+    ~vn_RaisePolygonLimit();
+    vn_RaisePolygonLimit(const vn_RaisePolygonLimit &) = delete;
 };
 
 // Returns a mesh with this many vertices and polygons, or null; *tooMany: because there are too many polygons

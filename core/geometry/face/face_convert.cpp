@@ -139,7 +139,7 @@ VN_Face *VN_faceConvertToLinear(VN_Face *face, int steps, int cleanup)
     if (!straight)
         return nullptr;
 
-    const vn_IndexTablesAside aside;
+    const vn_IgnoreIndexTables aside;
     const bool isDone = face->isSpline ? straightenSplines(face, straight, steps, cleanup)
                                        : face->nbHoles > 0 && straightenNurbs(face, straight);
     if (isDone)

@@ -182,7 +182,7 @@ enum PartFlag {
     MATRIX = 0x80
 };
 
-struct Placing {
+struct GlyphMatrix {
     float xx = 1, xy = 0, yx = 0, yy = 1, x = 0, y = 0; // xy: the part of x that is added to y
 };
 
@@ -263,7 +263,7 @@ Glyph FontFile::simpleGlyph(size_t at, size_t end, int nbContours, Limits &limit
     return glyph;
 }
 
-static void place(Glyph &glyph, const Placing &to)
+static void place(Glyph &glyph, const GlyphMatrix &to)
 {
     const bool mirrors = to.xx * to.yy - to.xy * to.yx < 0;
     for (Contour &contour : glyph.contours) {
@@ -289,7 +289,7 @@ Glyph FontFile::compositeGlyph(size_t at, size_t end, Limits &limits) const
         const int x = flags & WORDS ? in.signedWord() : in.signedByte();
         const int y = flags & WORDS ? in.signedWord() : in.signedByte();
 
-        Placing to;
+        GlyphMatrix to;
         if (flags & IS_OFFSET) { // else x and y are numbers of points to be matched, which fonts hardly use
             to.x = float(x) / 64;
             to.y = float(y) / 64;

@@ -43,7 +43,7 @@ class FontFile
     float advance(int index) const; // distance from the start of this glyph to that of the next; 0: unknown
 
   private:
-    struct Place {
+    struct ByteRange {
         uint32_t offset = 0, length = 0;
     };
     struct Limits {
@@ -57,7 +57,7 @@ class FontFile
     Glyph compositeGlyph(size_t at, size_t end, Limits &limits) const;
 
     FILE *const file;
-    std::vector<std::pair<std::string, Place>> tables;
+    std::vector<std::pair<std::string, ByteRange>> tables;
     FontTable characters, places, outlines;
     size_t subtable = 0; // offset in `characters`
     bool isSymbol = false, longPlaces = false;

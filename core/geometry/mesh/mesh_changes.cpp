@@ -20,7 +20,7 @@ struct vn_MeshChanges {
     };
     std::vector<Entry> entries;
     uint64_t state = 0;   // the state after the last entry
-    uint64_t settled = 0; // the last state in which vn_meshIsSettled holds
+    uint64_t upToDate = 0; // the last state in which vn_meshIsUpToDate holds
 
     VN_Bound bound = vn_emptyBound; // the result of vn_meshBound
     uint64_t boundState = 0;        // the state of the mesh for which it was made
@@ -37,7 +37,7 @@ static std::unordered_map<const VN_Mesh *, vn_MeshChanges> &allChanges =
     *new std::unordered_map<const VN_Mesh *, vn_MeshChanges>;
 static std::mutex allChangesLock;
 
-static thread_local uint64_t lookNumber = 0; // number of the outermost vn_MeshMarksStay that lives; 0: none
+static thread_local uint64_t lookNumber = 0; // number of the outermost vn_KeepMeshMarks that lives; 0: none
 
 void vn_meshForgetChanges(const VN_Mesh *mesh)
 {
@@ -68,14 +68,14 @@ static void makeUnique(std::vector<Item> &items)
 
 // ---- Marks
 
-vn_MeshMarksStay::vn_MeshMarksStay() : before(lookNumber)
+vn_KeepMeshMarks::vn_KeepMeshMarks() : before(lookNumber)
 {
     static std::atomic<uint64_t> last = 0;
     if (!before)
         lookNumber = ++last;
 }
 
-vn_MeshMarksStay::~vn_MeshMarksStay()
+vn_KeepMeshMarks::~vn_KeepMeshMarks()
 {
     lookNumber = before;
 }
@@ -128,24 +128,24 @@ vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh)
 
 // ---- Recording changes
 
-vn_MeshStays::vn_MeshStays(VN_Mesh *which)
+vn_KeepMeshState::vn_KeepMeshState(VN_Mesh *which)
     : mesh(which), state(vn_meshState(which)), frameState(vn_meshFrameState(which))
 {
 }
 
-vn_MeshStays::~vn_MeshStays()
+vn_KeepMeshState::~vn_KeepMeshState()
 {
     mesh->state = state;
     mesh->frameState = frameState;
 }
 
-vn_MeshChangesThere::vn_MeshChangesThere(VN_Mesh *which)
-    : isSettled(vn_meshIsSettled(which)), mesh(which), before(vn_meshState(which)),
+vn_OverrideMeshChange::vn_OverrideMeshChange(VN_Mesh *which)
+    : isUpToDate(vn_meshIsUpToDate(which)), mesh(which), before(vn_meshState(which)),
       frameBefore(vn_meshFrameState(which))
 {
 }
 
-vn_MeshChangesThere::~vn_MeshChangesThere()
+vn_OverrideMeshChange::~vn_OverrideMeshChange()
 {
     const bool haveNormals = mesh->normalsState != 0 && mesh->normalsState == vn_meshState(mesh);
     vn_meshChanged(mesh);
@@ -164,8 +164,8 @@ vn_MeshChangesThere::~vn_MeshChangesThere()
     if (!isEverywhere && change.vertices.size() <= most)
         changes.entries.push_back({before, std::move(change)});
     changes.state = vn_meshState(mesh);
-    if (isSettled)
-        changes.settled = changes.state;
+    if (isUpToDate)
+        changes.upToDate = changes.state;
 }
 
 // ---- Reading changes
@@ -194,23 +194,23 @@ bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change)
 
 // ---- Normals that are up to date
 
-bool vn_meshIsSettled(VN_Mesh *mesh)
+bool vn_meshIsUpToDate(VN_Mesh *mesh)
 {
     const vn_MeshChanges *known = knownChanges(mesh);
-    return known && known->settled != 0 && known->settled == vn_meshState(mesh);
+    return known && known->upToDate != 0 && known->upToDate == vn_meshState(mesh);
 }
 
-void vn_meshNoteSettled(VN_Mesh *mesh)
+void vn_meshNoteUpToDate(VN_Mesh *mesh)
 {
     // Corners of changed polygons keep their normals until VN_POLYGON_CHANGED is cleared.
     if (!(mesh->flags & (VN_MESH_HOLDS_NORMALS | VN_MESH_CORNERS_WAIT)) && !vn_meshHasChangedPolygons(mesh))
-        changesOf(mesh).settled = vn_meshState(mesh);
+        changesOf(mesh).upToDate = vn_meshState(mesh);
 }
 
-void vn_meshFindSettled(VN_Mesh *mesh)
+void vn_meshCheckNormals(VN_Mesh *mesh)
 {
-    if (!vn_meshIsSettled(mesh) && vn_meshIsAsComputed(mesh))
-        vn_meshNoteSettled(mesh);
+    if (!vn_meshIsUpToDate(mesh) && vn_meshIsAsComputed(mesh))
+        vn_meshNoteUpToDate(mesh);
 }
 
 static bool isAsComputedAnew(VN_Mesh *mesh)
@@ -235,16 +235,16 @@ static bool isAsComputedAnew(VN_Mesh *mesh)
     return true;
 }
 
-void vn_meshSettle(VN_Mesh *mesh)
+void vn_meshUpdateNormals(VN_Mesh *mesh)
 {
-    if (vn_meshIsSettled(mesh)) {
+    if (vn_meshIsUpToDate(mesh)) {
         VN_CHECK(isAsComputedAnew(mesh));
         return;
     }
     VN_meshComputesPolygonNormal(mesh, -1);
     VN_meshComputeHardEdge(mesh, -1);
     VN_meshComputesVertexNormal(mesh, -1);
-    vn_meshNoteSettled(mesh);
+    vn_meshNoteUpToDate(mesh);
 }
 
 // ---- Bounding boxes

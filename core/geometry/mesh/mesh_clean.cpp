@@ -226,14 +226,14 @@ static bool joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     std::sort(groups.begin(), groups.end());
     const bool hasShrunk = shrinks(mesh, near);
 
-    struct Joined {
+    struct JoinedVertex {
         VN_Vector place, normal;
     };
-    std::vector<Joined> made;
+    std::vector<JoinedVertex> made;
     std::vector<VN_Vector> normals(size_t(count), VN_Vector{0, 0, 0});
     for (const std::vector<int32_t> &group : groups) {
         vn_leaveIfGivenUp();
-        Joined joined = {{0, 0, 0}, {0, 0, 0}};
+        JoinedVertex joined = {{0, 0, 0}, {0, 0, 0}};
         for (const int32_t vertex : group) {
             becomes[size_t(vertex)] = count + int32_t(made.size());
             normals[size_t(vertex)] = VN_computeMeshVertexNormal(mesh, vertex);
@@ -251,7 +251,7 @@ static bool joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     std::copy_n(mesh->vertices, count, vertices);
     free(mesh->vertices);
     mesh->vertices = vertices;
-    for (const Joined &joined : made)
+    for (const JoinedVertex &joined : made)
         vertices[mesh->nbVertices++].position = joined.place;
 
     for (int i = 0; i < mesh->nbPolygons; ++i)
@@ -551,7 +551,7 @@ static void link(VN_Mesh *mesh, std::vector<vn_MarkedSide> &marked, bool hasShru
         vn_meshLinkMarked(mesh, marked);
         return;
     }
-    const vn_FaultsUntold untold;
+    const vn_SilenceMeshFaults untold;
     if (!vn_meshLinkMarked(mesh, marked) || !VN_validMesh(mesh, 0))
         vn_meshSeparateSheets(mesh, marked);
 }

@@ -147,8 +147,8 @@ bool vn_mayRemoveVertex(const VN_Mesh *mesh, int vertex)
         const VN_Polygon &polygon = mesh->polygons[number];
         if (cornersWithout(polygon, vertex).empty() || !flat.lay(mesh, polygon))
             continue; // the polygon will be removed
-        const bool isPlain =
-            flat.points.size() == flat.indices.size(); // neither holes nor edges that lead to them
+        // The polygon has neither holes nor edges that lead to them
+        const bool isPlain = flat.points.size() == flat.indices.size();
         const auto isGood = isPlain ? leavesASoundOutline : changesOnlyItself;
         const bool isSound = vn_eachLoop(polygon, [&](int first, int last) {
             for (int i = first; i <= last; ++i)
@@ -191,7 +191,7 @@ namespace
 // The corners of a polygon, loop by loop
 using Loops = std::vector<std::vector<VN_Node>>;
 
-struct Place {
+struct CornerIndex {
     size_t loop, corner;
 };
 
@@ -217,7 +217,7 @@ std::vector<VN_Node> joinLoops(const Loops &loops)
 }
 
 // Finds the corner where the polygon starts to run along an edge, in the direction of its sign
-Place findRun(const Loops &loops, int edge)
+CornerIndex findRun(const Loops &loops, int edge)
 {
     for (size_t loop = 0; loop < loops.size(); ++loop)
         for (size_t i = 0; i < loops[loop].size(); ++i)
@@ -260,7 +260,7 @@ static std::vector<VN_Node> spliced(const std::vector<VN_Node> &loop, size_t run
 static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int edge)
 {
     Loops loops = takeLoops(polygon);
-    const Place there = findRun(loops, edge), back = findRun(loops, -edge);
+    const CornerIndex there = findRun(loops, edge), back = findRun(loops, -edge);
     if (there.loop != back.loop) {
         const size_t first = std::min(there.loop, back.loop), second = std::max(there.loop, back.loop);
         loops[first] = spliced(loops[there.loop], there.corner, loops[back.loop], back.corner);
@@ -287,7 +287,7 @@ static Loops withoutBridge(const VN_Mesh *mesh, const VN_Polygon &polygon, int e
 static Loops joined(const VN_Polygon &polygon1, const VN_Polygon &polygon2, int edge)
 {
     Loops kept = takeLoops(polygon2), other = takeLoops(polygon1);
-    Place back = findRun(kept, -edge), run = findRun(other, edge);
+    CornerIndex back = findRun(kept, -edge), run = findRun(other, edge);
     if (run.loop != 0) {
         std::swap(kept, other);
         std::swap(back, run);

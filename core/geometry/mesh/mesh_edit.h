@@ -106,8 +106,8 @@ struct vn_StoredEdge {
 };
 struct vn_StoredEdges : std::vector<vn_StoredEdge, VN_LargeAllocator<vn_StoredEdge>> {
     bool arePlain = false; // no flags but borders, and edge numbers don't matter: the array is then empty
-    std::shared_ptr<const vn_FoldedMesh>
-        folded; // if not null, all arrays of the mesh still have to be made (folded_mesh.h)
+    // If not null, all arrays of the mesh still have to be made (folded_mesh.h)
+    std::shared_ptr<const vn_FoldedMesh> folded;
 };
 void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored); // gives edges the stored flags
 
@@ -127,16 +127,16 @@ int vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked);
 
 // Links corner c of the polygon, whose loop runs a, c, b. Returns the signed edge from c to b, or 0 if refused
 int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);
-int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
-                        int b);                             // also deletes edges that have no polygon left
+// Also deletes edges that have no polygon left
+int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a, int b);
 int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to); // returns the signed edge, or 0
 
 // While an object of this class lives, the user isn't told of faults in the meshes that this thread links, since they
 // are temporary or will be corrected
-struct vn_FaultsUntold {
-    vn_FaultsUntold();
-    ~vn_FaultsUntold();
-    vn_FaultsUntold(const vn_FaultsUntold &) = delete;
+struct vn_SilenceMeshFaults {
+    vn_SilenceMeshFaults();
+    ~vn_SilenceMeshFaults();
+    vn_SilenceMeshFaults(const vn_SilenceMeshFaults &) = delete;
 
   private:
     const bool before;
@@ -144,10 +144,10 @@ struct vn_FaultsUntold {
 
 // While an object of this class lives, collisions of polygons that run along an edge in the same direction are only
 // counted. The outermost object of the thread reports the first one and the number when it is destroyed
-struct vn_CollisionsTold {
-    vn_CollisionsTold();
-    ~vn_CollisionsTold();
-    vn_CollisionsTold(const vn_CollisionsTold &) = delete;
+struct vn_SumUpCollisions {
+    vn_SumUpCollisions();
+    ~vn_SumUpCollisions();
+    vn_SumUpCollisions(const vn_SumUpCollisions &) = delete;
 };
 
 // Makes an edge and returns its number, or 0 without memory. polygon1 runs along it forwards. The caller updates the

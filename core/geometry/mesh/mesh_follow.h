@@ -12,6 +12,6 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons);
 bool vn_meshHasChangedPolygons(const VN_Mesh *mesh); // whether a polygon has VN_POLYGON_CHANGED
 
 bool vn_meshIsAsComputed(VN_Mesh *mesh); // whether computing all normals and hard edges would change none
-void vn_meshNoteSettled(VN_Mesh *mesh);  // after everything was computed: vn_meshIsSettled holds now
+void vn_meshNoteUpToDate(VN_Mesh *mesh); // after everything was computed: vn_meshIsUpToDate holds now
 void vn_meshForgetChanges(const VN_Mesh *mesh);
 void vn_meshForgetLineReaches(const VN_Mesh *mesh); // call it when the display lines are dropped

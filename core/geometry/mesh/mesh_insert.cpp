@@ -302,7 +302,7 @@ class CutFinder
         int next(int corner) const { return corner < last ? corner + 1 : first; }
         int before(int corner) const { return corner > first ? corner - 1 : last; }
     };
-    struct Place {
+    struct CornerIndex {
         int corner = -1;
         int loop = -1;
     };
@@ -310,7 +310,7 @@ class CutFinder
     const VN_Vector &at(int corner) const { return flat.points[size_t(flat.indices[size_t(corner)])]; }
     bool crosses(const VN_Vector &from, const VN_Vector &to) const;
     bool opensTowards(const Loop &loop, int corner, const VN_Vector &target) const;
-    Place findCorner(int vertex, const VN_Vector &target) const;
+    CornerIndex findCorner(int vertex, const VN_Vector &target) const;
     std::vector<int> walk(const Loop &loop, int from, int to) const;
     bool holds(const std::vector<int> &corners, int corner) const;
     double area(const std::vector<int> &corners) const;
@@ -361,7 +361,7 @@ bool CutFinder::opensTowards(const Loop &loop, int corner, const VN_Vector &targ
     return turn(target) <= turn(before);
 }
 
-CutFinder::Place CutFinder::findCorner(int vertex, const VN_Vector &target) const
+CutFinder::CornerIndex CutFinder::findCorner(int vertex, const VN_Vector &target) const
 {
     for (size_t loop = 0; loop < loops.size(); ++loop)
         for (int i = loops[loop].first; i <= loops[loop].last; ++i)
@@ -418,7 +418,7 @@ int CutFinder::find(int a, int b, vn_PolygonCut *cut) const
     if (crosses(from, to))
         return VN_EDGE_CROSSES;
 
-    Place start = findCorner(a, to), end = findCorner(b, from);
+    CornerIndex start = findCorner(a, to), end = findCorner(b, from);
     if (start.corner < 0 || end.corner < 0)
         return VN_EDGE_OUTSIDE;
     if (end.corner < start.corner)

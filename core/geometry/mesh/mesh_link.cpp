@@ -9,19 +9,19 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 
 static thread_local struct {
     int scopes, count;
     int polygon, other, from, to; // the first collision
 } collisions;
 
-vn_CollisionsTold::vn_CollisionsTold()
+vn_SumUpCollisions::vn_SumUpCollisions()
 {
     ++collisions.scopes;
 }
 
-vn_CollisionsTold::~vn_CollisionsTold()
+vn_SumUpCollisions::~vn_SumUpCollisions()
 {
     if (--collisions.scopes > 0 || collisions.count == 0)
         return;
@@ -31,13 +31,13 @@ vn_CollisionsTold::~vn_CollisionsTold()
                     other, from, to, vn_andMore(count).c_str());
 }
 
-static thread_local bool faultsAreUntold = false;
+static thread_local bool isSilent = false;
 
-vn_FaultsUntold::vn_FaultsUntold() : before(std::exchange(faultsAreUntold, true)) {}
+vn_SilenceMeshFaults::vn_SilenceMeshFaults() : before(std::exchange(isSilent, true)) {}
 
-vn_FaultsUntold::~vn_FaultsUntold()
+vn_SilenceMeshFaults::~vn_SilenceMeshFaults()
 {
-    faultsAreUntold = before;
+    isSilent = before;
 }
 
 static int capacityFor(int count)
@@ -79,7 +79,7 @@ bool OneByOne::collides(int polygon, int other, int from, int to)
 {
     if (other == -1)
         return false;
-    if (!faultsAreUntold && collisions.count++ == 0)
+    if (!isSilent && collisions.count++ == 0)
         collisions = {collisions.scopes, 1, polygon, other, from, to};
     return true;
 }
@@ -139,7 +139,7 @@ int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
     if (!vn_meshHasVertex(mesh, a) || !vn_meshHasVertex(mesh, c) || !vn_meshHasVertex(mesh, b))
         return 0;
 
-    const vn_CollisionsTold told;
+    const vn_SumUpCollisions told;
     VN_Vertex &vertex = mesh->vertices[c];
     const vn_CornerPlace place = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh});
     if (place.b < 0)
@@ -156,7 +156,7 @@ int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
     if (!mesh || number < 0 || number >= mesh->nbPolygons)
         return 0;
 
-    const vn_CollisionsTold told;
+    const vn_SumUpCollisions told;
     vn_meshChanged(mesh);
     VN_Node *nodes = mesh->polygons[number].nodes;
     return vn_eachLoop(mesh->polygons[number], [&](int first, int last) {
@@ -194,7 +194,7 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
 
 int vn_meshLinkPolygons(VN_Mesh *mesh)
 {
-    const vn_CollisionsTold told;
+    const vn_SumUpCollisions told;
     delete std::exchange(mesh->waiting, nullptr);
     int linked = 1;
     if (!vn_meshLinkAll(mesh))
@@ -206,11 +206,11 @@ int vn_meshLinkPolygons(VN_Mesh *mesh)
 void vn_meshRelink(VN_Mesh *mesh)
 {
     constexpr uint16_t borderAndMarks = VN_EDGE_BORDER | VN_EDGE_MARKED;
-    struct Kept {
+    struct CornerFlags {
         int polygon, corner;
         uint16_t flags;
     };
-    std::vector<Kept> kept;
+    std::vector<CornerFlags> kept;
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             if (const int edge = mesh->polygons[i].nodes[k].edge)
@@ -220,7 +220,7 @@ void vn_meshRelink(VN_Mesh *mesh)
 
     vn_meshUnlink(mesh);
     vn_meshLinkPolygons(mesh);
-    for (const Kept &edge : kept)
+    for (const CornerFlags &edge : kept)
         if (const int number = mesh->polygons[edge.polygon].nodes[edge.corner].edge)
             vn_meshEdge(mesh, number).flags |= edge.flags;
 
@@ -241,7 +241,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
     if (cornerNormals) {
         VN_showActivity();
         VN_meshComputesVertexNormal(mesh, -1);
-        vn_meshNoteSettled(mesh);
+        vn_meshNoteUpToDate(mesh);
     }
     VN_showActivity();
     vn_meshForgetDisplay(mesh);

@@ -131,14 +131,14 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 
 namespace
 {
-struct Extent {
+struct Measures {
     double volume = 0, surface = 0; // six times the volume and twice the surface
 };
 } // namespace
 
-static Extent extentOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
+static Measures extentOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
-    Extent extent;
+    Measures extent;
     const VN_Dvector normal = toDouble(polygon.normal);
     vn_eachLoop(polygon, [&](int first, int last) {
         if (!hasItsVertices(mesh, polygon, first, last))
@@ -154,7 +154,7 @@ static Extent extentOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
     return extent;
 }
 
-static void report(const Extent &extent, bool scale, float *volume, float *surface)
+static void report(const Measures &extent, bool scale, float *volume, float *surface)
 {
     *volume = float(scale ? extent.volume / 6 : extent.volume);
     *surface = float(scale ? extent.surface / 2 : extent.surface);
@@ -163,14 +163,14 @@ static void report(const Extent &extent, bool scale, float *volume, float *surfa
 void VN_meshPolygonVolumeSurface(VN_Mesh *mesh, int polygon, int scale, float *volume, float *surface)
 {
     const bool there = polygon >= 0 && polygon < mesh->nbPolygons;
-    report(there ? extentOf(mesh, mesh->polygons[polygon]) : Extent{}, scale, volume, surface);
+    report(there ? extentOf(mesh, mesh->polygons[polygon]) : Measures{}, scale, volume, surface);
 }
 
 void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface)
 {
-    Extent sum;
+    Measures sum;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        const Extent extent = extentOf(mesh, mesh->polygons[i]);
+        const Measures extent = extentOf(mesh, mesh->polygons[i]);
         sum.volume += extent.volume;
         sum.surface += extent.surface;
     }

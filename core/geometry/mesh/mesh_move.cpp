@@ -54,7 +54,7 @@ bool vn_meshHasChangedPolygons(const VN_Mesh *mesh)
 
 void VN_meshUpdateTagged(VN_Mesh *mesh)
 {
-    if (vn_meshIsSettled(mesh)) {
+    if (vn_meshIsUpToDate(mesh)) {
         VN_CHECK(!vn_meshHasChangedPolygons(mesh));
         return;
     }
@@ -121,7 +121,7 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::
     if (vertices.empty())
         return;
     vn_meshNeedLinks(mesh);
-    vn_MeshChangesThere there(mesh);
+    vn_OverrideMeshChange there(mesh);
     vn_meshNormalsChanged(mesh);
     there.isEverywhere = vertices.size() > size_t(mesh->nbVertices) / 8 + 64;
     if (there.isEverywhere)
@@ -137,9 +137,9 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::
         });
         return isAny;
     };
-    there.isSettled =
-        there.isSettled && !(there.isEverywhere ? vn_meshHasChangedPolygons(mesh)
-                                                : std::ranges::any_of(there.change.vertices, isChanged));
+    there.isUpToDate =
+        there.isUpToDate && !(there.isEverywhere ? vn_meshHasChangedPolygons(mesh)
+                                                 : std::ranges::any_of(there.change.vertices, isChanged));
 }
 
 int VN_meshMoveVertex(VN_Mesh *mesh, int number, const VN_Vector *position)

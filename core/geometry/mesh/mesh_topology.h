@@ -6,7 +6,7 @@
 
 // Adding and removing single vertices, edges and polygons. Each function leaves the mesh linked, with updated normals,
 // display and lists. All shapes of a model share their numbers, so change all of them in the same way. Set the tables
-// of point_remap.h only for the first one (vn_IndexTablesAside).
+// of point_remap.h only for the first one (vn_IgnoreIndexTables).
 
 // ---- Adding. VN_addVertexToMesh (mesh.h) splits an edge
 

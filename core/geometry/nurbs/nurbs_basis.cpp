@@ -22,7 +22,7 @@ VN_GenMatrixDbl *VN_nurbsMatrixBasisFunction(VN_NurbsDir *dir, double u, int *fi
 
     *first = vn_wrapped(span.first, dir->noPoints);
     for (int point = 0; point < order; ++point) {
-        vn_Room<double> entries(order);
+        vn_SmallBuffer<double> entries(order);
         for (int i = 0; i < order; ++i)
             entries[i] = i == point;
         for (int level = 0; level < order; ++level) {

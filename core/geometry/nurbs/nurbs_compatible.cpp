@@ -17,8 +17,8 @@ struct Member {
     VN_NurbsDir *dir;
     std::function<void()> clamp;                        // vn_nurbsCrvClamp or vn_nurbsSrfClamp
     std::function<bool(const VN_NurbsDir &to)> rewrite; // vn_nurbsCrvRewrite or vn_nurbsSrfRewrite
-    std::function<void(double from, double to, double scale)>
-        go; // adapts to a new range whatever is stored in parameters
+    // Adapts to a new range whatever is stored in parameters
+    std::function<void(double from, double to, double scale)> go;
 };
 
 // A knot and how often it occurs

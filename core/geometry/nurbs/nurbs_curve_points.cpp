@@ -96,7 +96,7 @@ int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u)
         return -1;
 
     const vn_NurbsSpan span(curve->dir, u);
-    vn_Room<double> weights(span.order);
+    vn_SmallBuffer<double> weights(span.order);
     span.weights(0, weights);
     const int heaviest = int(std::max_element(&weights[0], &weights[0] + span.order) - &weights[0]);
     return vn_wrapped(span.first + heaviest, curve->dir.noPoints);
@@ -132,7 +132,7 @@ int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam
         return 0;
 
     const vn_NurbsSpan span(dir, *u);
-    vn_Room<double> weights(span.order);
+    vn_SmallBuffer<double> weights(span.order);
     span.weights(0, weights);
     const int last = span.order - 1;
     const int heaviest = int(std::max_element(&weights[0], &weights[0] + span.order) - &weights[0]);

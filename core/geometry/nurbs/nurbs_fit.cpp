@@ -211,16 +211,16 @@ class Fit
     }
 
   private:
-    struct Place {
+    struct KnotSpan {
         int span, first; // first: the first control point that acts on the span
     };
 
     __VN_NurbsCrv &curve;
     const VN_NurbsDir &dir;
     const Row &row;
-    std::vector<Place> places;   // by point of the row
-    std::vector<double> weights; // by point of the row: the weights of its `order` control points
-    std::vector<bool> poor;      // by span: a point is too far from the curve
+    std::vector<KnotSpan> places; // by point of the row
+    std::vector<double> weights;  // by point of the row: the weights of its `order` control points
+    std::vector<bool> poor;       // by span: a point is too far from the curve
 
     // A curve through points oscillates least if its knots lie at the points, or between them for an even degree.
     double knotAfter(int i) const

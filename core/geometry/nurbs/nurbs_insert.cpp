@@ -39,7 +39,7 @@ struct Insertion {
             to[vn_wrapped(at.first + i, count + times) * toStride] = point;
         };
 
-        vn_Room<VN_NurbsPoint> entries(at.order);
+        vn_SmallBuffer<VN_NurbsPoint> entries(at.order);
         for (int i = 0; i < at.order; ++i)
             entries[i] = old(i);
 

@@ -17,7 +17,7 @@ static void addPolarWeights(const VN_NurbsDir &dir, int span, const double *para
                             double *weights)
 {
     const int order = dir.order;
-    vn_Room<double> parts(order);
+    vn_SmallBuffer<double> parts(order);
     std::fill_n(&parts[0], order, 0.0);
     parts[0] = share;
     for (int level = order - 1; level > 0; --level)

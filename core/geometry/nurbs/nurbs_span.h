@@ -12,13 +12,14 @@ constexpr double NURBS_SAME = 1e-6; // knots and parameters closer than this cou
 
 // An array of `count` items, which is on the heap only for high orders
 template <class T>
-class vn_Room
+class vn_SmallBuffer
 {
   public:
-    explicit vn_Room(int count) : many(count > FEW ? new T[count] : nullptr), items(many ? many.get() : few)
+    explicit vn_SmallBuffer(int count)
+        : many(count > FEW ? new T[count] : nullptr), items(many ? many.get() : few)
     {
     }
-    vn_Room(const vn_Room &) = delete;
+    vn_SmallBuffer(const vn_SmallBuffer &) = delete;
 
     T &operator[](int i) { return items[i]; }
     const T &operator[](int i) const { return items[i]; }
@@ -129,7 +130,7 @@ class vn_NurbsSpan
     double length() const { return left[0] + right[0]; }
 
   private:
-    vn_Room<double> left, right; // distances from the parameter to the knots before and after it
+    vn_SmallBuffer<double> left, right; // distances from the parameter to the knots before and after it
 };
 
 // Returns the weighted sum of `order` control points from `first` on. They are `stride` apart and wrap after `count`

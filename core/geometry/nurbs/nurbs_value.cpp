@@ -53,7 +53,7 @@ int vn_NurbsSpan::weights(int derivative, double *weights) const
 
 static VN_NurbsPoint homogeneous(const __VN_NurbsCrv &curve, const vn_NurbsSpan &span, int derivative)
 {
-    vn_Room<double> weights(span.order);
+    vn_SmallBuffer<double> weights(span.order);
     const int flagged = span.weights(derivative, weights);
     const int count = curve.dir.noPoints;
     VN_NurbsPoint point = vn_nurbsMix(curve.points, 1, count, span.first, weights, span.order);
@@ -83,8 +83,8 @@ VN_Dvector VN_nurbsCrvValue(const __VN_NurbsCrv *curve, double u, int derivative
     const VN_NurbsPoint point = homogeneous(*curve, span, 0);
     const double factor = std::fabs(point.w) > 1e-6 ? 1.0 / point.w : 1.0;
 
-    vn_Room<double> w(derivative + 1);
-    vn_Room<VN_Dvector> projected(derivative + 1);
+    vn_SmallBuffer<double> w(derivative + 1);
+    vn_SmallBuffer<VN_Dvector> projected(derivative + 1);
     projected[0] = vn_cartesian(point);
     for (int i = 1; i <= derivative; ++i) {
         const VN_NurbsPoint a = homogeneous(*curve, span, i);
@@ -132,7 +132,7 @@ static bool isUsable(const VN_NurbsSrf *srf)
 static VN_NurbsPoint homogeneous(const VN_NurbsSrf &srf, const vn_NurbsSpan &u, int uDerivative,
                                  const vn_NurbsSpan &v, int vDerivative)
 {
-    vn_Room<double> uWeights(u.order), vWeights(v.order);
+    vn_SmallBuffer<double> uWeights(u.order), vWeights(v.order);
     const int uFlagged = u.weights(uDerivative, uWeights);
     const int vFlagged = v.weights(vDerivative, vWeights);
     const int64_t columns = srf.uDir.noPoints;
@@ -252,7 +252,7 @@ VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v,
     VN_NurbsPoint point, du, dv;
     const vn_NurbsSpan uSpan(srf->uDir, u), vSpan(srf->vDir, v);
     if (isUsable(row) && isUsable(rowDerivative)) {
-        vn_Room<double> weights(uSpan.order), slopes(uSpan.order);
+        vn_SmallBuffer<double> weights(uSpan.order), slopes(uSpan.order);
         uSpan.weights(0, weights);
         uSpan.weights(1, slopes);
         const auto mix = [&](const __VN_NurbsCrv *curve, const double *by) {
@@ -313,7 +313,7 @@ static VN_NurbsPoint *mixLines(const VN_NurbsSrf &srf, const Lines &lines, doubl
         return nullptr;
 
     const vn_NurbsSpan span(lines.across, t);
-    vn_Room<double> weights(span.order);
+    vn_SmallBuffer<double> weights(span.order);
     const int flagged = span.weights(derivative, weights);
     const int width = lines.across.noPoints;
     for (int i = 0; i < count; ++i) {

@@ -52,7 +52,7 @@ VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
 
     VN_meshUpdate(mesh.get());
     VN_meshInitVertexColors(mesh.get());
-    const vn_IndexTablesAside aside;
+    const vn_IgnoreIndexTables aside;
     vn_meshCloseSeams(mesh.get(), 1);
     return mesh.release();
 }

@@ -11,7 +11,7 @@
 namespace
 {
 // One direction of a patch
-struct Side {
+struct Direction {
     VN_SplineType type;
     int count, closed, steps, lines;
     int16_t capStart, capEnd;
@@ -20,13 +20,13 @@ struct Side {
 };
 } // namespace
 
-static Side uSide(const VN_Patch *patch)
+static Direction uSide(const VN_Patch *patch)
 {
     return {patch->uType,     patch->uNbPoints, patch->uClosed != 0, patch->uStep,    patch->uCurve,
             patch->capUStart, patch->capUEnd,   patch->uTension,     patch->vNbPoints};
 }
 
-static Side vSide(const VN_Patch *patch)
+static Direction vSide(const VN_Patch *patch)
 {
     return {patch->vType,   patch->vNbPoints, patch->vClosed != 0,
             patch->vStep,   patch->vCurve,    patch->capVStart,
@@ -39,7 +39,7 @@ static VN_NurbsPoint pointOf(const VN_Patch *patch, int i)
     return {from.x, from.y, from.z, 1.0, patch->pointFlags ? patch->pointFlags[i] & VN_POINT_TAGGED : 0};
 }
 
-static void setSide(VN_Patch *patch, bool u, const Side &side, VN_SplineType type, int count)
+static void setSide(VN_Patch *patch, bool u, const Direction &side, VN_SplineType type, int count)
 {
     (u ? patch->uType : patch->vType) = type;
     (u ? patch->uNbPoints : patch->vNbPoints) = count;
@@ -52,7 +52,7 @@ static void setSide(VN_Patch *patch, bool u, const Side &side, VN_SplineType typ
 }
 
 // The caps of U are exchanged, since U is reversed.
-static void setSettings(VN_NurbsSrf *srf, const Side &u, const Side &v)
+static void setSettings(VN_NurbsSrf *srf, const Direction &u, const Direction &v)
 {
     srf->uNoStep = u.type == VN_SPLINETYPE_LINEAR ? 1 : u.steps;
     srf->vNoStep = v.type == VN_SPLINETYPE_LINEAR ? 1 : v.steps;
@@ -66,7 +66,7 @@ static void setSettings(VN_NurbsSrf *srf, const Side &u, const Side &v)
 
 // --- linear, bezier and b-spline directions keep their control points
 
-static void setDirection(VN_NurbsDir &dir, const Side &side)
+static void setDirection(VN_NurbsDir &dir, const Direction &side)
 {
     dir.order = side.type == VN_SPLINETYPE_LINEAR ? 2 : 4;
     dir.noPoints = side.count;
@@ -90,7 +90,7 @@ static void setKnots(VN_NurbsSrf *srf, int direction, VN_SplineType type, int on
 
 static VN_NurbsSrf *surfaceOfPoints(const VN_Patch *patch)
 {
-    const Side u = uSide(patch), v = vSide(patch);
+    const Direction u = uSide(patch), v = vSide(patch);
     VN_NurbsSrf *srf = VN_nurbsSrfAllocate();
     if (!srf)
         return nullptr;
@@ -122,7 +122,7 @@ static VN_NurbsSrf *surfaceOfPoints(const VN_Patch *patch)
 
 // --- cardinal directions are first converted to bezier ones
 
-static Side sideOf(const VN_Patch *patch, bool u)
+static Direction sideOf(const VN_Patch *patch, bool u)
 {
     return u ? uSide(patch) : vSide(patch);
 }
@@ -130,7 +130,7 @@ static Side sideOf(const VN_Patch *patch, bool u)
 // Returns a new patch with bezier points in this direction. Handles are parallel to the line between the neighbours
 static VN_Patch *withBezier(const VN_Patch *patch, bool inU)
 {
-    const Side side = sideOf(patch, inU), lines = sideOf(patch, !inU);
+    const Direction side = sideOf(patch, inU), lines = sideOf(patch, !inU);
     const int segments = side.closed ? side.count : side.count - 3;
     const int count = 3 * segments + !side.closed;
     const int64_t points = int64_t(count) * lines.count;

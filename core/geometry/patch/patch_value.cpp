@@ -10,7 +10,7 @@
 
 namespace
 {
-struct Place {
+struct SegmentPoint {
     int segment;
     float t;
     float beyond; // distance beyond an open border
@@ -18,16 +18,16 @@ struct Place {
 } // namespace
 
 // A parameter at a border belongs to the segment before it.
-static Place segmentAt(float u, float beyond)
+static SegmentPoint segmentAt(float u, float beyond)
 {
     const int segment = u > 1 ? int(std::ceil(u)) - 1 : 0;
     return {segment, u - float(segment), beyond};
 }
 
-static Place placeIn(const vn_PatchDirection &direction, float u)
+static SegmentPoint placeIn(const vn_PatchDirection &direction, float u)
 {
     if (direction.closed)
-        return segmentAt(goneRound(u, float(direction.segments)), 0);
+        return segmentAt(wrapParameter(u, float(direction.segments)), 0);
 
     const float inside = u > 0 ? std::min(u, float(direction.segments)) : 0;
     return segmentAt(inside, u - inside);
@@ -73,7 +73,7 @@ int VN_patchValueAndTangent(VN_Patch *patch, float u, float v, VN_Vector *point,
     if (inU.segments < 1 || inV.segments < 1)
         return 0;
 
-    const Place atU = placeIn(inU, u), atV = placeIn(inV, v);
+    const SegmentPoint atU = placeIn(inU, u), atV = placeIn(inV, v);
     vn_Lanes block[4][4];
     patchBlock(patch, inU, atU.segment, inV, atV.segment, block);
 
@@ -112,7 +112,7 @@ void VN_patchValue(VN_Patch *patch, float u, float v, VN_Vector *point)
         return;
 
     // Control points wrap, so there are enough of them for any segment number.
-    const Place atU = segmentAt(std::min(u, 1e9f), 0), atV = segmentAt(std::min(v, 1e9f), 0);
+    const SegmentPoint atU = segmentAt(std::min(u, 1e9f), 0), atV = segmentAt(std::min(v, 1e9f), 0);
     vn_Lanes block[4][4];
     patchBlock(patch, inU, atU.segment, inV, atV.segment, block);
 

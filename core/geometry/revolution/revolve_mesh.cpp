@@ -43,7 +43,7 @@ static Rings placeRings(const vn_Profile &profile, const std::vector<bool> &pole
 
 // Finds points where the contour touches the axis and leaves it again, as in an hourglass. The two cones that meet
 // there need a vertex each, since the polygons around a vertex must form a single ring.
-static std::vector<int> waistsOf(const vn_Profile &profile, const std::vector<bool> &poles)
+static std::vector<int> axisTouches(const vn_Profile &profile, const std::vector<bool> &poles)
 {
     std::vector<int> waists;
     std::vector<bool> isReached(poles.size()), isLeft(poles.size());
@@ -80,7 +80,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
         return nullptr;
     const int64_t count = full ? steps : int64_t(steps) + 1;
     const int64_t onAxis = std::count(poles.begin(), poles.end(), true);
-    const std::vector<int> waists = full ? waistsOf(profile, poles) : std::vector<int>();
+    const std::vector<int> waists = full ? axisTouches(profile, poles) : std::vector<int>();
     const int64_t places = (int64_t(poles.size()) - onAxis) * count + onAxis;
     vn_MeshPtr mesh = vn_newMesh(places + int64_t(waists.size()), strip * steps + (caps ? 2 : 0), tooMany);
     if (!mesh)

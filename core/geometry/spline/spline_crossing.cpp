@@ -151,7 +151,7 @@ static int insertCrossings(VN_Spline *spline, std::vector<Crossing> crossings)
     std::vector<int> added(size_t(formerCount) + 1); // by key: new keys in the segment that ends at it
     int total = 0;
     {
-        const vn_IndexTablesAside aside;
+        const vn_IgnoreIndexTables aside;
         int segment = -1;
         float end = 1;
         for (const Crossing &crossing : crossings) {

@@ -83,10 +83,10 @@ void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passe
 
         // The order of the random numbers must stay, so that the same seed always gives the same curve.
         for (int pass = 0; pass < passes; ++pass) {
-            vn_shake(key.position, *amplitude, 1);
+            vn_jitter(key.position, *amplitude, 1);
             if (spline->type == VN_SPLINETYPE_BEZIER) {
-                vn_shake(key.inHandle, *amplitude, 1);
-                vn_shake(key.outHandle, *amplitude, 1);
+                vn_jitter(key.inHandle, *amplitude, 1);
+                vn_jitter(key.outHandle, *amplitude, 1);
             } else {
                 key.inHandle = key.outHandle = key.position;
             }

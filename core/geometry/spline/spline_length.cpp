@@ -60,10 +60,10 @@ float VN_splineLength(VN_Spline *spline)
 }
 
 // Clamps a place to an open curve; on a closed one it wraps.
-static float kept(const VN_Spline *spline, float place, float whole)
+static float intoCurve(const VN_Spline *spline, float place, float whole)
 {
     if (spline->closed)
-        return goneRound(place, whole);
+        return wrapParameter(place, whole);
     return place > 0 ? std::min(place, whole) : 0;
 }
 
@@ -76,7 +76,7 @@ float VN_splineDistanceToFactor(VN_Spline *spline, float distance)
     if (!(std::abs(distance) > near) || !(whole > 0))
         return 0.0f;
 
-    distance = kept(spline, distance, whole);
+    distance = intoCurve(spline, distance, whole);
     if (std::abs(distance - whole) <= near)
         return float(VN_splineNbSegment(spline));
 
@@ -97,7 +97,7 @@ struct Sample {
 
 static Sample sampleAt(const VN_Spline *spline, float u, int last)
 {
-    const float place = kept(spline, u, float(last / spline->lengthStep)) * float(spline->lengthStep);
+    const float place = intoCurve(spline, u, float(last / spline->lengthStep)) * float(spline->lengthStep);
     const int index = std::min(int(place), last);
     return {index, index < last ? place - float(index) : 0};
 }

@@ -146,7 +146,7 @@ static bool findSegment(VN_Spline *spline, float u, int &segment, float &t)
         return false;
 
     if (spline->closed) {
-        u = goneRound(u, segments);
+        u = wrapParameter(u, segments);
         if (u >= segments)
             u = 0;
     }

@@ -83,9 +83,10 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
 
     const int columns = int(uSpans.size()), rows = int(vSpans.size());
     points.resize(size_t(columns) * rows * uOrder * vOrder);
-    Weighted *out = points.data();
-    std::vector<Weighted> half(size_t(columns) * uOrder * srf.vDir.noPoints); // bezier points along u only
-    const auto addTo = [](Weighted *sum, double weight, double x, double y, double z, double w) {
+    WeightedPoint *out = points.data();
+    // bezier points along u only
+    std::vector<WeightedPoint> half(size_t(columns) * uOrder * srf.vDir.noPoints);
+    const auto addTo = [](WeightedPoint *sum, double weight, double x, double y, double z, double w) {
         sum->x += weight * x;
         sum->y += weight * y;
         sum->z += weight * z;
@@ -105,7 +106,7 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
                 for (int i = 0; i < uOrder; ++i, ++out)
                     for (int k = 0; k < vOrder; ++k) {
                         const int v = vn_wrapped(vFirst[row] + k, srf.vDir.noPoints);
-                        const Weighted &p = half[(size_t(v) * columns + column) * uOrder + i];
+                        const WeightedPoint &p = half[(size_t(v) * columns + column) * uOrder + i];
                         addTo(out, vWeights[(size_t(row) * vOrder + j) * vOrder + k], p.x, p.y, p.z, p.w);
                     }
 
@@ -130,7 +131,7 @@ void vn_BezierTree::addNodes(int firstRow, int rows, int firstColumn, int column
         patch = firstRow * int(uSpans.size()) + firstColumn;
         const int count = uOrder * vOrder;
         for (int i = 0; i < count; ++i) {
-            const Weighted &p = points[size_t(patch) * count + i];
+            const WeightedPoint &p = points[size_t(patch) * count + i];
             const VN_DblPnt at = VN_DblPnt{p.x, p.y, p.z} * (1.0 / p.w);
             include(at, at);
         }
@@ -157,11 +158,11 @@ void vn_BezierTree::addNodes(int firstRow, int rows, int firstColumn, int column
 VN_DblPnt vn_BezierTree::value(int patch, double s, double t, VN_Dvector *ds, VN_Dvector *dt) const
 {
     // First reduces each line of constant t to its point and its derivative
-    const auto mix = [](const Weighted &a, const Weighted &b, double part) {
-        return Weighted{a.x + part * (b.x - a.x), a.y + part * (b.y - a.y), a.z + part * (b.z - a.z),
-                        a.w + part * (b.w - a.w)};
+    const auto mix = [](const WeightedPoint &a, const WeightedPoint &b, double part) {
+        return WeightedPoint{a.x + part * (b.x - a.x), a.y + part * (b.y - a.y), a.z + part * (b.z - a.z),
+                             a.w + part * (b.w - a.w)};
     };
-    const auto reduce = [&](Weighted *p, int order, double at, Weighted *slope) {
+    const auto reduce = [&](WeightedPoint *p, int order, double at, WeightedPoint *slope) {
         for (int level = order - 1; level > 0; --level) {
             if (level == 1)
                 *slope = {(order - 1) * (p[1].x - p[0].x), (order - 1) * (p[1].y - p[0].y),
@@ -172,15 +173,15 @@ VN_DblPnt vn_BezierTree::value(int patch, double s, double t, VN_Dvector *ds, VN
         return p[0];
     };
 
-    std::array<Weighted, MOST_ORDER> line, at, slope;
-    const Weighted *from = &points[size_t(patch) * uOrder * vOrder];
+    std::array<WeightedPoint, MOST_ORDER> line, at, slope;
+    const WeightedPoint *from = &points[size_t(patch) * uOrder * vOrder];
     for (int j = 0; j < vOrder; ++j, from += uOrder) {
         std::copy_n(from, uOrder, line.begin());
         at[j] = reduce(line.data(), uOrder, s, &slope[j]);
     }
-    Weighted along = {}, unused = {};
-    const Weighted point = reduce(at.data(), vOrder, t, &along),
-                   across = reduce(slope.data(), vOrder, t, &unused);
+    WeightedPoint along = {}, unused = {};
+    const WeightedPoint point = reduce(at.data(), vOrder, t, &along),
+                        across = reduce(slope.data(), vOrder, t, &unused);
     const VN_DblPnt place = VN_DblPnt{point.x, point.y, point.z} * (1.0 / point.w);
     *ds = (VN_Dvector{across.x, across.y, across.z} - place * across.w) * (1.0 / point.w);
     *dt = (VN_Dvector{along.x, along.y, along.z} - place * along.w) * (1.0 / point.w);
@@ -202,7 +203,7 @@ struct Net {
     }
 };
 
-struct Part {
+struct Interval {
     double from, to;
     double size() const { return to - from; }
     double at(double share) const { return from + share * size(); }
@@ -217,13 +218,13 @@ class Clipper
     // A limit, since a line that lies in the surface hits it everywhere.
     static constexpr int MOST_STEPS = 4000;
 
-    void search(Net net, Part s, Part t)
+    void search(Net net, Interval s, Interval t)
     {
         constexpr double SMALL = 1e-6, NARROWED = 0.8;
         for (bool narrowed = true; narrowed;) {
             narrowed = false;
             for (const bool inT : {false, true}) {
-                Part &part = inT ? t : s, left;
+                Interval &part = inT ? t : s, left;
                 if (++steps > MOST_STEPS || !canMeet(&net, inT, &left))
                     return;
                 if (part.size() > SMALL && left.size() < NARROWED) {
@@ -243,11 +244,11 @@ class Clipper
 
         // The part can't be narrowed further, so there may be two hits: both halves are searched.
         const bool inT = t.size() > s.size();
-        for (const Part half : {Part{0.0, 0.5}, Part{0.5, 1.0}}) {
+        for (const Interval half : {Interval{0.0, 0.5}, Interval{0.5, 1.0}}) {
             Net piece = net;
             cut(&piece, inT, half);
-            const Part &whole = inT ? t : s;
-            const Part rest = {whole.at(half.from), whole.at(half.to)};
+            const Interval &whole = inT ? t : s;
+            const Interval rest = {whole.at(half.from), whole.at(half.to)};
             search(piece, inT ? s : rest, inT ? rest : t);
         }
     }
@@ -255,7 +256,7 @@ class Clipper
   private:
     // Finds the part of the net, from 0 to 1, in which its hull can contain the origin. Distances are measured from a
     // line through the origin that is parallel to the cross direction of the net.
-    static bool canMeet(Net *net, bool inT, Part *part)
+    static bool canMeet(Net *net, bool inT, Interval *part)
     {
         const int along = (inT ? net->rows : net->columns) - 1, across = (inT ? net->columns : net->rows) - 1;
         const VN_Dpoint2D a = net->at(inT, 0, 0), b = net->at(inT, along, 0), c = net->at(inT, 0, across),
@@ -286,7 +287,7 @@ class Clipper
         return part->from <= part->to;
     }
 
-    static void cut(Net *net, bool inT, Part part)
+    static void cut(Net *net, bool inT, Interval part)
     {
         const int order = inT ? net->rows : net->columns, lines = inT ? net->columns : net->rows;
         const auto mix = [](const VN_Dpoint2D &a, const VN_Dpoint2D &b, double at) {
@@ -313,7 +314,7 @@ class Clipper
 // --- casting a line
 
 // Computes the exact hit from a place near to it. False: the line grazes the surface there
-bool vn_BezierTree::polish(int patch, const Line &line, double s, double t, Found *found) const
+bool vn_BezierTree::refineHit(int patch, const Line &line, double s, double t, SurfaceHits *found) const
 {
     const auto &[origin, direction, across1, across2] = line;
     VN_Dvector ds, dt;
@@ -356,7 +357,7 @@ bool vn_BezierTree::polish(int patch, const Line &line, double s, double t, Foun
     return true;
 }
 
-bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_SurfaceHit> *hits) const
+bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_SurfaceHit> *hits) const
 {
     const double speed = length(direction);
     if (!(speed > 0.0) || !std::isfinite(speed + dot(origin, origin)))
@@ -373,7 +374,7 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
     };
 
     const Line line = {origin, direction, across1, across2};
-    Found found;
+    SurfaceHits found;
     Clipper clipper;
     const int count = uOrder * vOrder, nbNodes = int(nodes.size());
     for (int i = 0; i < nbNodes;) {
@@ -391,7 +392,7 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
         Net net = {uOrder, vOrder, {}};
         const double a = dot(across1, origin), b = dot(across2, origin);
         for (int k = 0; k < count; ++k) {
-            const Weighted &p = points[size_t(node.patch) * count + k];
+            const WeightedPoint &p = points[size_t(node.patch) * count + k];
             const VN_Dvector at = {p.x, p.y, p.z};
             net.points[k] = {dot(across1, at) - a * p.w, dot(across2, at) - b * p.w};
         }
@@ -400,7 +401,7 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
         if (clipper.steps > Clipper::MOST_STEPS)
             return false;
         for (const VN_Dpoint2D &place : clipper.found)
-            if (!polish(node.patch, line, place.u, place.v, &found))
+            if (!refineHit(node.patch, line, place.u, place.v, &found))
                 return false;
     }
 

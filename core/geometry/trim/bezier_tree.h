@@ -27,12 +27,12 @@ class vn_BezierTree
 
     // Gives the hits in ascending order of t. Returns false if the line lies in the surface or grazes it; the hits are
     // then not reliable
-    bool cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_SurfaceHit> *hits) const;
+    bool intersect(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_SurfaceHit> *hits) const;
 
     double size() const { return reach; } // length of the bounding box's diagonal
 
   private:
-    struct Weighted {
+    struct WeightedPoint {
         double x, y, z, w;
     };
     struct Span {
@@ -43,7 +43,7 @@ class vn_BezierTree
         VN_DblPnt origin;
         VN_Dvector direction, across1, across2; // perpendicular to each other
     };
-    struct Found {
+    struct SurfaceHits {
         // inOverlap: hits in the part of a patch that overlaps the next patch
         std::vector<vn_SurfaceHit> hits, besideSurface, inOverlap;
     };
@@ -55,12 +55,12 @@ class vn_BezierTree
 
     void addNodes(int firstRow, int rows, int firstColumn, int columns);
     VN_DblPnt value(int patch, double s, double t, VN_Dvector *ds, VN_Dvector *dt) const;
-    bool polish(int patch, const Line &line, double s, double t, Found *found) const;
+    bool refineHit(int patch, const Line &line, double s, double t, SurfaceHits *found) const;
 
     int uOrder, vOrder;
     double uStart, uEnd, vStart, vEnd;
     std::vector<Span> uSpans, vSpans;
-    std::vector<Weighted> points; // by patch, then by lines of constant v
+    std::vector<WeightedPoint> points; // by patch, then by lines of constant v
     std::vector<Node> nodes;
     double reach = 0.0;
     uint64_t digest;

@@ -12,8 +12,8 @@
 struct vn_CurveStyle {
     int order; // 2: stays linear; else at most 4 is used
     int steps; // samples in each span
-    const VN_NurbsCompCrv *trim =
-        nullptr; // if set, parts are numbers of its curves, whose orders and steps are used instead
+    // If set, parts are numbers of its curves, whose orders and steps are used instead
+    const VN_NurbsCompCrv *trim = nullptr;
 };
 
 // Returns a linear curve through the (u, v) points, or null without memory

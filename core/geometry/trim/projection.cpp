@@ -37,7 +37,7 @@ class Projector
 
   private:
     VN_DblPnt toSurface(VN_DblPnt point, double w) const;
-    bool cast(double param, std::vector<vn_SurfaceHit> *hits) const;
+    bool intersect(double param, std::vector<vn_SurfaceHit> *hits) const;
     int addLine(double param, const std::vector<vn_SurfaceHit> &found);
     int turn(const std::vector<double> &params) const;
 
@@ -91,11 +91,11 @@ VN_DblPnt Projector::toSurface(VN_DblPnt p, double w) const
 
 // --- casting lines
 
-bool Projector::cast(double param, std::vector<vn_SurfaceHit> *found) const
+bool Projector::intersect(double param, std::vector<vn_SurfaceHit> *found) const
 {
     const VN_DblPnt point = toSurface(VN_nurbsCrvValue(&curve, param, 0), 1.0);
-    return trim.projType == trimProjPerspective ? tree.cast(centre, point - centre, found)
-                                                : tree.cast(point, direction, found);
+    return trim.projType == trimProjPerspective ? tree.intersect(centre, point - centre, found)
+                                                : tree.intersect(point, direction, found);
 }
 
 int Projector::addLine(double param, const std::vector<vn_SurfaceHit> &found)
@@ -160,7 +160,7 @@ bool Projector::castLines()
         VN_showActivity();
         const double room = (i + 1 < count ? params[i + 1] : closed ? end : params[i - 1]) - params[i];
         for (const double aside : {0.0, 1e-3, 3e-3, 6e-3})
-            if (cast(params[i] + aside * room, &found)) {
+            if (intersect(params[i] + aside * room, &found)) {
                 addLine(params[i] + aside * room, found);
                 break;
             }
@@ -245,7 +245,7 @@ void Projector::connect(int a, int b, double to)
     if (gap > 1e-7 * (curve.dir.end - curve.dir.start) && lines.size() < mostLines)
         for (const double share : {0.5, 0.37, 0.66}) {
             const double param = from.param + share * gap, beyond = param - curve.dir.end;
-            if (!cast(beyond > 0.0 ? curve.dir.start + beyond : param, &found))
+            if (!intersect(beyond > 0.0 ? curve.dir.start + beyond : param, &found))
                 continue;
             const int between = addLine(param, found);
             connect(a, between, param);

@@ -14,9 +14,9 @@ namespace
 {
 constexpr int GRID = 1 << 20;
 
-struct Place {
+struct GridPoint {
     int x, y;
-    auto operator<=>(const Place &) const = default;
+    auto operator<=>(const GridPoint &) const = default;
     int at(bool inY) const { return inY ? y : x; }
 };
 
@@ -33,7 +33,7 @@ constexpr int OUTSIDE = INT_MIN; // winding number outside of the square
 
 // A side of a loop of the given region
 struct Segment {
-    Place from, to;
+    GridPoint from, to;
     Region region;
     int source, part;
 };
@@ -48,7 +48,7 @@ class Cells
     }
 
     template <class Visit>
-    void visit(const Place &a, const Place &b, const Visit &visitor)
+    void visit(const GridPoint &a, const GridPoint &b, const Visit &visitor)
     {
         const auto cellOf = [&](int at) { return int(int64_t(std::clamp(at, 0, GRID)) * (side - 1) / GRID); };
         for (int y = cellOf(std::min(a.y, b.y) - 1); y <= cellOf(std::max(a.y, b.y) + 1); ++y)
@@ -80,7 +80,7 @@ class Arrangement
     double areaOf(Region region) const { return areas[region] - outsideOf(region); }
 
   private:
-    struct Sides {
+    struct WindingNumbers {
         std::array<int, NB_REGIONS> left, right; // winding numbers on both sides
     };
 
@@ -89,25 +89,25 @@ class Arrangement
     void findPlaces();
     void bend();
     void countSides();
-    Sides sidesOf(int edge) const;
+    WindingNumbers sidesOf(int edge) const;
     bool onBorder(const Edge &edge) const;
     std::array<int, NB_REGIONS> windingBelow(int edge, bool inY) const;
 
     std::vector<Segment> segments;
     std::array<double, NB_REGIONS> areas = {};
-    std::vector<Place> places;
+    std::vector<GridPoint> places;
     std::vector<Edge> edges;
-    std::vector<Sides> sides;
+    std::vector<WindingNumbers> sides;
     std::array<std::vector<std::vector<int>>, 2> bands; // for x and y: the edges that extend into each band
 };
 } // namespace
 
-static int64_t crossing(const Place &origin, const Place &a, const Place &b)
+static int64_t crossing(const GridPoint &origin, const GridPoint &a, const GridPoint &b)
 {
     return int64_t(a.x - origin.x) * (b.y - origin.y) - int64_t(a.y - origin.y) * (b.x - origin.x);
 }
 
-static Place onGrid(const VN_Dpoint2D &point)
+static GridPoint onGrid(const VN_Dpoint2D &point)
 {
     const auto round = [](double at) { return int(std::lround(std::clamp(at, 0.0, 1.0) * GRID)); };
     return {round(point.u), round(point.v)};
@@ -127,12 +127,12 @@ static double alongBorder(const VN_Dpoint2D &p)
 
 namespace
 {
-struct Stretch {
+struct BorderSection {
     double from, to; // positions along the border; `to` is larger, by at most 4
 };
 } // namespace
 
-static Stretch wayBack(const vn_Outline &line)
+static BorderSection wayBack(const vn_Outline &line)
 {
     const double from = alongBorder(line.points.back()), to = alongBorder(line.points.front());
     return {from, to < from ? to + 4.0 : to};
@@ -140,10 +140,10 @@ static Stretch wayBack(const vn_Outline &line)
 
 // Each open line is closed along the border, counter-clockwise. Several such lines together may surround the whole
 // square too often. Returns how often: the least number of closings at any place of the border.
-static int roundsTooMany(const std::vector<Stretch> &ways)
+static int roundsTooMany(const std::vector<BorderSection> &ways)
 {
     std::vector<double> ends = {0.0, 4.0};
-    for (const Stretch &way : ways)
+    for (const BorderSection &way : ways)
         for (const double end : {way.from, way.to})
             ends.push_back(std::fmod(end, 4.0));
     std::sort(ends.begin(), ends.end());
@@ -154,7 +154,7 @@ static int roundsTooMany(const std::vector<Stretch> &ways)
         if (ends[i] - ends[i - 1] < SMALL)
             continue;
         const double middle = (ends[i - 1] + ends[i]) / 2;
-        least = std::min(least, int(std::count_if(ways.begin(), ways.end(), [&](const Stretch &way) {
+        least = std::min(least, int(std::count_if(ways.begin(), ways.end(), [&](const BorderSection &way) {
                              return (way.from < middle && middle < way.to) || middle + 4.0 < way.to;
                          })));
     }
@@ -163,7 +163,7 @@ static int roundsTooMany(const std::vector<Stretch> &ways)
 
 void Arrangement::add(const std::vector<vn_Outline> &outlines, Region region)
 {
-    std::vector<Stretch> ways;
+    std::vector<BorderSection> ways;
     for (const vn_Outline &outline : outlines) {
         if (outline.points.empty())
             continue;
@@ -184,7 +184,7 @@ void Arrangement::addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, i
 {
     areas[region] += vn_areaOf(loop);
     for (size_t i = 0, before = loop.size() - 1; i < loop.size(); before = i++)
-        if (const Place from = onGrid(loop[before]), to = onGrid(loop[i]); from != to)
+        if (const GridPoint from = onGrid(loop[before]), to = onGrid(loop[i]); from != to)
             segments.push_back({from, to, region, source, before < parts.size() ? parts[before] : -1});
 }
 
@@ -230,12 +230,12 @@ void Arrangement::bend()
 
     std::vector<std::pair<int64_t, int>> stops;
     for (const Segment &segment : segments) {
-        const Place &a = segment.from, &b = segment.to;
+        const GridPoint &a = segment.from, &b = segment.to;
         const int64_t dx = b.x - a.x, dy = b.y - a.y;
         stops.clear();
         cells.visit(a, b, [&](const std::vector<int> &cell) {
             for (const int i : cell) {
-                const Place &p = places[i];
+                const GridPoint &p = places[i];
                 const bool beside = p.x < std::min(a.x, b.x) || p.x > std::max(a.x, b.x) ||
                                     p.y < std::min(a.y, b.y) || p.y > std::max(a.y, b.y);
                 if (!beside && 2 * std::abs(crossing(a, b, p)) <= std::abs(dx) + std::abs(dy))
@@ -256,7 +256,7 @@ void Arrangement::bend()
 
 bool Arrangement::onBorder(const Edge &edge) const
 {
-    const Place &a = places[edge.from], &b = places[edge.to];
+    const GridPoint &a = places[edge.from], &b = places[edge.to];
     return (a.x == b.x && (a.x == 0 || a.x == GRID)) || (a.y == b.y && (a.y == 0 || a.y == GRID));
 }
 
@@ -292,7 +292,7 @@ void Arrangement::build()
 std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
 {
     const Edge &edge = edges[index];
-    const Place &a = places[edge.from], &b = places[edge.to];
+    const GridPoint &a = places[edge.from], &b = places[edge.to];
     // Both are doubled, to stay whole numbers
     const int64_t along = int64_t(a.at(!inY)) + b.at(!inY), height = int64_t(a.at(inY)) + b.at(inY);
 
@@ -300,7 +300,7 @@ std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
     const auto &band = bands[!inY];
     for (const int other : band[size_t(along / 2 * int64_t(band.size()) / (GRID + 1))]) {
         const Edge &crossed = edges[other];
-        const Place &p = places[crossed.from], &q = places[crossed.to];
+        const GridPoint &p = places[crossed.from], &q = places[crossed.to];
         const int64_t from = 2 * int64_t(p.at(!inY)), to = 2 * int64_t(q.at(!inY));
         if (other == index || (from <= along) == (to <= along))
             continue;
@@ -359,7 +359,7 @@ void Arrangement::countSides()
                     break;
                 known[next] = true;
                 const bool sameWay = (edges[edge].to == place) == (edges[next].from == place);
-                sides[next] = sameWay ? sides[edge] : Sides{sides[edge].right, sides[edge].left};
+                sides[next] = sameWay ? sides[edge] : WindingNumbers{sides[edge].right, sides[edge].left};
                 place = edges[next].from == place ? edges[next].to : edges[next].from;
                 edge = next;
             }
@@ -368,20 +368,20 @@ void Arrangement::countSides()
     for (size_t i = 0; i < edges.size(); ++i) {
         if (!onBorder(edges[i]))
             continue;
-        const Place &a = places[edges[i].from], &b = places[edges[i].to];
+        const GridPoint &a = places[edges[i].from], &b = places[edges[i].to];
         const bool turnsLeft = a.y == b.y ? (a.y == 0) == (b.x > a.x) : (a.x == 0) == (b.y < a.y);
         (turnsLeft ? sides[i].right : sides[i].left).fill(OUTSIDE);
     }
 }
 
-Arrangement::Sides Arrangement::sidesOf(int index) const
+Arrangement::WindingNumbers Arrangement::sidesOf(int index) const
 {
     const Edge &edge = edges[index];
-    const Place &a = places[edge.from], &b = places[edge.to];
+    const GridPoint &a = places[edge.from], &b = places[edge.to];
     // The line for counting crosses the edge as steeply as possible
     const bool inY = std::abs(b.x - a.x) > std::abs(b.y - a.y), lowIsLeft = inY ? b.x < a.x : b.y > a.y;
     const std::array<int, NB_REGIONS> low = windingBelow(index, inY);
-    Sides side = {low, low};
+    WindingNumbers side = {low, low};
     std::array<int, NB_REGIONS> &high = lowIsLeft ? side.right : side.left;
     for (int k = 0; k < NB_REGIONS; ++k)
         high[k] += lowIsLeft ? -edge.times[k] : edge.times[k];
@@ -399,7 +399,7 @@ double vn_areaOf(const std::vector<VN_Dpoint2D> &points)
 namespace
 {
 // An edge of the result, with the inside on its left
-struct Way {
+struct DirectedEdge {
     int from, to, source, part;
     int other; // another edge that starts at the same place, or -1
     bool taken;
@@ -408,7 +408,7 @@ struct Way {
 class Boundary
 {
   public:
-    explicit Boundary(const std::vector<Place> &places) : places(places), firstFrom(places.size(), -1) {}
+    explicit Boundary(const std::vector<GridPoint> &places) : places(places), firstFrom(places.size(), -1) {}
     void add(int from, int to, const Edge &edge)
     {
         ways.push_back({from, to, edge.source, edge.part, firstFrom[from], false});
@@ -419,27 +419,27 @@ class Boundary
     void partIntoLoops(const AddLoop &addLoop);
 
   private:
-    Way *after(const Way &way);
-    double angleOf(const Way &way) const
+    DirectedEdge *after(const DirectedEdge &way);
+    double angleOf(const DirectedEdge &way) const
     {
-        const Place &a = places[way.from], &b = places[way.to];
+        const GridPoint &a = places[way.from], &b = places[way.to];
         return std::atan2(double(b.y - a.y), double(b.x - a.x));
     }
 
-    const std::vector<Place> &places;
-    std::vector<Way> ways;
+    const std::vector<GridPoint> &places;
+    std::vector<DirectedEdge> ways;
     std::vector<int> firstFrom; // by place: an edge that starts there, or -1
 };
 } // namespace
 
 // Returns the edge that follows: the next one clockwise from the way back, with the region in between.
-Way *Boundary::after(const Way &way)
+DirectedEdge *Boundary::after(const DirectedEdge &way)
 {
     const int only = firstFrom[way.to];
     if (only < 0 || ways[only].other < 0)
         return only < 0 ? nullptr : &ways[only];
     const double back = angleOf(way) + M_PI;
-    Way *next = nullptr;
+    DirectedEdge *next = nullptr;
     double least = HUGE_VAL;
     for (int i = only; i >= 0; i = ways[i].other) {
         double turn = std::fmod(back - angleOf(ways[i]), 2 * M_PI);
@@ -455,11 +455,11 @@ Way *Boundary::after(const Way &way)
 template <class AddLoop>
 void Boundary::partIntoLoops(const AddLoop &addLoop)
 {
-    std::vector<const Way *> path;
+    std::vector<const DirectedEdge *> path;
     std::vector<int> visited(places.size(), -1); // by place: its index in `path`
-    for (Way &start : ways) {
+    for (DirectedEdge &start : ways) {
         path.clear();
-        for (Way *way = &start; way && !way->taken; way = after(*way)) {
+        for (DirectedEdge *way = &start; way && !way->taken; way = after(*way)) {
             way->taken = true;
             visited[way->from] = int(path.size());
             path.push_back(way);
@@ -472,7 +472,7 @@ void Boundary::partIntoLoops(const AddLoop &addLoop)
                 path.resize(size_t(first));
             }
         }
-        for (const Way *way : path)
+        for (const DirectedEdge *way : path)
             visited[way->from] = -1;
     }
 }
@@ -491,10 +491,10 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
     }
 
     std::vector<vn_RegionLoop> loops;
-    boundary.partIntoLoops([&](std::span<const Way *const> path) {
+    boundary.partIntoLoops([&](std::span<const DirectedEdge *const> path) {
         vn_RegionLoop loop = {{}, {}, 0.0, -1};
-        for (const Way *way : path) {
-            const Place &place = places[way->from];
+        for (const DirectedEdge *way : path) {
+            const GridPoint &place = places[way->from];
             loop.points.push_back({double(place.x) / GRID, double(place.y) / GRID});
             const bool isBorder = onBorder({way->from, way->to, {}, 0, 0});
             loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : way->source);
@@ -503,7 +503,7 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
         loop.area = vn_areaOf(loop.points);
         const int source = path[0]->source;
         if (source >= 0 && lengths[source] == path.size() &&
-            std::ranges::all_of(path, [&](const Way *way) { return way->source == source; }))
+            std::ranges::all_of(path, [&](const DirectedEdge *way) { return way->source == source; }))
             loop.whole = source;
         loops.push_back(std::move(loop));
     });

@@ -11,18 +11,16 @@
 struct vn_Outline {
     std::vector<VN_Dpoint2D> points;
     int source; // at least 0
-    bool
-        open; // true: the line runs from border to border and is closed along the border, counter-clockwise
+    bool open;  // true: the line runs from border to border and is closed along the border, counter-clockwise
     std::vector<int> parts = {}; // by point: the part of the source that leads to the next one; may be empty
 };
 
 // A simple loop of the result
 struct vn_RegionLoop {
     std::vector<VN_Dpoint2D> points;
-    std::vector<int>
-        sources; // by point: source of the edge to the next one; VN_REGION_BORDER along the border
-    double area; // negative for a hole
-    int whole;   // the source, if the loop is exactly this whole outline; else -1
+    std::vector<int> sources; // by point: source of the edge to the next; VN_REGION_BORDER along the border
+    double area;              // negative for a hole
+    int whole;                // the source, if the loop is exactly this whole outline; else -1
     std::vector<int> parts = {}; // by point: the part of that source; -1: none
 };
 enum : int32_t { VN_REGION_BORDER = -1 };

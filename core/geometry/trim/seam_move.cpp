@@ -28,7 +28,7 @@ struct NewSeam {
 };
 
 // An outline of the region between the trims, at its new place
-struct Part {
+struct MovedOutline {
     vn_Outline outline;
     vn_CurveStyle style;
     int trim;  // the trim that it covers completely, else -1
@@ -46,7 +46,8 @@ static void moveCurves(const VN_NurbsSrf &srf, const NewSeam &seam, double by, V
 
 // --- trims
 
-static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind, std::vector<Part> *parts)
+static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
+                     std::vector<MovedOutline> *parts)
 {
     std::vector<vn_CurveStyle> styles;
     const std::vector<vn_Outline> kept = vn_surfaceOutlines(srf, &styles);
@@ -75,14 +76,14 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
 
 static int moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
 {
-    std::vector<Part> parts;
+    std::vector<MovedOutline> parts;
     addParts(*srf, seam, false, &parts);
     const size_t middle = parts.size();
     addParts(*srf, seam, true, &parts);
 
     std::vector<vn_Outline> sides[2];
     std::vector<vn_CurveStyle> styles;
-    for (const Part &part : parts) {
+    for (const MovedOutline &part : parts) {
         sides[styles.size() >= middle].push_back(part.outline);
         styles.push_back(part.style);
     }
@@ -96,7 +97,7 @@ static int moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
 
     // Trims that lie completely on one side of the seam keep their curves.
     for (vn_RegionLoop &loop : loops) {
-        const Part *part =
+        const MovedOutline *part =
             loop.whole >= 0 && size_t(loop.whole) < parts.size() ? &parts[size_t(loop.whole)] : nullptr;
         loop.whole = part ? part->trim : -1;
         if (loop.whole >= 0)

@@ -29,15 +29,15 @@ struct Samples {
 
 // A corner on the surface. uSide and vSide are where derivatives are taken: at a crease, a little before it for the
 // part that ends there.
-struct Place {
+struct SurfacePoint {
     double u, v;
     double uSide, vSide;
 
-    bool sameLine(const Place &other) const { return v == other.v && vSide == other.vSide; }
+    bool sameLine(const SurfacePoint &other) const { return v == other.v && vSide == other.vSide; }
 };
 
 struct Triangles {
-    std::vector<Place> places;
+    std::vector<SurfacePoint> places;
     std::vector<VN_Itriangle> corners;
 };
 } // namespace
@@ -109,7 +109,7 @@ static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<dou
 // same for the end of the strip
 static std::vector<int> numberCorners(const vn_Bands &bands, const std::vector<double> &lines,
                                       const std::vector<double> &below, double right, double rightSide,
-                                      std::vector<Place> *places)
+                                      std::vector<SurfacePoint> *places)
 {
     enum : int { UNUSED = -1, USED_ABOVE = -2 };
     std::vector<int> shared(bands.firstPlace.back(), UNUSED), numbers(bands.corners.size(), UNUSED);
@@ -199,7 +199,7 @@ static Triangles triangulate(const VN_NurbsSrf *srf)
     const std::vector<vn_Loops> strips = partAtCreases(std::move(loops), u.borders);
     for (size_t i = 0; i < strips.size(); ++i)
         addStrip(strips[i], u, v, i, &triangles);
-    for (Place &place : triangles.places)
+    for (SurfacePoint &place : triangles.places)
         place = {place.u / u.scale, place.v / v.scale, place.uSide / u.scale, place.vSide / v.scale};
     return triangles;
 }
@@ -216,7 +216,8 @@ using CurvePtr = std::unique_ptr<__VN_NurbsCrv, CurveDisposer>;
 
 // Evaluates places on one line. If there are many, the surface is first reduced to the curve there, and to the curve of
 // the derivative across it.
-static void putOnSurface(const VN_NurbsSrf &srf, const Place *places, int64_t count, VN_RVertex *vertices)
+static void putOnSurface(const VN_NurbsSrf &srf, const SurfacePoint *places, int64_t count,
+                         VN_RVertex *vertices)
 {
     for (int64_t i = 0; i < count;) {
         int64_t end = i + 1;
@@ -241,7 +242,8 @@ static void putOnSurface(const VN_NurbsSrf &srf, const Place *places, int64_t co
     }
 }
 
-static void fillVertices(const VN_NurbsSrf &srf, const std::vector<Place> &places, VN_RVertex *vertices)
+static void fillVertices(const VN_NurbsSrf &srf, const std::vector<SurfacePoint> &places,
+                         VN_RVertex *vertices)
 {
     constexpr int64_t PIECE = 2048;
     VN_parallelFor(int64_t(places.size()), PIECE, [&](int64_t first, int64_t last) {

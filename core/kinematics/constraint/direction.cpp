@@ -70,11 +70,10 @@ int vn_constr3PtsMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector
 
 int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent)
 {
-    const VN_ARelation *rel =
-        VN_elemdictGetRelation(vn_currentDict(), VN_edGetElemFromModel(model, nullptr),
-                               VN_REL_UP_VECTOR_CONSTRAINT, VN_cid.id[VN_CHAP_MODELS], 0);
-    const __VN_Elem *above = rel ? VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem) : nullptr;
-    const auto *up = above ? static_cast<const __VN_Model *>(above->data) : nullptr;
+    const VN_ARelation *rel = VN_elemdictGetRelation(vn_currentDict(), vn_elementOf(model),
+                                                     VN_REL_UP_VECTOR_CONSTRAINT, chapters::models, 0);
+    const __VN_Elem *above = rel ? vn_elementAt(vn_currentDict(), *rel) : nullptr;
+    const __VN_Model *up = vn_modelOf(above);
 
     tangent = underFather(model, tangent);
     const VN_Vector towards = underFather(model, up ? up->gtrs - model->gtrs : VN_yAxis);

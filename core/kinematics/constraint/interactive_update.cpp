@@ -40,7 +40,7 @@ static bool selectCamera(VN_ElemDict *dict)
         return false;
     elem->selected = VN_SELECTED_NODE;
 
-    __VN_Elem *camera = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_edGetCamFromCamInt(interest));
+    __VN_Elem *camera = VN_elemdictGetElem(dict, chapters::cameras, VN_edGetCamFromCamInt(interest));
     if (!camera)
         return false;
     camera->selected = VN_SELECTED_NODE;
@@ -76,8 +76,8 @@ static void restBesidePaths(VN_ElemDict *dict)
     for (VN_UpdNode *node = list.nodes; node < list.nodes + list.count; ++node)
         if (isPathOfCameraOrLight(node->relation))
             node->active &= std::any_of(node->inputs, node->inputs + node->nbInputs, [&](VN_UpdElem &input) {
-                const __VN_Elem *elem = VN_elemdictGetElem(dict, input.chapter, input.element);
-                return input.chapter == VN_cid.id[VN_CHAP_MODELS] && elem && elem->selected;
+                const __VN_Elem *elem = vn_elementAt(dict, input);
+                return input.chapter == chapters::models && elem && elem->selected;
             });
 }
 
@@ -116,12 +116,12 @@ static void selectWithSons(VN_ElemDict *dict)
         const VN_UpdNode &node = list.nodes[i];
         if (node.relation != VN_REL_EXTRUDED_SURFACE && node.relation != VN_REL_REVOLVED_SURFACE)
             continue;
-        __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
-        const auto *model = static_cast<const __VN_Model *>(node.object);
+        __VN_Elem *elem = vn_elementAt(dict, node);
+        const __VN_Model *model = vn_modelOf(&node);
         if (!elem || elem->selected || !model || model->type != VN_MODELTYPE_NULL)
             continue;
         for (__VN_Model *son = model->son; son && !elem->selected; son = son->brother)
-            if (const __VN_Elem *below = VN_edGetElemFromModel(son, nullptr); below && below->selected)
+            if (const __VN_Elem *below = vn_elementOf(son); below && below->selected)
                 elem->selected = VN_SELECTED_NODE;
     }
 }
@@ -130,8 +130,7 @@ static void selectWithSons(VN_ElemDict *dict)
 static bool hangsOnSelectedJoint(const __VN_Model *effector)
 {
     for (__VN_Model *above = effector->father; above && !vn_modelIsChainRoot(above); above = above->father)
-        if (const __VN_Elem *elem = VN_edGetElemFromModel(above, nullptr);
-            elem && elem->selected == VN_SELECTED_NODE)
+        if (const __VN_Elem *elem = vn_elementOf(above); elem && elem->selected == VN_SELECTED_NODE)
             return true;
     return false;
 }
@@ -139,7 +138,7 @@ static bool hangsOnSelectedJoint(const __VN_Model *effector)
 static bool isAnimated(const VN_UpdNode &node)
 {
     for (int i = 0; i < node.nbInputs; ++i)
-        if (node.inputs[i].chapter == VN_cid.id[VN_CHAP_ANIMATION])
+        if (node.inputs[i].chapter == chapters::animation)
             return true;
     return false;
 }
@@ -161,13 +160,11 @@ static bool isMovedItself(int selected)
 // Skips nodes that would overwrite the values that the user changes.
 static bool mustWait(const VN_UpdNode &node, int selected, int mode)
 {
-    const auto *model =
-        node.chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<const __VN_Model *>(node.object) : nullptr;
-    const bool keepsItsValues =
-        !VN_glbManip.interactiveFcvUpdate || isMovedItself(selected) ||
-        (model && model->type == VN_MODELTYPE_JOINT) ||
-        (!isPathOfCameraOrLight(node.relation) &&
-         (node.chapter == VN_cid.id[VN_CHAP_LIGHTS] || node.chapter == VN_cid.id[VN_CHAP_CAMERAS]));
+    const __VN_Model *model = vn_modelOf(&node);
+    const bool keepsItsValues = !VN_glbManip.interactiveFcvUpdate || isMovedItself(selected) ||
+                                (model && model->type == VN_MODELTYPE_JOINT) ||
+                                (!isPathOfCameraOrLight(node.relation) &&
+                                 (node.chapter == chapters::lights || node.chapter == chapters::cameras));
     if (keepsItsValues && node.relation != VN_REL_QUICK_STRETCH && isAnimated(node))
         return true;
     if (selected && movesPoints(mode) && node.group == VN_RELGR_GEOM &&

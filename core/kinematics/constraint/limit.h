@@ -56,14 +56,14 @@ inline float vn_keepWithin(float value, const vn_AxisLimit &limit, const vn_Limi
 // The model's first relation of this type to any item, or null. Doesn't change the current relation.
 inline VN_ARelation *vn_constraintOf(__VN_Model *model, int id)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr;
 }
 
 // While the user drags a model, its limits have no damping.
 inline bool vn_isDragged(__VN_Model *model, int mode, VN_ConstraintMode kind)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     return mode == kind && elem && elem->grafNode && elem->grafNode->selected != VN_SELECTED_NOT;
 }
 
@@ -76,7 +76,7 @@ bool vn_isSettled(const Limit &limit, VN_Vector value)
 }
 
 template <class Limit>
-void vn_settle(Limit *limit, VN_Vector value)
+void vn_limitSettle(Limit *limit, VN_Vector value)
 {
     limit->isSettled = 1;
     limit->settled[0] = value.x;

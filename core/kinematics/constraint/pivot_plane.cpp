@@ -29,14 +29,14 @@ static float topOf(const __VN_Model *plane)
 
 static bool actsAt(const VN_UpdElem &input, float time)
 {
-    return input.chapter == VN_cid.id[VN_CHAP_MODELS] && input.object && input.active &&
+    return input.chapter == chapters::models && input.object && input.active &&
            input.group == VN_RELGR_TRANSFO &&
            (!input.activation || VN_fcurveIntegerValue(input.activation, time, 0, 1) > 0);
 }
 
 void vn_animPivotConstrInit(VN_UpdNode *node)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!node->pivotData)
         node->pivotData = static_cast<VN_AnimPivotData *>(VN_calloc(1, sizeof(VN_AnimPivotData)));
     VN_AnimPivotData *state = node->pivotData;
@@ -50,7 +50,7 @@ void vn_animPivotConstrInit(VN_UpdNode *node)
         if (!actsAt(node->inputs[i], time))
             continue;
 
-        auto *plane = static_cast<__VN_Model *>(node->inputs[i].object);
+        __VN_Model *plane = vn_modelOf(node->inputs[i]);
         VN_modelComputeBounding(plane);
         const vn_Contact contact = vn_planeLowestPoint(model, plane, VN_NO_CEILING);
         if (!contact.model)
@@ -177,7 +177,7 @@ float vn_animPivotTime(VN_UpdNode *node, float time)
         return time + step;
 
     VN_AnimPivotData *state = node->pivotData;
-    const vn_PlaneAxes axes = {static_cast<const __VN_Model *>(node->inputs[0].object)};
+    const vn_PlaneAxes axes = {vn_modelOf(node->inputs[0])};
     state->prevAngle = std::fabs(elevation(state->prevPivot, axes.from(touching)));
     state->contactAngle = std::fabs(state->contactAngle);
     const float both = state->prevAngle + state->contactAngle;

@@ -77,7 +77,7 @@ static VN_SelectState selectionOf(const __VN_Model *model)
 }
 
 // If the user moves only a part of the model, only that part is lifted.
-static __VN_Model *heldUp(__VN_Model *model, __VN_Model *touching, VN_SelectMode *mode)
+static __VN_Model *liftedModel(__VN_Model *model, __VN_Model *touching, VN_SelectMode *mode)
 {
     const VN_GrafList *list = vn_currentGrafList();
     __VN_Model *part = touching;
@@ -113,7 +113,7 @@ int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float off
         return 0;
 
     VN_SelectMode children = VN_SELECT_BRANCH;
-    __VN_Model *moved = mode < 0 ? model : heldUp(model, contact.model, &children);
+    __VN_Model *moved = mode < 0 ? model : liftedModel(model, contact.model, &children);
     const VN_Vector place = moved->gtrs + axes.turned({0, top - contact.place.y, 0});
     VN_modelSetGlobalTranslation(moved, &place, children, 0);
     return 1;

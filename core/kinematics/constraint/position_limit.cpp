@@ -79,7 +79,7 @@ void vn_poslimConstraint(__VN_Model *model, const vn_PositionLimit *limits, int 
     if (!goesByGoal) {
         VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, 0);
         for (const vn_PositionLimit &each : std::span(limits, size_t(count)))
-            vn_settle(each.data, model->gtrs - centreOf(each));
+            vn_limitSettle(each.data, model->gtrs - centreOf(each));
     } else if (hasGoal || length(position - current) > 0.0f) {
         VN_invKinSetGoal(model, position);
     }

@@ -96,7 +96,7 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
 
         // The working copy was only needed for moving the clusters.
         const bool movesClusters = id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
-        __VN_Model *model = movesClusters ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *model = movesClusters ? vn_modelOf(node) : nullptr;
         if (model && !VN_isModelDeformed(model))
             VN_modelDeleteDefinition(model, 1);
     }
@@ -108,7 +108,7 @@ static int countRelations(const __VN_Elem *elem, int id, bool withClusters)
     int count = 0;
     if (elem)
         for (const VN_ARelation &rel : vn_relations(elem->forward)) {
-            count += rel.id == id && (withClusters || rel.chapter != VN_cid.id[VN_CHAP_CLUSTERS]);
+            count += rel.id == id && (withClusters || rel.chapter != chapters::clusters);
         }
     return count;
 }
@@ -136,22 +136,21 @@ bool vn_isConstrained(__VN_GrafNode *node)
 static void releaseConstrained(__VN_Model *model, int id)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     int index = -1;
-    const __VN_Elem *target =
-        elem ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, id, models, nullptr, &index)
-             : nullptr;
+    const __VN_Elem *target = elem ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, id,
+                                                                chapters::models, nullptr, &index)
+                                   : nullptr;
     if (!target)
         return;
 
     const VN_ARelation *rel = VN_elemdictGetCurRelation(dict, elem, 0, VN_RELGR_TRANSFO);
     if (rel && rel->serial >= 1)
-        VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, index, id, rel->serial);
+        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::models, index, id, rel->serial);
     else
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
 
-    auto *constrained = static_cast<__VN_Model *>(target->data);
+    __VN_Model *constrained = vn_modelOf(target);
     if ((id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) && constrained) {
         VN_modelDeleteDefinition(constrained, 1);
         VN_modelUpdateDependency(constrained, nullptr);
@@ -171,11 +170,11 @@ int VN_constraintRelaxFromData(void *item, VN_GrafType type)
     // Finds the simulated models through relations. Checking all models would be too slow when a scene is emptied model
     // by model.
     int released = 0;
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     for (int id = VN_REL_DEFAULT_GRAVITY; id <= VN_REL_DYNAMIC_OBSTACLE; ++id)
         for (const __VN_Elem *moved :
-             vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]))
-            if (auto *owner = static_cast<__VN_Model *>(moved->data); owner && owner->consList)
+             vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_TRANSFO, id, chapters::models))
+            if (__VN_Model *owner = vn_modelOf(moved); owner && owner->consList)
                 released = VN_dynaConstraintRelaxFromData(owner, model);
     return released;
 }

@@ -97,7 +97,7 @@ void vn_rotlimApply(const __VN_GrafNode *node, const VN_RelRotLimData *entered)
     vn_rotlimSortMinMax(&vn_rotlimDefaults);
     vn_rotlimValidate(&vn_rotlimDefaults);
 
-    const VN_ARelation *rel = vn_constraintOf(static_cast<__VN_Model *>(node->data), VN_REL_ROTATION_LIMIT);
+    const VN_ARelation *rel = vn_constraintOf(vn_modelOf(node), VN_REL_ROTATION_LIMIT);
     if (rel && rel->data)
         *static_cast<VN_RelRotLimData *>(rel->data) = vn_rotlimDefaults;
     else
@@ -128,8 +128,8 @@ static void tellDirectionConstraint(__VN_Model *model, const VN_RelRotLimData *l
     VN_ARelation *rel = vn_constraintOf(model, VN_REL_DIRECTION_CONSTRAINT);
     if (rel && !rel->data)
         rel->data = VN_calloc(1, sizeof(VN_RelDirData));
-    if (auto *data = rel ? static_cast<VN_RelDirData *>(rel->data) : nullptr)
-        data->limitReached = vn_rotlimLimitState(model->vrot, limit);
+    if (rel && rel->data)
+        static_cast<VN_RelDirData *>(rel->data)->limitReached = vn_rotlimLimitState(model->vrot, limit);
 }
 
 void vn_rotlimConstraint(__VN_Model *model, int mode)
@@ -152,8 +152,8 @@ void vn_rotlimConstraint(__VN_Model *model, int mode)
     };
     const VN_Vector rotation = {keep(model->vrot.x, 0), keep(model->vrot.y, 1), keep(model->vrot.z, 2)};
 
-    const __VN_GrafNode *node = VN_edGetElemFromModel(model, nullptr)->grafNode;
+    const __VN_GrafNode *node = vn_elementOf(model)->grafNode;
     const bool alone = VN_interactive && node && node->selected == VN_SELECTED_NODE;
     VN_modelSetRotation(model, &rotation, alone ? VN_SELECT_NODE : VN_SELECT_BRANCH, 0);
-    vn_settle(limit, rotation);
+    vn_limitSettle(limit, rotation);
 }

@@ -15,7 +15,7 @@ static const VN_RelSymmData *ownSymmetry(__VN_Model *model)
 {
     VN_RelSymmData *data;
     const __VN_Elem *partner = VN_symmetryGetElem(model, nullptr, &data, 1, 0);
-    return partner && partner == VN_edGetElemFromModel(model, nullptr) ? data : nullptr;
+    return partner && partner == vn_elementOf(model) ? data : nullptr;
 }
 
 static VN_Spline *splineOf(const __VN_Model *model)

@@ -232,7 +232,7 @@ class RidgeSearch
 };
 
 // A mesh for which normals are often computed gets a hierarchy of boxes, until its shape changes.
-struct Known {
+struct MeshBoxes {
     const VN_Mesh *mesh = nullptr;
     uint64_t shape = 0;
     int asked = 0;
@@ -270,9 +270,9 @@ static const vn_PolygonBoxes *boxesOf(const VN_Mesh *mesh, uint64_t shape)
     if (mesh->nbPolygons < FEW_POLYGONS)
         return nullptr;
 
-    static thread_local std::array<Known, 8> known;
+    static thread_local std::array<MeshBoxes, 8> known;
     static thread_local size_t oldest = 0;
-    auto *place = std::ranges::find(known, mesh, &Known::mesh);
+    auto *place = std::ranges::find(known, mesh, &MeshBoxes::mesh);
     if (place == known.end())
         place = &known[oldest++ % known.size()];
     if (place->mesh != mesh || place->shape != shape)

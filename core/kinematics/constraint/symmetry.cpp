@@ -37,20 +37,19 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
     if (data)
         *data = nullptr;
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = model && dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *elem = model && dict ? vn_elementOf(model) : nullptr;
     if (!elem)
         return nullptr;
 
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     __VN_Elem *holder = elem, *other = nullptr;
-    VN_ARelation *rel = VN_elemdictGetRelation(dict, elem, VN_REL_SYMMETRY_CONSTRAINT, models, 0);
+    VN_ARelation *rel = VN_elemdictGetRelation(dict, elem, VN_REL_SYMMETRY_CONSTRAINT, chapters::models, 0);
     if (rel) {
-        other = VN_elemdictGetElem(dict, models, rel->elem);
+        other = VN_elemdictGetElem(dict, chapters::models, rel->elem);
     } else {
-        holder = other = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO,
-                                                    VN_REL_SYMMETRY_CONSTRAINT, models, nullptr, nullptr);
-        rel = holder ? VN_elemdictGetRelationFromIds(dict, holder, VN_REL_SYMMETRY_CONSTRAINT, models,
-                                                     elem->index, -1)
+        holder = other = VN_elemdictFindRelatedElem(
+            dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_SYMMETRY_CONSTRAINT, chapters::models, nullptr, nullptr);
+        rel = holder ? VN_elemdictGetRelationFromIds(dict, holder, VN_REL_SYMMETRY_CONSTRAINT,
+                                                     chapters::models, elem->index, -1)
                      : nullptr;
     }
 
@@ -154,9 +153,8 @@ int VN_symmetryRelax()
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 
-        const __VN_Elem *holder =
-            VN_symmetryGetElem(static_cast<__VN_Model *>(node->data), nullptr, nullptr, 0, 1);
-        if (auto *mirrored = holder ? static_cast<__VN_Model *>(holder->data) : nullptr) {
+        const __VN_Elem *holder = VN_symmetryGetElem(vn_modelOf(node), nullptr, nullptr, 0, 1);
+        if (__VN_Model *mirrored = vn_modelOf(holder)) {
             VN_edElementRelaxConstraint(mirrored, node->type, VN_REL_SYMMETRY_CONSTRAINT);
             VN_symmetryCheckTagPropagation(mirrored);
             relaxed = 1;

@@ -41,7 +41,7 @@ __VN_Model *vn_defaultGravity()
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node);
+        if (__VN_Model *model = vn_modelOf(node);
             model && model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_DEF_GRAVITY)
             return model;
     return nullptr;

@@ -264,7 +264,7 @@ void vn_holdNails(vn_ActedBody &acted, double step)
         const double time = std::max(0.004 / stiffness + step, slowest);
         const VN_Dvector wanted = nailSpeed + way * (1 / time) - vn_speedAt(body, held);
         const vn_Matrix3 gives =
-            vn_chainGives(*acted.chain, acted.index, held) + vn_diagonal(YIELD / body.mass);
+            vn_chainResponse(*acted.chain, acted.index, held) + vn_diagonal(YIELD / body.mass);
         vn_chainPush(*acted.chain, acted.index, held, inverse(gives) * wanted);
     }
 }

@@ -96,7 +96,7 @@ void vn_chainArticulate(vn_Chain &chain, double step)
 // Solves the equations above: passes everything without a factor dw' or a' on to the parent, then computes the motion
 // from the first body to the last. Works for forces, which give accelerations, and for impulses, which give changes of
 // velocity. base: given acceleration of the first body's place
-static void answer(vn_Chain &chain, VN_Dvector base)
+static void solve(vn_Chain &chain, VN_Dvector base)
 {
     for (size_t i = chain.bodies.size(); i-- > 0;) {
         vn_Body &body = chain.bodies[i];
@@ -149,7 +149,7 @@ void vn_chainAccelerate(vn_Chain &chain, double step)
             parent->twist += torque;
     }
 
-    answer(chain, chain.held ? chain.heldBy : VN_Dvector{0, 0, 0});
+    solve(chain, chain.held ? chain.heldBy : VN_Dvector{0, 0, 0});
     for (vn_Body &body : chain.bodies) {
         body.a = body.dv;
         body.dw = body.dturn;
@@ -166,7 +166,7 @@ void vn_chainAccelerate(vn_Chain &chain, double step)
 void vn_chainMove(vn_Chain &chain, double step)
 {
     for (vn_Body &body : chain.bodies) {
-        body.turn = vn_squared(vn_turnBy(body.w * step) * body.turn);
+        body.turn = vn_orthonormal(vn_turnBy(body.w * step) * body.turn);
         if (body.parent < 0) {
             // The velocity at the end of the step is right for bodies at rest; for falling bodies it is half a step too
             // late.
@@ -190,7 +190,7 @@ static void answerImpulse(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector
     vn_Body &body = chain.bodies[hit];
     body.push = impulse;
     body.twist = cross(point - body.place, impulse);
-    answer(chain, {0, 0, 0});
+    solve(chain, {0, 0, 0});
 }
 
 static void takeAnswer(vn_Chain &chain)
@@ -212,7 +212,7 @@ static vn_Matrix3 byColumns(VN_Dvector x, VN_Dvector y, VN_Dvector z)
     return transposed({x, y, z});
 }
 
-vn_Matrix3 vn_chainGives(vn_Chain &chain, int hit, VN_Dvector point)
+vn_Matrix3 vn_chainResponse(vn_Chain &chain, int hit, VN_Dvector point)
 {
     const auto along = [&](VN_Dvector direction) {
         answerImpulse(chain, hit, point, direction);

@@ -83,4 +83,4 @@ void vn_chainMove(vn_Chain &chain, double step);
 void vn_chainPush(vn_Chain &chain, int body, VN_Dvector point, VN_Dvector impulse);
 
 // The matrix that gives the change of a point's velocity for an impulse at that point
-vn_Matrix3 vn_chainGives(vn_Chain &chain, int body, VN_Dvector point);
+vn_Matrix3 vn_chainResponse(vn_Chain &chain, int body, VN_Dvector point);

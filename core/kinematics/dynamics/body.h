@@ -113,7 +113,7 @@ void vn_eachChain(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node); model && model->chnVars && !vn_isMovedByChain(model))
+        if (__VN_Model *model = vn_modelOf(node); model && model->chnVars && !vn_isMovedByChain(model))
             visit(node, model);
 }
 

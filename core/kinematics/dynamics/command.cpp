@@ -231,7 +231,7 @@ void vn_dodynamicInfoRemove()
     std::vector<__VN_Model *> selected;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node); model && node->selected != VN_SELECTED_NOT)
+        if (__VN_Model *model = vn_modelOf(node); model && node->selected != VN_SELECTED_NOT)
             selected.push_back(model);
 
     // Models attached to a joint have properties, too.

@@ -92,8 +92,8 @@ void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const
 // the axes of the body. An impact must also cancel these changes, or touching bodies would sink into each other
 struct vn_StepLoad {
     VN_Vector v = {}, w = {};
-    VN_Vector pull =
-        {}; // the same without forces of obstacles. Contacts slower than ten times this count as resting
+    // `v` without the forces of obstacles. Contacts slower than ten times this count as resting
+    VN_Vector pull = {};
     VN_Vector hitV = {}, hitW = {}; // only by impacts that were computed before this one
 };
 void vn_resolveMultipleCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,

@@ -103,7 +103,7 @@ inline vn_GroundMotion vn_motionOf(const __VN_Model *obstacle, VN_Vector point)
 }
 
 // The motion of the animated obstacle that carries the body, at a point
-inline vn_GroundMotion vn_rideOf(const __VN_Model *body, VN_Vector point)
+inline vn_GroundMotion vn_groundMotionOf(const __VN_Model *body, VN_Vector point)
 {
     const __VN_Model *ground = body->jntVars->ground;
     return ground ? vn_motionOf(ground, point) : vn_GroundMotion();
@@ -118,17 +118,17 @@ inline bool vn_isCarriedOn(const __VN_DynaConstrInfo &entry)
 
 // The motion of a body relative to the ground that supports it, in the axes of the contact. v is that of the centre of
 // mass, for a joint that of its origin
-class vn_HeldMotion
+class vn_RelativeMotion
 {
   public:
-    vn_HeldMotion(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry)
+    vn_RelativeMotion(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry)
         : axes(axes), body(body)
     {
         const VN_Vector centre = body->chnVars ? body->chnVars->cdm : VN_Vector{};
         // If two bodies rest on each other, neither carries the other, but something else may carry both.
         const VN_Vector place = vn_pointOutOf(body, centre);
         const vn_GroundMotion motion =
-            entry.partner ? vn_rideOf(entry.partner, place) : vn_motionOf(entry.model, place);
+            entry.partner ? vn_groundMotionOf(entry.partner, place) : vn_motionOf(entry.model, place);
         ground = {axes.worldToContact(motion.v), axes.worldToContact(motion.w)};
         lever = vn_bodyToChain(body, centre);
         turning = vn_bodyToChain(body, body->kineInfo->w);

@@ -7,7 +7,7 @@
 #include "core/kinematics/dynamics/matrix3.h"
 
 // The matrix that gives the change of a point's velocity for an impulse at that point; `point` is in the world
-static vn_Matrix3 yieldingOf(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector point)
+static vn_Matrix3 responseOf(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector point)
 {
     const auto toBody = [&](VN_Vector v) { return toDouble(vn_directionInto(body, axes.contactToWorld(v))); };
     const vn_Matrix3 turned = {toBody({1, 0, 0}), toBody({0, 1, 0}), toBody({0, 0, 1})};
@@ -23,8 +23,8 @@ static vn_Matrix3 yieldingOf(const vn_ContactAxes &axes, const __VN_Model *body,
 namespace
 {
 // The motion of the contact point relative to the obstacle
-struct Meeting {
-    vn_Matrix3 yielding;
+struct ContactMotion {
+    vn_Matrix3 response;
     VN_Vector speed;
     VN_Vector driven; // speed, including the effect of other forces during this step
 };
@@ -33,36 +33,36 @@ struct Meeting {
 // Takes into account that the other body moves, too, so that momentum is preserved. But if the other body is below and
 // still rests after it was hit, something supports it, and it counts as fixed: otherwise a heavy body would sink into a
 // light one. False: there is nothing to do, since the other body rests on this one, and computes its own support
-static bool meetPartner(Meeting &meeting, const vn_ContactAxes &axes, const __VN_Model *partner,
+static bool meetPartner(ContactMotion &motion, const vn_ContactAxes &axes, const __VN_Model *partner,
                         VN_Vector point, bool stays, float slow, VN_Vector pull, VN_Vector hit)
 {
     const VN_Vector met = axes.worldToContact(vn_motionOf(partner, point).v),
-                    ride = axes.worldToContact(vn_rideOf(partner, point).v);
+                    ride = axes.worldToContact(vn_groundMotionOf(partner, point).v);
     const float weight = axes.up(pull).y; // below 0: presses against the other body
     const bool isBeside = fabsf(weight) < 0.7f * length(pull),
                stands = stays && !isBeside && length(met - ride) <= slow; // allows for trembling
     const VN_Vector its = stands ? ride : met;
-    meeting.speed -= its;
-    meeting.driven -= its;
-    if (!isBeside && weight > 0 && length(meeting.speed) <= slow)
+    motion.speed -= its;
+    motion.driven -= its;
+    if (!isBeside && weight > 0 && length(motion.speed) <= slow)
         return false;
     if (!stands || weight > 0) { // forces on the other body aren't known, so only speeds count for both
-        meeting.yielding += yieldingOf(axes, partner, point);
-        meeting.driven = meeting.speed;
+        motion.response += responseOf(axes, partner, point);
+        motion.driven = motion.speed;
         // Counts earlier impacts if they drive the body away from the partner: otherwise several partners on one side
         // would throw it back with a multiple of its speed. If they drive it towards the partner, the partner doesn't
         // know of them yet, and both answer in the next step.
         if (hit.y > 0)
-            meeting.driven += hit;
+            motion.driven += hit;
     }
     return true;
 }
 
 // The impulse that gives the wanted change of velocity. If friction can't hold the point, it slides, and the impulse
 // along the surface is limited. False: there is no solution
-static bool findImpulse(const vn_Matrix3 &yielding, VN_Vector change, float friction, VN_Vector *impulse)
+static bool findImpulse(const vn_Matrix3 &response, VN_Vector change, float friction, VN_Vector *impulse)
 {
-    const VN_Vector x = toFloat(yielding.x), y = toFloat(yielding.y), z = toFloat(yielding.z);
+    const VN_Vector x = toFloat(response.x), y = toFloat(response.y), z = toFloat(response.z);
     float system[3][4] = {{x.x, x.y, x.z, change.x}, {y.x, y.y, y.z, change.y}, {z.x, z.y, z.z, change.z}};
     if (!vn_dynaSolveLinearSystem(system[0], 3, 4, 3))
         return false;
@@ -88,27 +88,27 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     const VN_Vector point = vn_pointOutOf(body, entry->point),
                     lever = vn_turned<3>(vars->absRot, entry->point),
                     toCentre = vn_turned<3>(vars->absRot, vn_centreOfMass(body));
-    Meeting meeting = {yieldingOf(axes, body, point), {}, {}};
-    vn_dynaLinearSpeedCompute(body, lever, &meeting.speed);
-    meeting.speed = axes.up(meeting.speed);
+    ContactMotion motion = {responseOf(axes, body, point), {}, {}};
+    vn_dynaLinearSpeedCompute(body, lever, &motion.speed);
+    motion.speed = axes.up(motion.speed);
     const auto atPoint = [&](VN_Vector v, VN_Vector w) {
         return axes.up(v + cross(vn_turned<3>(vars->absRot, w), lever - toCentre));
     };
-    meeting.driven = meeting.speed + atPoint(load.v, load.w);
+    motion.driven = motion.speed + atPoint(load.v, load.w);
     if (!entry->partner) { // moved by animation, so an impact doesn't change its motion
         const VN_Vector its = axes.worldToContact(vn_motionOf(entry->model, point).v);
-        meeting.speed -= its;
-        meeting.driven -= its;
-    } else if (!meetPartner(meeting, axes, entry->partner, point, stays, slow, load.pull,
+        motion.speed -= its;
+        motion.driven -= its;
+    } else if (!meetPartner(motion, axes, entry->partner, point, stays, slow, load.pull,
                             atPoint(load.hitV, load.hitW))) {
         return 1;
     }
-    vn_vectorClean(&meeting.speed, VN_CLEAN_VELOCITY);
+    vn_vectorClean(&motion.speed, VN_CLEAN_VELOCITY);
 
     // The bounce depends on the present speed only. The speed that other forces add in this step is just cancelled.
-    const float bounce = stays && -meeting.speed.y < slow ? 0 : elasticity;
+    const float bounce = stays && -motion.speed.y < slow ? 0 : elasticity;
     VN_Vector impulse;
-    if (!findImpulse(meeting.yielding, VN_Vector{0, -bounce * meeting.speed.y, 0} - meeting.driven, friction,
+    if (!findImpulse(motion.response, VN_Vector{0, -bounce * motion.speed.y, 0} - motion.driven, friction,
                      &impulse))
         return 0;
     if (impulse.y > 0) // contacts never pull

@@ -30,7 +30,7 @@ struct Operand {
     float place[4][4]; // matrix to the world
 };
 
-struct Converted {
+struct ConvertedMesh {
     OwnedMesh mesh;
     int frame = -1; // the frame for which it was made
 };
@@ -39,7 +39,7 @@ struct Converted {
 // Each thread has its own meshes, since boolean operations may change caches in them. Meshes of models are valid for
 // one frame.
 static thread_local OwnedMesh unitBall, unitBox, plane;
-static thread_local std::unordered_map<const __VN_Model *, Converted> convertedMeshes;
+static thread_local std::unordered_map<const __VN_Model *, ConvertedMesh> convertedMeshes;
 static std::atomic<int> currentFrame;
 
 void vn_dynaMeshesForget()
@@ -50,7 +50,7 @@ void vn_dynaMeshesForget()
 
 static VN_Mesh *surfaceOf(__VN_Model *model)
 {
-    Converted &known = convertedMeshes[model];
+    ConvertedMesh &known = convertedMeshes[model];
     const int frame = currentFrame;
     if (known.frame != frame) {
         known.frame = frame;
@@ -192,7 +192,7 @@ struct Inside {
     {
         for (int axis = 0; axis < 3; ++axis) {
             const float at = (&start.x)[axis], by = (&way.x)[axis];
-            const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // `by` isn't 0, see standAslant
+            const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // `by` isn't 0, see areOblique
             from = fmaxf(from, fminf(a, b));
             to = fminf(to, fmaxf(a, b));
         }
@@ -200,7 +200,7 @@ struct Inside {
 };
 
 // Whether no edges of the two boxes are parallel or perpendicular.
-static bool standAslant(const Operand &a, const Operand &b)
+static bool areOblique(const Operand &a, const Operand &b)
 {
     for (const auto &p : {a.place[0], a.place[1], a.place[2]})
         for (const auto &q : {b.place[0], b.place[1], b.place[2]}) {
@@ -259,7 +259,7 @@ static OwnedMesh intersect(const Operand &first, const Operand &second, VN_Boole
     if (!first.mesh || !second.mesh || !placeBetween(second, first, setup.matrix))
         return nullptr;
     VN_matrixTransposeInverse(setup.matrix, setup.normalMatrix);
-    const vn_FaultsUntold untold;
+    const vn_SilenceMeshFaults untold;
     VN_computeBoolean(&setup, first.mesh, second.mesh, &common, &unused);
     VN_meshDispose(&unused);
     return OwnedMesh(common);
@@ -321,7 +321,7 @@ static VN_Vector meanOf(const std::vector<VN_Vector> &places)
 // Corners of the part of the surface of `own` that is inside `other`, in the axes of `own`
 static std::vector<VN_Vector> commonCorners(const Operand &own, const Operand &other)
 {
-    if (standAslant(own, other))
+    if (areOblique(own, other))
         return cornersWithin(other, own);
     return verticesOf(intersect(own, other, VN_BOOLEAN_FIRST_ONLY));
 }

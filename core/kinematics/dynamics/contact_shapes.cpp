@@ -33,16 +33,16 @@ int vn_dynaSpherePlaneContact(VN_Vector centre, float radius, VN_Vector top, VN_
 namespace
 {
 // The position of a sphere along one axis of a box
-struct Side {
+struct AxisPosition {
     float face = 0; // position of the nearer face
     int sign = 0;   // direction of that face's normal; 0: the sphere doesn't reach it
     bool within;    // the centre is between both faces
 };
 } // namespace
 
-static Side sideOf(float centre, float radius, float min, float max)
+static AxisPosition sideOf(float centre, float radius, float min, float max)
 {
-    Side side;
+    AxisPosition side;
     side.within = min <= centre && centre <= max;
     if (centre > 0 && centre - radius <= max) {
         side.face = max;
@@ -58,8 +58,8 @@ int vn_dynaSphereBoxContact(VN_Vector centre, float radius, VN_Vector min, VN_Ve
                             VN_Vector *angles)
 {
     *offset = *angles = {};
-    const Side x = sideOf(centre.x, radius, min.x, max.x), y = sideOf(centre.y, radius, min.y, max.y),
-               z = sideOf(centre.z, radius, min.z, max.z);
+    const AxisPosition x = sideOf(centre.x, radius, min.x, max.x), y = sideOf(centre.y, radius, min.y, max.y),
+                       z = sideOf(centre.z, radius, min.z, max.z);
 
     // Contact with a face
     if (x.sign && y.within && z.within) {

@@ -115,7 +115,7 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
     return VN_CONTACT_COLLISION;
 }
 
-static void comeNoNearer(vn_HeldMotion &motion)
+static void comeNoNearer(vn_RelativeMotion &motion)
 {
     if (motion.v.y < 0) {
         motion.v.y = 0;
@@ -156,7 +156,7 @@ void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector fo
             vn_dynaEnterSupport(chain, body, &entry);
         } else if (state >= VN_CONTACT_ROLLING) {
             const vn_ContactAxes axes(chain, &entry);
-            vn_HeldMotion motion(axes, body, entry);
+            vn_RelativeMotion motion(axes, body, entry);
             comeNoNearer(motion);
         }
         entry.contactState = state;
@@ -167,7 +167,7 @@ void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector fo
 void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInfo *entry)
 {
     const vn_ContactAxes axes(chain, entry);
-    vn_HeldMotion motion(axes, body, *entry);
+    vn_RelativeMotion motion(axes, body, *entry);
     comeNoNearer(motion);
 
     // A body that lies on a face can only turn about the normal.
@@ -199,7 +199,7 @@ static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector tor
 // The speed at which the contact point slides along the ground, in the axes of the contact
 static VN_Vector slipOf(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry)
 {
-    const vn_HeldMotion motion(axes, body, entry);
+    const vn_RelativeMotion motion(axes, body, entry);
     const VN_Vector lever = entry.surfContact->points[0] - vn_centreOfMass(body);
     const VN_Vector speed = motion.v + cross(motion.w, axes.up(vn_bodyToChain(body, lever)));
     return {speed.x, 0, speed.z};

@@ -119,7 +119,7 @@ static void layFlat(vn_Body &body, const __VN_Model *chain)
     });
 }
 
-void vn_meetObstacles(vn_Chain &chain, double step)
+void vn_addObstacleForces(vn_Chain &chain, double step)
 {
     chain.touches = chain.rolls = false;
     if (!chain.vars->collisionActive)

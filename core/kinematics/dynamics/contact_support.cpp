@@ -41,7 +41,7 @@ static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, const __VN_Dy
         return;
 
     const float left = float(fmax(factor, 0));
-    vn_HeldMotion motion(axes, body, entry);
+    vn_RelativeMotion motion(axes, body, entry);
     motion.setBoth({motion.v.x * left, motion.v.y, motion.v.z * left}, motion.w * left);
 }
 
@@ -84,7 +84,7 @@ static void slide(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaC
                   VN_Vector load, VN_Vector reaction, float brake)
 {
     const __VN_DynaMatterInfo &matter = *body->phyProps;
-    vn_HeldMotion motion(axes, body, entry);
+    vn_RelativeMotion motion(axes, body, entry);
     VN_Vector v = motion.v, w = motion.w;
     const float rim = vn_BoundingSphere(body).radius / 2,
                 speed = sqrtf(v.x * v.x + v.z * v.z + rim * rim * w.y * w.y);

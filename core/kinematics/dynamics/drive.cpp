@@ -54,7 +54,7 @@ static void addRawKey(fcurve *curve, float time, float value, float speed, float
 static void keyVector(__VN_Model *model, int firstType, float time, VN_Vector value, VN_Vector speed,
                       VN_Vector acceleration, const bool left[3])
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     for (int i = 0; elem && i < 3; ++i)
         if (fcurve *curve = left[i] ? nullptr : VN_fcurveCheckAdd(elem, firstType + i))
             addRawKey(curve, time, (&value.x)[i], (&speed.x)[i], (&acceleration.x)[i]);
@@ -65,7 +65,7 @@ static void keyPlace(__VN_Model *chain, float time)
     int index;
     __VN_Elem *elem = VN_edGetElemFromModel(chain, &index);
     if (elem && VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, VN_REL_EXPLICIT_PATH,
-                                           VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)) {
+                                           chapters::models, nullptr, nullptr)) {
         VN_modelAnimPlotTrajectory(elem, chain, index, time);
         return;
     }
@@ -156,7 +156,7 @@ static vn_MovingObstacle motionOf(__VN_Model *model, const std::set<const void *
     int index;
     VN_ElemDict *dict = vn_currentDict();
     const bool isSorted = VN_edGetElemFromModel(model, &index) &&
-                          VN_elemdictTopoSortElement(&VN_RD, dict, VN_cid.id[VN_CHAP_MODELS], index, -1, 0);
+                          VN_elemdictTopoSortElement(&VN_RD, dict, chapters::models, index, -1, 0);
     const VN_UpdList &needed = dict->localUpdList;
     const bool followsBody =
         isSorted && std::any_of(needed.nodes, needed.nodes + needed.count,
@@ -263,7 +263,7 @@ void VN_dynamicChainsUpdate()
     const VN_GrafList *list = vn_currentGrafList();
     std::vector<std::pair<__VN_Model *, uint32_t>> marks; // to restore them: masses are computed, not loaded
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node)) {
+        if (__VN_Model *model = vn_modelOf(node)) {
             marks.emplace_back(model, model->changed);
             VN_modeldynaConstrListClean(model);
             if (model->chnVars) {

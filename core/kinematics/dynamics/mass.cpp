@@ -186,7 +186,7 @@ class PointsAtHome
         if (!kind || !definition || !space || (space == model && !stretched))
             return;
         if (void *copy = stretched ? vn_modelUnstretched(model) : kind->copy(definition)) {
-            vn_modelBringHome(model, model->type, copy);
+            vn_modelToOwnSpace(model, model->type, copy);
             model->definition = copy;
             model->latdep = model;
         }
@@ -226,7 +226,7 @@ static void writeTensors(const Solid &body, const vn_Matrix3 &inertia, float atO
 }
 
 // Raises small values, since small bodies would spin wildly at the least touch.
-static vn_Matrix3 calmed(const vn_Matrix3 &inertia)
+static vn_Matrix3 raisedInertia(const vn_Matrix3 &inertia)
 {
     const auto calm = [](double value) {
         return value != 0 && fabs(value) < 0.5 ? copysign(0.5, value) : value;
@@ -255,8 +255,8 @@ static Solid weighByItself(__VN_Model *model)
     matter.volume = float(volume);
     matter.mass = float(body.amount);
     matter.cdm = toFloat(body.centre);
-    vn_matrixTo<3>(calmed(inertiaOfBox(box, {0, 0, 0}) * density), matter.inertie);
-    vn_matrixTo<3>(calmed(inertiaOfBox(box, body.centre) * density), matter.inertieCdm);
+    vn_matrixTo<3>(raisedInertia(inertiaOfBox(box, {0, 0, 0}) * density), matter.inertie);
+    vn_matrixTo<3>(raisedInertia(inertiaOfBox(box, body.centre) * density), matter.inertieCdm);
     model->changed |= VN_CHANGED_DYNAMICS;
     return body;
 }
@@ -303,7 +303,7 @@ static Box boxIn(const __VN_Model *axes, const __VN_Model *model)
 
 namespace
 {
-struct Whole {
+struct MassProperties {
     Solid solid;
     vn_Matrix3 inertia = {}; // about the centre of mass
     double volume = 0;
@@ -330,10 +330,10 @@ static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part,
 
 // The mass of a model with all models below, in its axes. Other chains below are left out, since they are simulated
 // separately.
-static Whole weighTogether(__VN_Model *first)
+static MassProperties weighTogether(__VN_Model *first)
 {
     std::vector<const __VN_Model *> parts;
-    Whole whole;
+    MassProperties whole;
     auto &[mass, centre] = whole.solid;
     vn_eachBeside(first, [&](__VN_Model *model) {
         if (model != first && vn_modelIsChainRoot(model))
@@ -377,7 +377,7 @@ void VN_dynaGeometryUpdate(__VN_Model *model)
         return;
 
     if (model->type != VN_MODELTYPE_JOINT) {
-        const Whole whole = weighTogether(model);
+        const MassProperties whole = weighTogether(model);
         if (__VN_DynaChnVars *chain = model->chnVars) {
             chain->mass = float(whole.solid.amount);
             chain->cdm = toFloat(whole.solid.centre);
@@ -391,7 +391,7 @@ void VN_dynaGeometryUpdate(__VN_Model *model)
         weighByItself(model);
         return;
     }
-    Whole whole = weighTogether(body);
+    MassProperties whole = weighTogether(body);
     const vn_Matrix3 turn = vn_matrixFrom<4>(model->grot) * transposed(vn_matrixFrom<4>(body->grot));
     whole.solid.centre = toDouble(vn_pointInto(model, vn_pointOutOf(body, toFloat(whole.solid.centre))));
     whole.inertia = turn * whole.inertia * transposed(turn);

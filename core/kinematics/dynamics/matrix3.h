@@ -86,7 +86,7 @@ inline vn_Matrix3 vn_turnBy(VN_Dvector angle)
 }
 
 // Removes rounding errors from a rotation
-inline vn_Matrix3 vn_squared(const vn_Matrix3 &m)
+inline vn_Matrix3 vn_orthonormal(const vn_Matrix3 &m)
 {
     const VN_Dvector x = m.x * (1 / length(m.x));
     const VN_Dvector z = cross(x, m.y);

@@ -104,7 +104,7 @@ void VN_dynachnSetChnListPtrs(__VN_Model *chain)
 
 void VN_dynaLinkRootToGravity(__VN_Model *model)
 {
-    if (!VN_edGetElemFromModel(model, nullptr))
+    if (!vn_elementOf(model))
         return;
     if (VN_historyActive && !vn_defaultGravity())
         return; // undo restores the gravity and its relations later in the same step
@@ -158,13 +158,14 @@ void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation)
     bool saved = dispose(model->phyProps);
     saved |= dispose(model->jntInfo);
     saved |= dispose(model->chnVars);
-    if (saved)
-        model->changed |= VN_CHANGED_DYNAMICS;
+    if (!saved)
+        return;
 
+    model->changed |= VN_CHANGED_DYNAMICS;
     // Removes the curves of the records
-    if (__VN_Elem *elem = saved ? VN_edGetElemFromModel(model, nullptr) : nullptr)
+    if (__VN_Elem *elem = vn_elementOf(model))
         for (const int attribute : {VN_ATTR_MODEL_ALGORITHM, VN_ATTR_ROOT_ATTACHED, VN_ATTR_MODEL_ELASTICITY,
                                     VN_ATTR_STATIC_FRICTION, VN_ATTR_KINETIC_FRICTION})
             if (VN_edFindFcv(elem, VN_RELGR_PARAM, attribute))
-                vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_PARAM, attribute, attribute);
+                vn_edFcvRemove(model, chapters::models, VN_RELGR_PARAM, attribute, attribute);
 }

@@ -29,7 +29,7 @@
 
 fcurve *vn_dynaTransitionCurve(__VN_Model *chain)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(chain, nullptr);
+    __VN_Elem *elem = vn_elementOf(chain);
     return elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM) : nullptr;
 }
 
@@ -138,7 +138,7 @@ static void removeEnd(fcurve *transitions, float time)
     for (int start = 1; start + 2 < transitions->nbKeys; start += 4) {
         if (time < transitions->keys[start].time || time > transitions->keys[start + 2].time)
             continue;
-        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(transitions, nullptr));
+        VN_fcurveSaveHistory(vn_elementOf(transitions));
         vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, 0); // keys count from 1 here
         return;
     }
@@ -146,7 +146,7 @@ static void removeEnd(fcurve *transitions, float time)
 
 vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
 {
-    if (!VN_edGetElemFromModel(chain, nullptr))
+    if (!vn_elementOf(chain))
         return VN_TRANSITION_REFUSED;
     if (vn_isMovedByChain(chain)) {
         displayStatusWarning("Operation not performed for an envelop/joint model");
@@ -182,8 +182,7 @@ void vn_dynaTransitionsClear(__VN_Model *chain)
     if (!vn_dynaTransitionCurve(chain))
         return;
 
-    vn_edFcvRemove(chain, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM,
-                   VN_ATTR_MODEL_ALGORITHM);
+    vn_edFcvRemove(chain, chapters::models, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM, VN_ATTR_MODEL_ALGORITHM);
     VN_dynaAlgoTypeSet(chain, 0);
 }
 
@@ -300,7 +299,7 @@ void vn_dynaRunningFlagsClear()
 static std::array<fcurve *, 3> curvesOf(__VN_Model *model, int attribute)
 {
     std::array<fcurve *, 3> curves = {};
-    if (__VN_Elem *elem = VN_edGetElemFromModel(model, nullptr))
+    if (__VN_Elem *elem = vn_elementOf(model))
         VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO, attribute);
     return curves;
 }
@@ -403,7 +402,7 @@ static void eachSimulatedCurve(__VN_Model *chain, const KeptFrames &frames, Remo
             VN_fcurveDefaultSlope(curve);
             bringBackDisplaced(curve, frames);
             if (curve->nbKeys == 0)
-                vn_edFcvRemoveCurve(model, VN_cid.id[VN_CHAP_MODELS], curve);
+                vn_edFcvRemoveCurve(model, chapters::models, curve);
         }
     };
     ofModel(chain, VN_ATTR_MODEL_TRANSLATION);
@@ -425,7 +424,7 @@ void vn_dynaSimulationTrim(__VN_Model *chain)
 
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
 {
-    if (!VN_edGetElemFromModel(chain, nullptr) || !chain->chnVars || !chain->chnVars->simExist)
+    if (!vn_elementOf(chain) || !chain->chnVars || !chain->chnVars->simExist)
         return;
 
     if (restore) {

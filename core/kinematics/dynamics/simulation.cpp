@@ -22,8 +22,8 @@ static constexpr int STRIDE = 8;
 namespace
 {
 // An obstacle or a nail that moves evenly during the frame
-struct Carried {
-    explicit Carried(const vn_MovingObstacle &obstacle, double duration);
+struct AnimatedObstacle {
+    explicit AnimatedObstacle(const vn_MovingObstacle &obstacle, double duration);
     void placeAt(double share) const; // share: part of the frame that has passed
 
     __VN_Model *model;
@@ -37,7 +37,7 @@ struct Carried {
 struct Island {
     std::vector<vn_ActedBody *> bodies;
     std::vector<vn_Chain *> chains;
-    std::vector<const Carried *> obstacles;
+    std::vector<const AnimatedObstacle *> obstacles;
     bool touches = false; // whether contacts are possible
 };
 
@@ -54,25 +54,25 @@ class Frame
 
   private:
     // A body and an obstacle that it can reach in this frame
-    struct Meeting {
+    struct PossibleContact {
         int owner, carrier; // indexes of the body, and of the body that moves the obstacle; -1: none
         int carried;        // index of the obstacle in `carried`, if animation moves it; -1: not
         __VN_DynaConstrInfo *entry;
     };
 
     void findMeetings();
-    bool areNear(const Meeting &meeting, double way, double time) const;
+    bool areNear(const PossibleContact &meeting, double way, double time) const;
     double farthest(double time) const;
     void holdStill();
     std::vector<Island> findIslands(double time);
 
     double duration;
-    std::vector<Carried> carried;
+    std::vector<AnimatedObstacle> carried;
     std::vector<vn_Chain> chains;
     std::vector<vn_ActedBody> bodies;
     std::vector<vn_Body> starts;
     std::vector<double> reach; // radius of each body about its place
-    std::vector<Meeting> meetings;
+    std::vector<PossibleContact> meetings;
     double gravity = 1; // the largest of all bodies
 };
 } // namespace
@@ -97,7 +97,7 @@ static double reachOfBody(__VN_Model *body)
     return reach;
 }
 
-Carried::Carried(const vn_MovingObstacle &obstacle, double duration)
+AnimatedObstacle::AnimatedObstacle(const vn_MovingObstacle &obstacle, double duration)
     : model(obstacle.model), way(toDouble(obstacle.way)), turning(toDouble(obstacle.turning)),
       place(model->gtrs)
 {
@@ -107,7 +107,7 @@ Carried::Carried(const vn_MovingObstacle &obstacle, double duration)
     model->kineInfo->w = obstacle.turning * float(1 / duration);
 }
 
-void Carried::placeAt(double share) const
+void AnimatedObstacle::placeAt(double share) const
 {
     model->gtrs = place + toFloat(way * share);
     vn_matrixTo<4>(vn_turnBy(turning * -share) * vn_matrixFrom<4>(turn), model->grot);
@@ -151,7 +151,7 @@ Frame::~Frame()
 {
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->running = 0;
-    for (const Meeting &meeting : meetings)
+    for (const PossibleContact &meeting : meetings)
         meeting.entry->partner = nullptr;
 }
 
@@ -167,7 +167,7 @@ double Frame::farthest(double time) const
     return 0.1 + 2 * fastest * time + 2 * gravity * time * time;
 }
 
-bool Frame::areNear(const Meeting &meeting, double way, double time) const
+bool Frame::areNear(const PossibleContact &meeting, double way, double time) const
 {
     const __VN_Model *obstacle = meeting.entry->model;
     const VN_Dvector place = bodies[meeting.owner].body().place;
@@ -197,10 +197,12 @@ void Frame::findMeetings()
             if (entry->type != VN_DYNCONS_OBSTACLE || !entry->model)
                 continue;
             const __VN_Model *carrier = vn_carrierOf(entry->model);
-            const auto moving = std::find_if(carried.begin(), carried.end(),
-                                             [=](const Carried &each) { return each.model == entry->model; });
-            const Meeting meeting = {owner, carrier ? carrier->jntVars->running - 1 : -1,
-                                     moving == carried.end() ? -1 : int(moving - carried.begin()), entry};
+            const auto moving =
+                std::find_if(carried.begin(), carried.end(),
+                             [=](const AnimatedObstacle &each) { return each.model == entry->model; });
+            const PossibleContact meeting = {owner, carrier ? carrier->jntVars->running - 1 : -1,
+                                             moving == carried.end() ? -1 : int(moving - carried.begin()),
+                                             entry};
             entry->partner = nullptr;
             if (acted.chain->vars->collisionActive && meeting.carrier != owner &&
                 areNear(meeting, way, duration))
@@ -212,9 +214,9 @@ void Frame::findMeetings()
 
     std::unordered_set<uint64_t> pairs;
     const auto pair = [](int a, int b) { return uint64_t(uint32_t(a)) << 32 | uint32_t(b); };
-    for (const Meeting &meeting : meetings)
+    for (const PossibleContact &meeting : meetings)
         pairs.insert(pair(meeting.owner, meeting.carrier));
-    for (const Meeting &meeting : meetings)
+    for (const PossibleContact &meeting : meetings)
         if (meeting.carrier >= 0 && pairs.contains(pair(meeting.carrier, meeting.owner)))
             meeting.entry->partner = bodies[meeting.carrier].body().model;
 }
@@ -234,7 +236,7 @@ std::vector<Island> Frame::findIslands(double time)
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->nearObstacles = nullptr;
     for (size_t i = meetings.size(); i-- > 0;) { // backwards, since entries are added at the start of lists
-        const Meeting &meeting = meetings[i];
+        const PossibleContact &meeting = meetings[i];
         if (!areNear(meeting, way, time)) {
             meeting.entry->contactState = VN_CONTACT_NONE;
             continue;
@@ -283,14 +285,14 @@ std::vector<Island> Frame::findIslands(double time)
 // passed
 static void stepIsland(const Island &island, double share, double step)
 {
-    for (const Carried *obstacle : island.obstacles)
+    for (const AnimatedObstacle *obstacle : island.obstacles)
         obstacle->placeAt(share);
     for (vn_ActedBody *acted : island.bodies)
         vn_gatherForces(*acted);
     for (vn_Chain *chain : island.chains) {
         vn_chainArticulate(*chain, step);
         if (island.touches)
-            vn_meetObstacles(*chain, step);
+            vn_addObstacleForces(*chain, step);
     }
     for (vn_Chain *chain : island.chains)
         vn_chainAccelerate(*chain, step);
@@ -305,7 +307,7 @@ static void stepIsland(const Island &island, double share, double step)
 
 void Frame::stride(int done, int steps, int all)
 {
-    for (const Carried &obstacle : carried)
+    for (const AnimatedObstacle &obstacle : carried)
         obstacle.placeAt(double(done) / all);
     const double step = duration / all;
     const std::vector<Island> islands = findIslands(steps * step);
@@ -347,7 +349,7 @@ static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector place, const vn_Matrix3
 static bool trembles(vn_ActedBody &acted, double reach, double moved, double fall, double duration)
 {
     const vn_Body &body = acted.body();
-    vn_Stay &stay = body.model->jntVars->stay;
+    vn_TrembleCheck &stay = body.model->jntVars->stay;
     const VN_Dvector place = toDouble(stay.pos);
     const vn_Matrix3 turn = vn_matrixFrom<3>(stay.rot);
     const double apart = wayBetween(body, place, turn, reach);
@@ -406,7 +408,7 @@ void Frame::write()
     holdStill();
     for (const vn_Chain &chain : chains)
         vn_chainEnd(chain);
-    for (const Carried &obstacle : carried)
+    for (const AnimatedObstacle &obstacle : carried)
         obstacle.placeAt(1);
 }
 

@@ -36,7 +36,7 @@ void vn_gatherForces(vn_ActedBody &acted);
 void vn_holdNails(vn_ActedBody &acted, double step);
 
 // Adds forces of obstacles to all bodies of a chain. Supports also change velocities
-void vn_meetObstacles(vn_Chain &chain, double step);
+void vn_addObstacleForces(vn_Chain &chain, double step);
 
 // An obstacle or a nail that animation moves during the frame
 struct vn_MovingObstacle {

@@ -194,8 +194,7 @@ void VN_skeChainRename(__VN_Model *root, int newChain)
         return;
 
     int chain = 0;
-    const std::string name =
-        VN_elemdictGetNewNameId(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], "chn", &chain, 0);
+    const std::string name = VN_elemdictGetNewNameId(vn_currentDict(), chapters::models, "chn", &chain, 0);
     if (newChain)
         VN_edModelChangeName(root, name.c_str());
     else

@@ -20,8 +20,8 @@ static void eachSelectedModel(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT)
-            visit(static_cast<__VN_Model *>(node->data));
+        if (__VN_Model *model = vn_modelOf(node); model && node->selected != VN_SELECTED_NOT)
+            visit(model);
 }
 
 // ---- Rotation of effectors

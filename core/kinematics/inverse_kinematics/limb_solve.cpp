@@ -202,7 +202,7 @@ class Stepper
     Stepper(Limb &moved, double precision) : limb(moved), tolerance(precision) {}
 
     bool approach(VN_Dvector target, double nearEnough, double share);
-    void settle(VN_Dvector target, double precision);
+    void finish(VN_Dvector target, double precision);
 
   private:
     bool moveTo(VN_Dvector target, double precision, int depth);
@@ -294,7 +294,7 @@ bool Stepper::approach(VN_Dvector target, double nearEnough, double share)
 
 // Moves the end exactly to the target. If it could stop anywhere within the tolerance, it would tremble while goal or
 // root move.
-void Stepper::settle(VN_Dvector target, double precision)
+void Stepper::finish(VN_Dvector target, double precision)
 {
     double distance = length(target - limb.end);
     for (int i = 0; i < 8 && distance > precision; ++i) {
@@ -391,7 +391,7 @@ static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
         const VN_Dvector place = {length(target), 0, 0};
         if (!stepper.approach(place, nearEnough, share) && limb.spatial)
             return false;
-        stepper.settle(place, closest);
+        stepper.finish(place, closest);
         limb.joints[0].turn = limb.joints[0].turn * frame;
     }
 

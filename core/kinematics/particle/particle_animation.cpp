@@ -328,7 +328,7 @@ static void followPath(const Flight &flight, __VN_Model *particle)
     VN_splineUpdateLength(path, 100, 0);
     const float length = path->lengths ? VN_splineLength(path) : 0;
 
-    fcurve *percents = VN_fcurveCheckAdd(VN_edGetElemFromModel(particle, nullptr), VN_FCV_MODEL_PATH);
+    fcurve *percents = VN_fcurveCheckAdd(vn_elementOf(particle), VN_FCV_MODEL_PATH);
     if (!percents)
         return;
     percents->interp = VN_INTERP_LINEAR;
@@ -385,8 +385,7 @@ static __VN_Model *makeModels(const Flight &flight)
     }
     copyLooks(setup, particles);
 
-    const bool changesShape =
-        VN_edCheckGroupRelations(VN_edGetElemFromModel(setup.ParticleModel, nullptr), 0, VN_RELGR_GEOM);
+    const bool changesShape = VN_edCheckGroupRelations(vn_elementOf(setup.ParticleModel), 0, VN_RELGR_GEOM);
     seedJitter(flight);
     VN_Vector start = {};
     for (int key = 0; key < setup.Shapes; ++key) {

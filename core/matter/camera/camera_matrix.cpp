@@ -21,10 +21,10 @@
 static const __VN_Model *upVectorModel(VN_Camera *camera)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = dict ? VN_edGetElemFromCamera(camera, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(camera);
     const __VN_Elem *target =
         elem ? VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_CAMERA_UP_VECTOR,
-                                          VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
+                                          chapters::models, nullptr, nullptr)
              : nullptr;
     if (!target)
         return nullptr;
@@ -37,7 +37,7 @@ static const __VN_Model *upVectorModel(VN_Camera *camera)
     if (activation && VN_fcurveIntegerValue(activation, float(VN_frameCurrent) / VN_frameRate, 1, 1) <= 0)
         return nullptr;
 
-    return static_cast<__VN_Model *>(target->data);
+    return vn_modelOf(target);
 }
 
 static void rollTowards(VN_Camera *camera, const __VN_Model *model, VN_Vector view, VN_Vector up)

@@ -18,7 +18,7 @@ static VN_Camera *movable(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     if (!elem)
         elem = VN_camGetActive(dict);
-    VN_Camera *camera = elem ? static_cast<VN_Camera *>(elem->data) : nullptr;
+    VN_Camera *camera = vn_cameraOf(elem);
     return camera && camera->mode != VN_CAMERA_ORTHOGRAPHIC ? camera : nullptr;
 }
 
@@ -148,7 +148,7 @@ void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapte
     Box box;
     const auto add = [&](const __VN_Elem *one) {
         if (isFramed(one, selectedOnly))
-            box.add(static_cast<__VN_Model *>(one->data));
+            box.add(vn_modelOf(one));
     };
     if (framed)
         add(framed);

@@ -62,7 +62,7 @@ void VN_changeCameraAspect(VN_Camera *camera, int format)
 void vn_arbitraryView()
 {
     const __VN_GrafNode *node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;
-    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    const __VN_Model *model = vn_modelOf(node);
     VN_Camera *camera = VN_procData->camera;
     const auto *mesh =
         model && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;

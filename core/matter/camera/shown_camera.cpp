@@ -71,7 +71,7 @@ void VN_selectInterest()
 
 __VN_Elem *VN_camGetActive(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, VN_CHAP_CAMERAS)))
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::cameras]))
         if (elem->data)
             return elem;
     return nullptr;

@@ -165,9 +165,9 @@ int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int rela
 // The order matters for undo: the material must be restored before the model uses it.
 int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material)
 {
-    const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    const __VN_Elem *elem = vn_elementOf(material);
     const bool isLast =
-        vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS) == std::vector{model};
+        vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS) == std::vector{model};
     const int index = findMaterial(model, material);
     if (index < 0 || (index == 0 && model->nbMtrl > 1))
         return 0;
@@ -181,7 +181,7 @@ int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material)
     return 1;
 }
 
-void vn_modelWear(__VN_Model *model, std::span<__VN_Material *const> materials)
+void vn_modelSetMaterials(__VN_Model *model, std::span<__VN_Material *const> materials)
 {
     for (int i = 0; i < model->nbMtrl; ++i)
         VN_edModelRelaxMaterial(model, model->mtrl[i]);
@@ -211,8 +211,10 @@ static void selectPolygonsOfCurrent(__VN_Model *model)
             uint16_t((polygon.flags & ~VN_POLYGON_SELECTED) | (selected ? VN_POLYGON_SELECTED : 0));
     });
 
+    if (model->type != VN_MODELTYPE_MESH)
+        return;
     int next = 0;
-    while (void *mesh = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr)
+    while (void *mesh = VN_modelNextDefGet(model, &next))
         VN_meshUpdatePolygonLists(static_cast<VN_Mesh *>(mesh));
 }
 
@@ -242,7 +244,7 @@ int VN_mdlAddDefaultMaterial(__VN_Model *model)
 
     vn_modelMakeMaterialCurrent(model, model->nbMtrl - 1);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
-    const char *name = VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS], "mat");
+    const char *name = VN_elemdictGetNewName(vn_currentDict(), chapters::materials, "mat");
     snprintf(material->name, sizeof material->name, "%s", name);
     VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
     VN_edModelSetMaterial(model, material);
@@ -251,12 +253,12 @@ int VN_mdlAddDefaultMaterial(__VN_Model *model)
 
 int VN_materialDeleteCheck(__VN_GrafNode *node)
 {
-    auto *material = node ? static_cast<__VN_Material *>(node->data) : nullptr;
-    const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
+    __VN_Material *material = vn_materialOf(node);
+    const __VN_Elem *elem = vn_elementOf(material);
     if (!elem)
         return 0;
 
-    for (const __VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+    for (const __VN_Model *model : vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         if (model->nbMtrl > 1 && model->mtrl[0] == material) {
             VN_displayStatusMessage("A global material with local ones can't be deleted.");
             return 0;
@@ -273,8 +275,7 @@ void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source)
 
     for (__VN_UDF *__VN_Material::*shader :
          {&__VN_Material::materialShader, &__VN_Material::volumeShader, &__VN_Material::shadowShader})
-        vn_udfHandOver(destination, VN_cid.id[VN_CHAP_MATERIALS], &(destination->*shader),
-                       &(source->*shader));
+        vn_udfHandOver(destination, chapters::materials, &(destination->*shader), &(source->*shader));
 }
 
 // The user's commands
@@ -288,7 +289,7 @@ static bool isMetaball(const __VN_Model *model)
 static bool isAnySelected(__VN_Model *model)
 {
     for (; model; model = VN_modelNextNode(model)) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        const __VN_Elem *elem = vn_elementOf(model);
         if (elem && elem->deleteState == VN_ELEM_LIVE && VN_grafNodeIsSelected(elem->grafNode))
             return true;
     }
@@ -301,7 +302,7 @@ int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB)
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
         const bool isModel = vn_graftypeIsModel(node->type);
-        auto *model = isModel ? static_cast<__VN_Model *>(node->data) : nullptr;
+        __VN_Model *model = isModel ? vn_modelOf(node) : nullptr;
         if (VN_grafNodeIsSelected(node) && (node->type == typeA || node->type == typeB) && !isMetaball(model))
             return 1;
         if (trees && node->type == VN_GRAF_MODEL && isAnySelected(model))

@@ -37,11 +37,9 @@ static bool haveTexturesThatMoveTheSame(VN_ElemDict *dict, const __VN_Material &
 {
     __VN_LclMap *one = a.texture2D, *other = b.texture2D;
     for (; one && other; one = one->next, other = other->next)
-        if (!moveTheSame(dict, VN_edGetElemFromTexture2D(one, nullptr),
-                         VN_edGetElemFromTexture2D(other, nullptr)))
+        if (!moveTheSame(dict, vn_elementOf(one), vn_elementOf(other)))
             return false;
-    return moveTheSame(dict, VN_edGetElemFromTexture3D(a.texture3D, nullptr),
-                       VN_edGetElemFromTexture3D(b.texture3D, nullptr));
+    return moveTheSame(dict, vn_elementOf(a.texture3D), vn_elementOf(b.texture3D));
 }
 
 // vn_materialEqual compares textures without their pictures.
@@ -55,8 +53,8 @@ static bool showSamePictures(const __VN_LclMap *a, const __VN_LclMap *b)
 
 static bool lookTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
 {
-    const auto *one = static_cast<const __VN_Material *>(a->data);
-    const auto *other = static_cast<const __VN_Material *>(b->data);
+    const __VN_Material *one = vn_materialOf(a);
+    const __VN_Material *other = vn_materialOf(b);
     return vn_materialEqual(one, other) && showSamePictures(one->texture2D, other->texture2D) &&
            moveTheSame(dict, a, b) && haveTexturesThatMoveTheSame(dict, *one, *other);
 }
@@ -71,12 +69,12 @@ static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
 // in a list, so two materials of one such model must not be merged.
 static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_Elem *material)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     std::vector<const __VN_Elem *> found;
     for (const __VN_Elem *model :
-         vn_relatedElems(dict, material, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, models))
+         vn_relatedElems(dict, material, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models))
         for (const int forward : {0, 1})
-            if (!vn_relatedElems(dict, model, forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, models)
+            if (!vn_relatedElems(dict, model, forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
+                                 chapters::models)
                      .empty())
                 found.push_back(model);
     return found;
@@ -148,7 +146,7 @@ static void relateAnew(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_Mode
 {
     VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_REL_MODEL_MATERIAL);
     for (int i = 0; i < model->nbMtrl; ++i) {
-        const int material = VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_MATERIALS], model->mtrl[i]);
+        const int material = VN_elemdictFindElemByData(dict, chapters::materials, model->mtrl[i]);
         if (material >= 0)
             VN_elemdictAddRelation(dict, &VN_RD, elem->index, material, VN_REL_MODEL_MATERIAL, 1, 0);
     }
@@ -162,15 +160,14 @@ static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
         const __VN_Elem *elem = materials.elems[i];
         if (elem->workFlag == i)
             continue;
-        auto *survivor = static_cast<__VN_Material *>(materials.elems[elem->workFlag]->data);
-        for (__VN_Elem *user : vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL,
-                                               VN_cid.id[VN_CHAP_MODELS])) {
-            auto *model = static_cast<__VN_Model *>(user->data);
+        __VN_Material *survivor = vn_materialOf(materials.elems[elem->workFlag]);
+        for (__VN_Elem *user :
+             vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models)) {
+            __VN_Model *model = vn_modelOf(user);
             if (!model || !model->mtrl)
                 continue;
             vn_modelSaveHistoryMaterials(model);
-            std::replace(model->mtrl, model->mtrl + model->nbMtrl, static_cast<__VN_Material *>(elem->data),
-                         survivor);
+            std::replace(model->mtrl, model->mtrl + model->nbMtrl, vn_materialOf(elem), survivor);
             changed.push_back(user);
         }
     }
@@ -178,7 +175,7 @@ static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
     changed.erase(std::unique(changed.begin(), changed.end()), changed.end());
 
     for (const __VN_Elem *elem : changed) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         shorten(model);
         relateAnew(dict, elem, model);
         vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
@@ -200,7 +197,7 @@ static void removeNodes(const VN_ElemList &materials)
 {
     for (int i = 0; i < materials.nbElems; ++i)
         if (__VN_Elem *elem = materials.elems[i]; elem->workFlag != i && elem->grafNode) {
-            vn_materialSaveHistoryNode(static_cast<__VN_Material *>(elem->data));
+            vn_materialSaveHistoryNode(vn_materialOf(elem));
             if (!vn_historyClusterIsOpen())
                 VN_edGrafNodeSetDeleteFlag(elem->grafNode, 1, nullptr, 0);
             vn_materialRemoveNode(elem);
@@ -212,7 +209,7 @@ int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly)
     if (!dict)
         return 0;
 
-    const VN_ElemList &materials = dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]];
+    const VN_ElemList &materials = dict->chapters[chapters::materials];
     const int merged = group(dict, materials, selectedOnly);
     if (merged == 0)
         return 0;

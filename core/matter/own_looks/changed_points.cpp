@@ -29,7 +29,7 @@ namespace
 {
 struct SharedCopy {
     const __VN_Material *source;
-    Places places;
+    TexturePositions places;
     __VN_Material *copy;
 };
 } // namespace
@@ -49,29 +49,27 @@ vn_SharedLooks::~vn_SharedLooks()
 }
 
 // The number of materials and models that have a texture of their own right, not by inheritance
-static size_t nbWearers(const __VN_Elem *texture, VN_RelationType onMaterials, VN_RelationType onModels)
+static size_t nbUsers(const __VN_Elem *texture, VN_RelationType onMaterials, VN_RelationType onModels)
 {
-    return vn_wearers<__VN_Material>(texture, onMaterials, VN_CHAP_MATERIALS).size() +
-           vn_wearers<__VN_Model>(texture, onModels, VN_CHAP_MODELS).size();
+    return vn_usersOf<__VN_Material>(texture, onMaterials, VN_CHAP_MATERIALS).size() +
+           vn_usersOf<__VN_Model>(texture, onModels, VN_CHAP_MODELS).size();
 }
 
-static size_t nbWearers(__VN_LclMap *picture)
+static size_t nbUsers(__VN_LclMap *picture)
 {
-    return nbWearers(VN_edGetElemFromTexture2D(picture, nullptr), VN_REL_LOCAL_TEXTURE2D,
-                     VN_REL_GLOBAL_TEXTURE2D);
+    return nbUsers(vn_elementOf(picture), VN_REL_LOCAL_TEXTURE2D, VN_REL_GLOBAL_TEXTURE2D);
 }
 
-static size_t nbWearers(__VN_Texture3D *solid)
+static size_t nbUsers(__VN_Texture3D *solid)
 {
-    return nbWearers(VN_edGetElemFromTexture3D(solid, nullptr), VN_REL_LOCAL_TEXTURE3D,
-                     VN_REL_GLOBAL_TEXTURE3D);
+    return nbUsers(vn_elementOf(solid), VN_REL_LOCAL_TEXTURE3D, VN_REL_GLOBAL_TEXTURE3D);
 }
 
 static bool sharesTextures(const __VN_Material *material)
 {
     const Pictures pictures = chainOf(material->texture2D);
-    return (material->texture3D && nbWearers(material->texture3D) > 1) ||
-           std::any_of(pictures.begin(), pictures.end(), [](auto *each) { return nbWearers(each) > 1; });
+    return (material->texture3D && nbUsers(material->texture3D) > 1) ||
+           std::any_of(pictures.begin(), pictures.end(), [](auto *each) { return nbUsers(each) > 1; });
 }
 
 // Turns the box of a picture with the points. False: the box would be skewed, or a round picture stretched or moved
@@ -92,33 +90,33 @@ static bool turnBox(const __VN_LclMap &picture, const float back[4][4], VN_Vecto
     const auto isLong = [&](int axis) { return std::fabs(size[axis] - size[0]) > 1e-4f * size[0]; };
     const bool isMoved = isTurned || back[3][0] != 0 || back[3][1] != 0 || back[3][2] != 0;
     return isSquare && !isLong(2) && !(picture.method == VN_T2D_SPHERICAL && isLong(1)) &&
-           !(isMoved &&
-             !areSame(picture.trans, {})); // the box reaches as far from its centre as the model
+           // The box reaches as far from its centre as the model
+           !(isMoved && !areSame(picture.trans, {}));
 }
 
 namespace
 {
-class Carrying
+class PictureMove
 {
   public:
     // The pictures are projected on `source`: the model itself, or the one that it was copied from.
-    Carrying(__VN_Model *carried, __VN_Model *source, const float change[4][4])
+    PictureMove(__VN_Model *carried, __VN_Model *source, const float change[4][4])
         : model(carried), source(source), bends(!change || !VN_matrixInverse(change, back))
     {
     }
 
     void run()
     {
-        __VN_Model *const wearer = lender(MATERIALS), *const painted = lender(PICTURES),
+        __VN_Model *const owner = lender(MATERIALS), *const painted = lender(PICTURES),
                           *const filled = lender(SOLID);
-        const Materials materials = materialsOf(wearer);
+        const Materials materials = materialsOf(owner);
         const Pictures over = picturesOf(painted);
 
         Pictures all = over;
         for (const __VN_Material *material : materials)
             all = all + chainOf(material->texture2D);
         const bool wholly = isAnyStuck(over) && takeCorners(all, all, -1);
-        std::vector<Places> places;
+        std::vector<TexturePositions> places;
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
             places.push_back(
@@ -126,12 +124,12 @@ class Carrying
                     ? placesNow(materials[i])
                     : placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
         }
-        const Places above = placesOf(over, nullptr, wholly);
+        const TexturePositions above = placesOf(over, nullptr, wholly);
         for (__VN_LclMap *each : all) // so that their supports are measured again
             VN_texture2DSetDirty(each);
-        wearMaterials(wearer, materials, places);
-        wearPictures(painted, over, above);
-        wearSolid(filled);
+        useMaterials(owner, materials, places);
+        usePictures(painted, over, above);
+        useSolid(filled);
         if (isAnyLeft)
             tellWhatStays();
     }
@@ -143,7 +141,7 @@ class Carrying
     bool isAnyLeft = false;
 
     // The model that lends materials or textures; null if an instance shares them with its master, and so follows it.
-    __VN_Model *lender(Worn kind) const
+    __VN_Model *lender(LookKind kind) const
     {
         __VN_Model *found = lenderOf(model, kind);
         return model->role == VN_ALGO_INSTANCE && found == lenderOf(source, kind) ? nullptr : found;
@@ -184,9 +182,9 @@ class Carrying
     }
 
     // The position of a texture after the change
-    Place placeOf(__VN_LclMap *picture, bool byCorners)
+    TexturePosition placeOf(__VN_LclMap *picture, bool byCorners)
     {
-        Place place = looks::placeOf(picture);
+        TexturePosition place = looks::placeOf(picture);
         if (!isProjected(picture))
             return place;
         const bool follows = !bends && turnBox(*picture, back, &place.rotation);
@@ -200,15 +198,15 @@ class Carrying
         isAnyLeft |= !follows || (isTurned && areSame(place.rotation, picture->rot));
         return place;
     }
-    Place placeOf(__VN_Texture3D *solid)
+    TexturePosition placeOf(__VN_Texture3D *solid)
     {
-        Place place = looks::placeOf(solid);
+        TexturePosition place = looks::placeOf(solid);
         isAnyLeft |= bends || !findPlace(solid, back, &place);
         return place;
     }
-    Places placesOf(const Pictures &pictures, __VN_Texture3D *solid, bool byCorners)
+    TexturePositions placesOf(const Pictures &pictures, __VN_Texture3D *solid, bool byCorners)
     {
-        Places places;
+        TexturePositions places;
         for (__VN_LclMap *each : pictures)
             places.push_back(placeOf(each, byCorners));
         if (solid)
@@ -218,45 +216,45 @@ class Carrying
 
     // ---- Other models with the same looks
 
-    static bool borrows(__VN_Model *son, Worn kind)
+    static bool borrows(__VN_Model *son, LookKind kind)
     {
         const bool isSeen = son->nbdef > 0 || son->son || son->role == VN_ALGO_INSTANCE;
         return isSeen && inherits(son, kind);
     }
-    static bool lends(const __VN_Model *model, Worn kind)
+    static bool lends(const __VN_Model *model, LookKind kind)
     {
         bool isLent = false;
         for (__VN_Model *son = model->son; son; son = son->brother)
             isLent |= borrows(son, kind);
         return isLent;
     }
-    bool isOnlyMine(const __VN_Model *lender, Worn kind) const
+    bool isOnlyMine(const __VN_Model *lender, LookKind kind) const
     {
         return lender == model && !lends(model, kind);
     }
     // The sons of a master show the look of its instance, too. They can't get another one there
-    void tellOfSons(Worn kind) { isAnyLeft |= model->role == VN_ALGO_INSTANCE && lends(source, kind); }
+    void tellOfSons(LookKind kind) { isAnyLeft |= model->role == VN_ALGO_INSTANCE && lends(source, kind); }
     // An instance keeps all that it inherits, since inheritance ends with its first material.
-    static Lenders lendersOf(__VN_Model *son, const __VN_Model *lender, Worn kind)
+    static Lenders lendersOf(__VN_Model *son, const __VN_Model *lender, LookKind kind)
     {
         Lenders lenders = {};
         if (son->role == VN_ALGO_INSTANCE && kind != PICTURES)
-            for (const Worn each : {MATERIALS, PICTURES, SOLID})
+            for (const LookKind each : {MATERIALS, PICTURES, SOLID})
                 lenders[each] = inherits(son, each) ? lenderOf(son, each) : nullptr;
         lenders[kind] = lender;
         return lenders;
     }
     // The sons get as their own what they inherited, and so does the model. Instances with a look of their own no
     // longer show it on these sons
-    void leaveToSons(const __VN_Model *lender, Worn kind)
+    void leaveToSons(const __VN_Model *lender, LookKind kind)
     {
         const __VN_Model *top = lends(model, kind) ? model : model == lender ? nullptr : model->father;
         for (__VN_Model *son = model->son; son; son = son->brother)
             if (borrows(son, kind))
-                wearFrom(son, lendersOf(son, lender, kind), false);
+                useLooksOf(son, lendersOf(son, lender, kind), false);
         for (; top; top = top == lender ? nullptr : top->father)
             for (const __VN_Elem *elem : instancesOf(top)) {
-                const auto *instance = static_cast<const __VN_Model *>(elem->data);
+                const __VN_Model *instance = vn_modelOf(elem);
                 const bool isAlike = kind == MATERIALS && materialsOf(instance) == materialsOf(lender);
                 isAnyLeft |= has(instance, kind) && !isAlike;
             }
@@ -266,8 +264,8 @@ class Carrying
     std::vector<__VN_Model *> instancesWith(__VN_Material *material, bool *isOthers) const
     {
         std::vector<__VN_Model *> instances;
-        for (__VN_Model *each : vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(material, nullptr),
-                                                       VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+        for (__VN_Model *each :
+             vn_usersOf<__VN_Model>(vn_elementOf(material), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
             if (each->role == VN_ALGO_INSTANCE && VN_modelMasterFromInstance(each) == model)
                 instances.push_back(each);
             else
@@ -277,8 +275,8 @@ class Carrying
 
     // ---- Materials and textures after the change
 
-    void wearMaterials(const __VN_Model *lender, const Materials &materials,
-                       const std::vector<Places> &places)
+    void useMaterials(const __VN_Model *lender, const Materials &materials,
+                      const std::vector<TexturePositions> &places)
     {
         Materials now = materials;
         std::vector<__VN_Model *> alike = {model};
@@ -318,62 +316,62 @@ class Carrying
             exchange(each, each == model ? materials : materialsOf(each), materials, now);
     }
 
-    static void exchange(__VN_Model *wearer, Materials worn, const Materials &former, const Materials &now)
+    static void exchange(__VN_Model *owner, Materials used, const Materials &former, const Materials &now)
     {
-        for (__VN_Material *&material : worn)
+        for (__VN_Material *&material : used)
             if (const auto found = std::find(former.begin(), former.end(), material); found != former.end())
                 material = now[size_t(found - former.begin())];
-        wear(wearer, worn);
+        assign(owner, used);
     }
 
     // All users of the original have changed alike: they use it again in place of the copy, since others may know its
     // name
     static void giveUpCopy(__VN_Material *copy, __VN_Material *original)
     {
-        for (__VN_Model *wearer : vn_wearers<__VN_Model>(VN_edGetElemFromMaterial(copy, nullptr),
-                                                         VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
-            exchange(wearer, materialsOf(wearer), {copy}, {original});
+        for (__VN_Model *owner :
+             vn_usersOf<__VN_Model>(vn_elementOf(copy), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+            exchange(owner, materialsOf(owner), {copy}, {original});
         VN_edDisposeMaterial(copy, 1);
     }
 
     // Whether an instance no longer inherits from the lender, because it now has a material of its own
-    bool hasLost(const __VN_Model *lender, Worn kind) const
+    bool hasLost(const __VN_Model *lender, LookKind kind) const
     {
         return lender && lenderOf(model, kind) != lender;
     }
 
-    void wearPictures(const __VN_Model *lender, const Pictures &pictures, const Places &places)
+    void usePictures(const __VN_Model *lender, const Pictures &pictures, const TexturePositions &places)
     {
         bool changes = false, isShared = !isOnlyMine(lender, PICTURES);
         for (size_t i = 0; i < pictures.size(); ++i) {
             changes |= !(places[i] == looks::placeOf(pictures[i]));
-            isShared |= nbWearers(pictures[i]) > 1;
+            isShared |= nbUsers(pictures[i]) > 1;
         }
         if (!changes && !hasLost(lender, PICTURES))
             return;
         tellOfSons(PICTURES);
         if (isShared) {
             leaveToSons(lender, PICTURES);
-            wearCopies(model, lender, PICTURES, true);
+            useCopies(model, lender, PICTURES, true);
         }
         __VN_LclMap *picture = model->txt;
-        for (const Place &place : places) {
+        for (const TexturePosition &place : places) {
             put(picture, place);
             picture = picture->next;
         }
     }
 
-    void wearSolid(const __VN_Model *lender)
+    void useSolid(const __VN_Model *lender)
     {
         if (!lender)
             return;
-        const Place place = placeOf(lender->txt3D);
+        const TexturePosition place = placeOf(lender->txt3D);
         if (place == looks::placeOf(lender->txt3D) && !hasLost(lender, SOLID))
             return;
         tellOfSons(SOLID);
-        if (!isOnlyMine(lender, SOLID) || nbWearers(lender->txt3D) > 1) {
+        if (!isOnlyMine(lender, SOLID) || nbUsers(lender->txt3D) > 1) {
             leaveToSons(lender, SOLID);
-            wearCopies(model, lender, SOLID, true);
+            useCopies(model, lender, SOLID, true);
         }
         put(model->txt3D, place);
     }
@@ -386,8 +384,8 @@ void vn_carryLooks(__VN_Model *model, const float change[4][4])
         return;
     const vn_HistoryStep step;
     for (const __VN_Elem *instance : instancesOf(model)) // instances show the same points
-        Carrying(static_cast<__VN_Model *>(instance->data), model, change).run();
-    Carrying(model, model, change).run();
+        PictureMove(vn_modelOf(instance), model, change).run();
+    PictureMove(model, model, change).run();
 }
 
 static bool hasRestOf(const __VN_Model *copy, const __VN_Model *source)
@@ -403,5 +401,5 @@ void vn_keepProjections(__VN_Model *copy, __VN_Model *source)
 {
     if (copy->type == VN_MODELTYPE_MESH && source->type == VN_MODELTYPE_MESH && copy->nbdef > 0 &&
         source->nbdef > 0 && !hasRestOf(copy, source))
-        Carrying(copy, source, nullptr).run();
+        PictureMove(copy, source, nullptr).run();
 }

@@ -25,29 +25,29 @@ void tellWhatStays();
 // ---- Inherited looks. Materials, pictures and a solid texture each come from the nearest model up the hierarchy with
 // some
 
-enum Worn { MATERIALS, PICTURES, SOLID };
+enum LookKind { MATERIALS, PICTURES, SOLID };
 using Lenders = std::array<const __VN_Model *, 3>; // the lender of each kind; null: nothing is lent
 
-bool has(const __VN_Model *model, Worn kind);
+bool has(const __VN_Model *model, LookKind kind);
 
 // Returns the model whose materials or textures `model` shows, or null. `instances` are those already visited: a master
 // may be a descendant of its own instance.
-__VN_Model *lenderOf(__VN_Model *model, Worn kind, std::vector<const __VN_Model *> instances = {});
+__VN_Model *lenderOf(__VN_Model *model, LookKind kind, std::vector<const __VN_Model *> instances = {});
 
 // Whether a model inherits from its father. An instance looks like its master, and inherits only if neither has a
 // material
-bool inherits(__VN_Model *model, Worn kind);
+bool inherits(__VN_Model *model, LookKind kind);
 std::vector<__VN_Elem *> instancesOf(const __VN_Model *master);
 Materials materialsOf(const __VN_Model *model);
 Pictures picturesOf(const __VN_Model *model);
 
-void wear(__VN_Model *model, const Materials &materials);
-void wear(__VN_Model *model, const Pictures &pictures);
-void wear(__VN_Model *model, __VN_Texture3D *solid);
-void wearCopies(__VN_Model *model, const __VN_Model *lender, Worn kind, bool moves);
+void assign(__VN_Model *model, const Materials &materials);
+void assign(__VN_Model *model, const Pictures &pictures);
+void assign(__VN_Model *model, __VN_Texture3D *solid);
+void useCopies(__VN_Model *model, const __VN_Model *lender, LookKind kind, bool moves);
 
 // All lenders are found before: an instance that has got a material no longer inherits the rest.
-void wearFrom(__VN_Model *model, const Lenders &lenders, bool copies);
+void useLooksOf(__VN_Model *model, const Lenders &lenders, bool copies);
 
 // ---- Projections and own coordinates
 
@@ -89,30 +89,30 @@ void layByCorners(__VN_LclMap *picture);
 // ---- Positions of textures
 
 // The position of a texture: pictures use the first two fields, solid textures the last three
-struct Place {
+struct TexturePosition {
     int method;
     VN_Vector rotation, scale, translation;
 
-    bool operator==(const Place &other) const
+    bool operator==(const TexturePosition &other) const
     {
         return method == other.method && areSame(rotation, other.rotation) && areSame(scale, other.scale) &&
                areSame(translation, other.translation);
     }
 };
-using Places = std::vector<Place>;
+using TexturePositions = std::vector<TexturePosition>;
 
-Place placeOf(const __VN_LclMap *picture);
-Place placeOf(const __VN_Texture3D *solid);
-Places placesNow(const __VN_Material *material);
-void put(__VN_LclMap *picture, const Place &place);
-void put(__VN_Texture3D *solid, const Place &place);
-void put(__VN_Material *material, const Places &places);
+TexturePosition placeOf(const __VN_LclMap *picture);
+TexturePosition placeOf(const __VN_Texture3D *solid);
+TexturePositions placesNow(const __VN_Material *material);
+void put(__VN_LclMap *picture, const TexturePosition &place);
+void put(__VN_Texture3D *solid, const TexturePosition &place);
+void put(__VN_Material *material, const TexturePositions &places);
 
 // Splits a matrix into unit axes and their lengths. False: the matrix skews or mirrors
 bool takeAxes(float axes[4][4], float (&size)[3]);
 
 // Solid textures fill a space, so they must show in the new space what they show in the old one, to which `back` leads.
 // Returns false if the texture can't follow, because `back` skews or something drives it
-bool findPlace(__VN_Texture3D *solid, const float back[4][4], Place *place);
+bool findPlace(__VN_Texture3D *solid, const float back[4][4], TexturePosition *place);
 
 } // namespace looks

@@ -19,13 +19,13 @@ using namespace looks;
 
 std::vector<vn_Look> vn_looksOf(__VN_Model *model)
 {
-    __VN_Model *wearer = lenderOf(model, MATERIALS);
-    Materials materials = materialsOf(wearer);
+    __VN_Model *owner = lenderOf(model, MATERIALS);
+    Materials materials = materialsOf(owner);
     if (materials.empty())
         materials.push_back(nullptr);
     std::vector<vn_Look> looks;
     for (__VN_Material *material : materials)
-        looks.push_back({material, model, wearer, lenderOf(model, PICTURES), lenderOf(model, SOLID)});
+        looks.push_back({material, model, owner, lenderOf(model, PICTURES), lenderOf(model, SOLID)});
     return looks;
 }
 
@@ -77,7 +77,7 @@ static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_
     float back[4][4];
     vn_intoPlacement(from.gmat, back);
     VN_matrixMultiply(to.gmat, back, back);
-    Place place;
+    TexturePosition place;
     const bool follows = findPlace(solid, back, &place);
     put(solid, place);
     return follows;
@@ -86,14 +86,14 @@ static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_
 void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCopy how)
 {
     const bool moves = how != VN_LOOKS_OF_NOW, byCorners = how == VN_LOOKS_BY_CORNERS;
-    if (looks.empty() || (!looks[0].wearer && !byCorners))
+    if (looks.empty() || (!looks[0].owner && !byCorners))
         return;
 
     const bool isMesh = made->type == VN_MODELTYPE_MESH;
     bool isAnyLeft = false;
     for (const vn_Look &look : looks) {
         __VN_Material *copy = look.material
-                                  ? vn_materialCopyWithTextures(look.material, look.wearer, made, moves)
+                                  ? vn_materialCopyWithTextures(look.material, look.owner, made, moves)
                                   : vn_materialCopyInScene(&VN_defaultMaterial);
         VN_materialAssociate(made, copy, 1, 0, VN_T2D_UV);
         if (!byCorners)
@@ -110,13 +110,13 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
             isAnyLeft |= !moveSolid(copy->texture3D, *look.shown, *made);
     }
     if (!byCorners)
-        vn_modelMakeMaterialCurrent(made, looks[0].wearer->curMtrl);
+        vn_modelMakeMaterialCurrent(made, looks[0].owner->curMtrl);
     if (isAnyLeft)
         tellWhatStays();
-    for (const Worn kind : {PICTURES, SOLID})
+    for (const LookKind kind : {PICTURES, SOLID})
         if (const __VN_Model *lender = kind == PICTURES ? looks[0].painted : looks[0].filled;
             lender && !byCorners)
-            wearCopies(made, lender, kind, moves);
+            useCopies(made, lender, kind, moves);
 }
 
 void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)

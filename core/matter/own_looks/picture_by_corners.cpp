@@ -22,7 +22,7 @@ using namespace looks;
 namespace
 {
 // The part of a model that shows a picture
-struct Shown {
+struct PictureUse {
     int material;      // index of the material whose polygons show it; -1: all polygons
     Pictures pictures; // all pictures on these polygons
 };
@@ -33,11 +33,11 @@ static bool holds(const Pictures &pictures, const __VN_LclMap *picture)
     return std::find(pictures.begin(), pictures.end(), picture) != pictures.end();
 }
 
-static std::vector<Shown> whereShown(__VN_Model *model, const __VN_LclMap *picture)
+static std::vector<PictureUse> whereShown(__VN_Model *model, const __VN_LclMap *picture)
 {
     const Pictures over = picturesOf(lenderOf(model, PICTURES));
     const Materials materials = materialsOf(lenderOf(model, MATERIALS));
-    std::vector<Shown> places;
+    std::vector<PictureUse> places;
     Pictures all = over;
     for (size_t i = 0; i < materials.size(); ++i) {
         const Pictures own = chainOf(materials[i]->texture2D);
@@ -45,24 +45,23 @@ static std::vector<Shown> whereShown(__VN_Model *model, const __VN_LclMap *pictu
         if (holds(own, picture))
             places.push_back({materials.size() == 1 ? -1 : int(i), own + over});
     }
-    return holds(over, picture) ? std::vector<Shown>{{-1, all}} : places;
+    return holds(over, picture) ? std::vector<PictureUse>{{-1, all}} : places;
 }
 
 std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture)
 {
     std::vector<__VN_Model *> models;
-    const VN_ElemList &chapter = vn_chapterOfKind(vn_currentDict(), VN_CHAP_MODELS);
+    const VN_ElemList &chapter = vn_currentDict()->chapters[chapters::models];
     for (int i = 0; i < chapter.nbElems; ++i)
-        if (__VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], i))
-            if (auto *model = static_cast<__VN_Model *>(elem->data);
-                model && !whereShown(model, picture).empty())
+        if (__VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), chapters::models, i))
+            if (__VN_Model *model = vn_modelOf(elem); model && !whereShown(model, picture).empty())
                 models.push_back(model);
     return models;
 }
 
-static bool isLaid(const std::vector<Shown> &places)
+static bool isLaid(const std::vector<PictureUse> &places)
 {
-    return std::any_of(places.begin(), places.end(), [](const Shown &place) {
+    return std::any_of(places.begin(), places.end(), [](const PictureUse &place) {
         return std::any_of(place.pictures.begin(), place.pictures.end(),
                            [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; });
     });
@@ -72,12 +71,12 @@ static bool isLaid(const std::vector<Shown> &places)
 // edited one can, too. Instances use the texture coordinates of their master
 static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool others)
 {
-    const std::vector<Shown> places = whereShown(model, picture);
+    const std::vector<PictureUse> places = whereShown(model, picture);
     if (model->role != VN_ALGO_INSTANCE)
         return model == edited ||
                (others && model->type == VN_MODELTYPE_MESH && !places.empty() && !isLaid(places));
     __VN_Model *master = VN_modelMasterFromInstance(model);
-    const auto isSame = [](const Shown &a, const Shown &b) { return a.material == b.material; };
+    const auto isSame = [](const PictureUse &a, const PictureUse &b) { return a.material == b.material; };
     return master && std::ranges::equal(places, whereShown(master, picture), isSame) &&
            canFollow(master, picture, edited, others);
 }
@@ -86,20 +85,20 @@ static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_
 static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
                          std::map<const __VN_Material *, __VN_Material *> *copies)
 {
-    const __VN_Model *wearer = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
+    const __VN_Model *owner = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
     if (holds(picturesOf(painted), picture))
-        wearCopies(model, painted, PICTURES, true);
-    const Materials former = materialsOf(wearer);
+        useCopies(model, painted, PICTURES, true);
+    const Materials former = materialsOf(owner);
     Materials now = former;
     for (__VN_Material *&material : now)
         if (holds(chainOf(material->texture2D), picture)) {
             __VN_Material *&copy = (*copies)[material];
             if (!copy)
-                copy = vn_materialCopyWithTextures(material, wearer, model, true);
+                copy = vn_materialCopyWithTextures(material, owner, model, true);
             material = copy;
         }
     if (now != former)
-        wear(model, now);
+        assign(model, now);
 }
 
 void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
@@ -129,7 +128,7 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     for (__VN_Model *model : vn_modelsWithTexture(picture)) {
         if (model->role == VN_ALGO_INSTANCE)
             continue;
-        for (const Shown &place : whereShown(model, picture))
+        for (const PictureUse &place : whereShown(model, picture))
             isWhole &= takeProjection(model, model, picture, place.material);
     }
     layByCorners(picture);

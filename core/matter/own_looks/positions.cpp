@@ -13,19 +13,19 @@
 
 using namespace looks;
 
-Place looks::placeOf(const __VN_LclMap *picture)
+TexturePosition looks::placeOf(const __VN_LclMap *picture)
 {
     return {picture->method, picture->rot, {}, {}};
 }
 
-Place looks::placeOf(const __VN_Texture3D *solid)
+TexturePosition looks::placeOf(const __VN_Texture3D *solid)
 {
     return {0, solid->rotation, solid->scale, solid->translation};
 }
 
-Places looks::placesNow(const __VN_Material *material)
+TexturePositions looks::placesNow(const __VN_Material *material)
 {
-    Places places;
+    TexturePositions places;
     for (const __VN_LclMap *each : chainOf(material->texture2D))
         places.push_back(placeOf(each));
     if (material->texture3D)
@@ -33,7 +33,7 @@ Places looks::placesNow(const __VN_Material *material)
     return places;
 }
 
-void looks::put(__VN_LclMap *picture, const Place &place)
+void looks::put(__VN_LclMap *picture, const TexturePosition &place)
 {
     if (place == placeOf(picture))
         return;
@@ -43,7 +43,7 @@ void looks::put(__VN_LclMap *picture, const Place &place)
     VN_texture2DSetDirty(picture);
 }
 
-void looks::put(__VN_Texture3D *solid, const Place &place)
+void looks::put(__VN_Texture3D *solid, const TexturePosition &place)
 {
     if (place == placeOf(solid))
         return;
@@ -54,7 +54,7 @@ void looks::put(__VN_Texture3D *solid, const Place &place)
     VN_texture3DSetDirty(solid);
 }
 
-void looks::put(__VN_Material *material, const Places &places)
+void looks::put(__VN_Material *material, const TexturePositions &places)
 {
     auto place = places.begin();
     for (__VN_LclMap *each : chainOf(material->texture2D))
@@ -78,14 +78,14 @@ bool looks::takeAxes(float axes[4][4], float (&size)[3])
     return isSquare;
 }
 
-bool looks::findPlace(__VN_Texture3D *solid, const float back[4][4], Place *place)
+bool looks::findPlace(__VN_Texture3D *solid, const float back[4][4], TexturePosition *place)
 {
     float pattern[4][4], size[3];
     VN_matrixMultiply(back, solid->tform, pattern);
     const VN_Vector translation = {pattern[3][0], pattern[3][1], pattern[3][2]};
     *place = placeOf(solid);
-    if (!takeAxes(pattern, size) || isDriven(VN_edGetElemFromTexture3D(solid, nullptr),
-                                             VN_ATTR_TEXTURE3D_SCALING, VN_ATTR_TEXTURE3D_TRANSLATION))
+    if (!takeAxes(pattern, size) ||
+        isDriven(vn_elementOf(solid), VN_ATTR_TEXTURE3D_SCALING, VN_ATTR_TEXTURE3D_TRANSLATION))
         return VN_matrixEqual(back, VN_identite);
     VN_matrixExtractXyzRotation(pattern, &place->rotation);
     place->scale = {size[0], size[1], size[2]};

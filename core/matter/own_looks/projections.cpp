@@ -84,7 +84,7 @@ bool looks::isDriven(const __VN_Elem *texture, int first, int last)
 
 bool looks::isDriven(__VN_LclMap *picture, int attribute)
 {
-    return isDriven(VN_edGetElemFromTexture2D(picture, nullptr), attribute, attribute);
+    return isDriven(vn_elementOf(picture), attribute, attribute);
 }
 
 bool looks::isProjectionDriven(__VN_LclMap *picture)
@@ -105,7 +105,7 @@ vn_Unrolled vn_unrolled(__VN_LclMap *picture)
         return {std::min(offset, offset + scale), std::fabs(scale), 1, !slides && !grows};
 
     const int group = VN_fcvGetRelGrpFromType(VN_FCV_TEXTURE2D_U_OFFSET);
-    __VN_Elem *elem = VN_edGetElemFromTexture2D(picture, nullptr);
+    __VN_Elem *elem = vn_elementOf(picture);
     const fcurve *curve = slides ? VN_edFindFcv(elem, group, VN_ATTR_TEXTURE2D_U_OFFSET) : nullptr;
     fcurve read = curve ? *curve : fcurve{}; // a copy, since curves remember what was set by hand
     read.held = 0;
@@ -145,12 +145,12 @@ bool looks::isAnyAcross(const __VN_LclMap *round, const VN_Mesh *mesh, int mater
 static bool isAnyOnInstances(__VN_Model *master)
 {
     for (const __VN_Elem *elem : instancesOf(master)) {
-        auto *instance = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *instance = vn_modelOf(elem);
         Pictures own;
         if (const __VN_Model *painted = lenderOf(instance, PICTURES); painted != lenderOf(master, PICTURES))
             own = picturesOf(painted);
-        if (const __VN_Model *wearer = lenderOf(instance, MATERIALS); wearer != lenderOf(master, MATERIALS))
-            for (const __VN_Material *material : materialsOf(wearer))
+        if (const __VN_Model *owner = lenderOf(instance, MATERIALS); owner != lenderOf(master, MATERIALS))
+            for (const __VN_Material *material : materialsOf(owner))
                 own = own + chainOf(material->texture2D);
         if (std::ranges::count(own, VN_T2D_UV, &__VN_LclMap::method))
             return true;

@@ -161,7 +161,7 @@ void vn_runFrameScript(const VN_RenControl &control, const char *script, int fra
 
 static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
 {
-    auto *model = static_cast<__VN_Model *>(elem->data);
+    __VN_Model *model = vn_modelOf(elem);
     if (elem->deleteState != VN_ELEM_LIVE || !model)
         return false;
 
@@ -180,7 +180,7 @@ static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
 
 int VN_checkAllModels(VN_ElemDict *dict, int mode)
 {
-    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]]))
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
         if (elem->hierLevel == 0 && hasTriangles(dict, elem, mode))
             return 1;
     return 0;

@@ -47,29 +47,29 @@ struct Projection {
 };
 
 // The textures on the triangles of one material, in the order of the pairs.
-using Look = std::vector<Projection>;
+using Projections = std::vector<Projection>;
 
 struct Run {
     int64_t first = 0;
-    int look = -1;
+    int material = -1;
 };
 
 struct PairMaker {
     __VN_Model *model;
-    std::vector<Look> looks;
-    std::vector<int> lookOfTriangle; // empty: all triangles have the first look
+    std::vector<Projections> projections; // by material
+    std::vector<int> materialOfTriangle;  // empty: all triangles have the first material
     std::vector<Run> runs;           // by vertex
     int64_t used = 0;
     __VN_Tcoord *pairs = nullptr; // become the model's once they are complete
 
-    int lookOf(int64_t triangle) const
+    int materialOf(int64_t triangle) const
     {
-        return lookOfTriangle.empty() ? 0 : lookOfTriangle[size_t(triangle)];
+        return materialOfTriangle.empty() ? 0 : materialOfTriangle[size_t(triangle)];
     }
 };
 
 // Model and material store the number of their textures, which decides even if the chain has more or fewer.
-void addProjections(__VN_Model *model, Look *look, __VN_LclMap *texture, int count)
+void addProjections(__VN_Model *model, Projections *projections, __VN_LclMap *texture, int count)
 {
     for (int i = 0; i < count; ++i, texture = texture ? texture->next : nullptr) {
         Projection projection{texture, {}, {}, {}, false};
@@ -79,41 +79,41 @@ void addProjections(__VN_Model *model, Look *look, __VN_LclMap *texture, int cou
             projection.centre = vn_txtMovedCentre(texture, projection.centre);
             projection.isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;
         }
-        look->push_back(projection);
+        projections->push_back(projection);
     }
 }
 
-Look lookOf(__VN_Model *model, const __VN_Material *material, const Look &ownTextures)
+Projections projectionsOf(__VN_Model *model, const __VN_Material *material, const Projections &ownTextures)
 {
-    Look look;
+    Projections projections;
     if (material)
-        addProjections(model, &look, material->texture2D, material->nbTexture2D);
-    look.insert(look.end(), ownTextures.begin(), ownTextures.end());
-    return look;
+        addProjections(model, &projections, material->texture2D, material->nbTexture2D);
+    projections.insert(projections.end(), ownTextures.begin(), ownTextures.end());
+    return projections;
 }
 
 void findLooks(PairMaker *maker)
 {
     __VN_Model *model = maker->model;
-    Look ownTextures;
+    Projections ownTextures;
     addProjections(model, &ownTextures, model->txt, model->nbTxt);
     if (vn_hasOneMaterial(model)) {
-        maker->looks = {lookOf(model, model->renTri[0].material, ownTextures)};
+        maker->projections = {projectionsOf(model, model->renTri[0].material, ownTextures)};
         return;
     }
 
     std::unordered_map<const __VN_Material *, int> known;
-    maker->lookOfTriangle.resize(size_t(model->nbRenTri));
+    maker->materialOfTriangle.resize(size_t(model->nbRenTri));
     for (int i = 0; i < model->nbRenTri; ++i) {
         const __VN_Material *material = model->renTri[i].material;
         if (i > 0 && material == model->renTri[i - 1].material) {
-            maker->lookOfTriangle[i] = maker->lookOfTriangle[i - 1];
+            maker->materialOfTriangle[i] = maker->materialOfTriangle[i - 1];
             continue;
         }
-        const auto [entry, isNew] = known.try_emplace(material, int(maker->looks.size()));
+        const auto [entry, isNew] = known.try_emplace(material, int(maker->projections.size()));
         if (isNew)
-            maker->looks.push_back(lookOf(model, material, ownTextures));
-        maker->lookOfTriangle[i] = entry->second;
+            maker->projections.push_back(projectionsOf(model, material, ownTextures));
+        maker->materialOfTriangle[i] = entry->second;
     }
 }
 
@@ -145,10 +145,10 @@ bool appendCopies(__VN_Model *model, const std::vector<int> &sources)
     return true;
 }
 
-void takeRun(PairMaker *maker, Run *run, int look)
+void takeRun(PairMaker *maker, Run *run, int material)
 {
-    *run = {maker->used, look};
-    maker->used += int64_t(maker->looks[look].size());
+    *run = {maker->used, material};
+    maker->used += int64_t(maker->projections[material].size());
 }
 
 // A vertex keeps the run of the first material that uses it. Other materials get copies of the vertex, or they would
@@ -157,32 +157,32 @@ bool assignRuns(PairMaker *maker)
 {
     __VN_Model *model = maker->model;
     maker->runs.resize(size_t(model->nbRenVrt));
-    if (maker->lookOfTriangle.empty()) {
-        if (!maker->looks[0].empty())
+    if (maker->materialOfTriangle.empty()) {
+        if (!maker->projections[0].empty())
             for (Run &run : maker->runs)
                 takeRun(maker, &run, 0);
         return true;
     }
 
-    std::unordered_map<int64_t, int> copies; // by vertex and look
+    std::unordered_map<int64_t, int> copies; // by vertex and material
     std::vector<int> sources;
     std::vector<std::pair<int64_t, int>> moved; // corner, vertex
 
     for (int64_t corner = 0; corner < int64_t(model->nbRenTri) * 3; ++corner) {
-        const int look = maker->lookOfTriangle[corner / 3];
+        const int material = maker->materialOfTriangle[corner / 3];
         const int vertex = int(model->renTri[corner / 3].vertex[corner % 3] - model->renVrt);
-        if (maker->looks[look].empty() || maker->runs[vertex].look == look)
+        if (maker->projections[material].empty() || maker->runs[vertex].material == material)
             continue;
-        if (maker->runs[vertex].look < 0) {
-            takeRun(maker, &maker->runs[vertex], look);
+        if (maker->runs[vertex].material < 0) {
+            takeRun(maker, &maker->runs[vertex], material);
             continue;
         }
 
-        const int64_t key = int64_t(vertex) * int64_t(maker->looks.size()) + look;
+        const int64_t key = int64_t(vertex) * int64_t(maker->projections.size()) + material;
         const auto [copy, isNew] = copies.try_emplace(key, int(maker->runs.size()));
         if (isNew) {
             sources.push_back(vertex);
-            takeRun(maker, &maker->runs.emplace_back(), look);
+            takeRun(maker, &maker->runs.emplace_back(), material);
         }
         moved.push_back({corner, copy->second});
     }
@@ -209,14 +209,14 @@ void computePairs(PairMaker *maker)
         for (int64_t i = first; i < last; ++i) {
             VN_RVertex &vertex = maker->model->renVrt[i];
             const Run &run = maker->runs[i];
-            if (run.look < 0) {
+            if (run.material < 0) {
                 vertex.tcoords = nullptr;
                 continue;
             }
             vertex.tcoords = maker->pairs + run.first;
 
             __VN_Tcoord *pair = vertex.tcoords;
-            for (const Projection &projection : maker->looks[run.look]) {
+            for (const Projection &projection : maker->projections[run.material]) {
                 if (projection.texture && projection.texture->method == VN_T2D_UV)
                     *pair = vn_ownPair(vertex);
                 else if (projection.texture)
@@ -245,10 +245,10 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
     std::vector<std::vector<int>> found(size_t(model->nbRenTri / piece + 1));
     VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
-            const Look &look = maker.looks[maker.lookOf(i)];
+            const Projections &projections = maker.projections[maker.materialOf(i)];
             std::array<__VN_Tcoord, 3> corners;
-            for (size_t pair = 0; pair < look.size(); ++pair)
-                if (joinEnds(model->renTri[i], look[pair], pair, &corners)) {
+            for (size_t pair = 0; pair < projections.size(); ++pair)
+                if (joinEnds(model->renTri[i], projections[pair], pair, &corners)) {
                     found[size_t(first / piece)].push_back(int(i));
                     break;
                 }
@@ -262,16 +262,16 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
 }
 
 // The corners of the triangle, which are new vertices, copy the coordinates, and those behind the seam run on past 1.
-void mendTriangle(const tn &triangle, const Look &look, __VN_Tcoord *pairs)
+void mendTriangle(const tn &triangle, const Projections &projections, __VN_Tcoord *pairs)
 {
     for (VN_RVertex *vertex : triangle.vertex) {
-        std::copy_n(vertex->tcoords, look.size(), pairs);
+        std::copy_n(vertex->tcoords, projections.size(), pairs);
         vertex->tcoords = pairs;
-        pairs += look.size();
+        pairs += projections.size();
     }
     std::array<__VN_Tcoord, 3> corners;
-    for (size_t pair = 0; pair < look.size(); ++pair)
-        if (joinEnds(triangle, look[pair], pair, &corners))
+    for (size_t pair = 0; pair < projections.size(); ++pair)
+        if (joinEnds(triangle, projections[pair], pair, &corners))
             for (size_t i = 0; i < 3; ++i)
                 triangle.vertex[i]->tcoords[pair] = corners[i];
 }
@@ -288,7 +288,7 @@ bool mendSeams(PairMaker *maker)
     for (const int i : triangles) {
         for (const VN_RVertex *vertex : model->renTri[i].vertex)
             sources.push_back(int(vertex - model->renVrt));
-        total += 3 * int64_t(maker->looks[maker->lookOf(i)].size());
+        total += 3 * int64_t(maker->projections[maker->materialOf(i)].size());
     }
 
     auto *grown = static_cast<__VN_Tcoord *>(VN_calloc(size_t(total), sizeof(__VN_Tcoord)));
@@ -306,19 +306,19 @@ bool mendSeams(PairMaker *maker)
 
     for (const int i : triangles) {
         tn &triangle = model->renTri[i];
-        const Look &look = maker->looks[maker->lookOf(i)];
+        const Projections &projections = maker->projections[maker->materialOf(i)];
         for (VN_RVertex *&vertex : triangle.vertex)
             vertex = model->renVrt + next++;
-        mendTriangle(triangle, look, maker->pairs + maker->used);
-        maker->used += 3 * int64_t(look.size());
+        mendTriangle(triangle, projections, maker->pairs + maker->used);
+        maker->used += 3 * int64_t(projections.size());
     }
     return true;
 }
 
 bool makePairs(PairMaker *maker)
 {
-    if (std::all_of(maker->looks.begin(), maker->looks.end(),
-                    [](const Look &look) { return look.empty(); })) {
+    if (std::all_of(maker->projections.begin(), maker->projections.end(),
+                    [](const Projections &projections) { return projections.empty(); })) {
         takePairsAway(maker->model);
         return true;
     }

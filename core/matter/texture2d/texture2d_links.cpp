@@ -46,18 +46,18 @@ void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive)
 
 void VN_texture2DSetDirty(__VN_LclMap *texture)
 {
-    __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(texture);
     if (!elem)
         return;
 
     elem->dirty |= VN_CHANGED_TEXTURES;
     texture->glUpdate |= 2;
     texture->boundKey = -1;
-    for (auto *model : vn_wearers<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS)) {
+    for (auto *model : vn_usersOf<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS)) {
         vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
         vn_mdlTxtSetDirtyHW(model, 1);
     }
-    for (auto *material : vn_wearers<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS))
+    for (auto *material : vn_usersOf<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS))
         VN_materialSetDirty(material, VN_CHANGED_TEXTURES);
 }
 
@@ -128,7 +128,7 @@ int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int repor
     return 1;
 }
 
-void vn_modelWear(__VN_Model *model, std::span<__VN_LclMap *const> textures)
+void vn_modelSetTextures(__VN_Model *model, std::span<__VN_LclMap *const> textures)
 {
     while (model->txt)
         VN_texture2Dgdisassociate(model, model->txt, 0);
@@ -212,6 +212,6 @@ void vn_adjustTxtSupportCoords(__VN_LclMap *texture)
 
 int vn_elemIsSirius(VN_ElemDict *dict, int index)
 {
-    const __VN_Elem *elem = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_TEXTURES2D], index);
-    return elem && elem->data && static_cast<const __VN_LclMap *>(elem->data)->glFlagB == 1;
+    const __VN_Elem *elem = vn_elemdictLiveElem(dict, chapters::textures2D, index);
+    return elem && elem->data && vn_texture2DOf(elem)->glFlagB == 1;
 }

@@ -125,9 +125,9 @@ static void forTextures(Apply apply)
     if (!dict)
         return;
 
-    const VN_ElemList &chapter = dict->chapters[VN_cid.id[VN_CHAP_TEXTURES2D]];
+    const VN_ElemList &chapter = dict->chapters[chapters::textures2D];
     for (__VN_Elem *elem : vn_liveElements(chapter)) {
-        auto *texture = static_cast<__VN_LclMap *>(elem->data);
+        __VN_LclMap *texture = vn_texture2DOf(elem);
         if (texture)
             apply(texture);
     }
@@ -142,7 +142,7 @@ void VN_globalMapListDelete()
 {
     // The elements of the picture files stay, and are used for the next entries.
     if (const VN_ElemDict *dict = vn_currentDict()) {
-        const VN_ElemList &pictures = dict->chapters[VN_cid.id[VN_CHAP_PICTURES]];
+        const VN_ElemList &pictures = dict->chapters[chapters::pictures];
         for (int i = 0; i < pictures.nbElems; ++i)
             if (pictures.elems[i]->data)
                 pictures.elems[i]->data = nullptr;

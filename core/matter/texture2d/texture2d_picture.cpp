@@ -290,7 +290,7 @@ void vn_texture2DUseOwnDatabase(const VN_DbInfo *db, VN_ElemDict *dict, __VN_Lcl
 int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *element,
                                   int recursing, int copyMode)
 {
-    auto *texture = element ? static_cast<__VN_LclMap *>(element->data) : nullptr;
+    __VN_LclMap *texture = vn_texture2DOf(element);
     if (!texture || !texture->picName || strcmp(texture->picName, vn_noPicture) == 0)
         return 1;
     if (texture->anim == VN_T2D_SCRIPT)

@@ -43,7 +43,7 @@ void VN_connectMaterialShaders(__VN_Material *material)
 {
     for (const auto &[slot, kind] : materialSlots)
         if (material && material->*slot)
-            VN_edAddUDF(material, VN_cid.id[VN_CHAP_MATERIALS], material->*slot);
+            VN_edAddUDF(material, chapters::materials, material->*slot);
 }
 
 void VN_deleteMaterialShaders(__VN_Material *material)

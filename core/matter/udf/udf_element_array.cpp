@@ -275,8 +275,8 @@ static std::string modelText(__VN_Model *model, const std::string &symbol, std::
 std::string vn_udfElementArray(VN_ElemDict *dict, __VN_UDF *instance, int chapter, const char *value,
                                const std::string &symbol, const std::string &fields)
 {
-    const bool models = chapter == VN_cid.id[VN_CHAP_MODELS];
-    if (!dict || !instance || !value || (!models && chapter != VN_cid.id[VN_CHAP_LIGHTS]))
+    const bool models = chapter == chapters::models;
+    if (!dict || !instance || !value || (!models && chapter != chapters::lights))
         return "";
 
     std::string names = namesOf(dict, instance, chapter, value, symbol, models ? "a model" : "a light");
@@ -287,8 +287,7 @@ std::string vn_udfElementArray(VN_ElemDict *dict, __VN_UDF *instance, int chapte
     const char *separator = models && !fields.empty() ? ",\n\t\t" : ", ";
     if (models) {
         for (const __VN_Elem *elem : elementsOf(dict, chapter, names))
-            text += (text.empty() ? "" : separator) +
-                    modelText(static_cast<__VN_Model *>(elem->data), symbol, fields);
+            text += (text.empty() ? "" : separator) + modelText(vn_modelOf(elem), symbol, fields);
     } else if (!elementsOf(dict, chapter, names).empty()) {
         std::string_view rest = names, word;
         while (nextWord(&rest, &word))

@@ -290,8 +290,7 @@ int VN_udfGenerateTextureDefs(int frame, __VN_UDF *instance)
 
 int VN_udfGetOutputBufferFlags(__VN_UDF *instance)
 {
-    const bool isOutput =
-        VN_udfIsEnabled(instance) && instance->chapterId == VN_cid.id[VN_CHAP_OUTPUT_SHADERS];
+    const bool isOutput = VN_udfIsEnabled(instance) && instance->chapterId == chapters::outputShaders;
     return isOutput ? instance->shader->outputFlags : 0;
 }
 

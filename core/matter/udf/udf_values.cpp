@@ -115,7 +115,7 @@ void VN_udfAttachArrayElements(__VN_UDF *instance)
 // Whether the instance is related to elements that the user chose in its dialog
 static bool hasChosenElements(__VN_UDF *instance)
 {
-    const __VN_Elem *elem = instance ? VN_edGetElemFromUDF(instance, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(instance);
     if (elem)
         for (const VN_ARelation &relation : vn_relations(elem->forward))
             if (relation.id == VN_REL_SHADER_REFERENCE)
@@ -139,7 +139,7 @@ static void attachArraysOfChapter(int chapter)
 
     const VN_ElemList &list = dict->chapters[chapter];
     for (__VN_Elem *elem : vn_liveElements(list))
-        VN_udfAttachArrayElements(static_cast<__VN_UDF *>(elem->data));
+        VN_udfAttachArrayElements(vn_shaderOf(elem));
 }
 
 void VN_makeUDFArrayRelations()

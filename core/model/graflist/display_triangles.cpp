@@ -22,7 +22,7 @@ static void eachModel(bool onlySelected, const Free &free)
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->selected || !onlySelected)
-            free(vn_grafnodeModel(node));
+            free(vn_modelOf(node));
 }
 
 void VN_cleanUpTriangle(int onlySelected)

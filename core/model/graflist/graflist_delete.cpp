@@ -52,7 +52,7 @@
 
 static void removeFromCurveEditor(__VN_GrafNode *node)
 {
-    if (__VN_Model *model = vn_grafnodeModel(node)) {
+    if (__VN_Model *model = vn_modelOf(node)) {
         VN_modelAFunction(VN_fcvScnglBDelete, model, 0);
         return;
     }
@@ -60,9 +60,9 @@ static void removeFromCurveEditor(__VN_GrafNode *node)
         return;
 
     int index = -1;
-    if (__VN_Elem *elem = VN_edGetElemFromLight(static_cast<light *>(node->data), &index))
-        VN_elemdictActiveFcvOper(vn_currentDict(), elem, VN_cid.id[VN_CHAP_LIGHTS], index, 24,
-                                 VN_fcvScnglBDelete, 0, 0, 0, 0, 0);
+    if (__VN_Elem *elem = VN_edGetElemFromLight(vn_lightOf(node), &index))
+        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapters::lights, index, 24, VN_fcvScnglBDelete, 0,
+                                 0, 0, 0, 0);
 }
 
 void VN_grafnodeCutConnections(__VN_GrafNode *node)
@@ -83,7 +83,7 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
     if (VN_chnGetChannelSetup())
         VN_chnGrafNodeDelete(node);
     VN_constraintRelaxFromData(node->data, node->type);
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const bool isCurve =
         model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
     if (isCurve && elem && VN_elemdictIsElemUsed(elem, 1))
@@ -98,8 +98,8 @@ static void leaveSelectiveLights(__VN_Model *model)
     int index = -1;
     const __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
     for (__VN_Elem *source : vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
-                                             VN_REL_SELECTIVE_MODELS, VN_cid.id[VN_CHAP_LIGHTS])) {
-        auto *lig = static_cast<light *>(source->data);
+                                             VN_REL_SELECTIVE_MODELS, chapters::lights)) {
+        light *lig = vn_lightOf(source);
         if (lig && lig->selectiveList && index < lig->selectiveCount)
             lig->selectiveList[index] = 0;
     }
@@ -109,15 +109,14 @@ static void leaveSelectiveLights(__VN_Model *model)
 static void deleteSpeedControls(VN_GrafList *list, __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    for (const __VN_Elem *elem :
-         vn_relatedElems(dict, VN_edGetElemFromModel(model, nullptr), 0, VN_RELGR_TRANSFO,
-                         VN_REL_VELOCITY_CONTROL, VN_cid.id[VN_CHAP_MODELS])) {
-        auto *control = static_cast<__VN_Model *>(elem->data);
+    for (const __VN_Elem *elem : vn_relatedElems(dict, vn_elementOf(model), 0, VN_RELGR_TRANSFO,
+                                                 VN_REL_VELOCITY_CONTROL, chapters::models)) {
+        __VN_Model *control = vn_modelOf(elem);
         __VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr;
         if (!node)
             continue;
 
-        if (__VN_Model *father = node->type == VN_GRAF_SUBMODEL ? control->father : nullptr) {
+        if (__VN_Model *father = control->father; father && node->type == VN_GRAF_SUBMODEL) {
             VN_modelCutFather(control);
             VN_graflistCutModel(list, node, father);
         }
@@ -173,41 +172,40 @@ static void releaseLight(light *lig)
 // node.
 static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 {
-    void *data = node->data;
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
         if (!vn_schematicNoRefreshFlag)
             VN_fastSetDirty(nullptr, -1, 1);
-        releaseModel(list, static_cast<__VN_Model *>(data), true);
+        releaseModel(list, vn_modelOf(node), true);
         leaveManipulation(node);
         return true;
 
     case VN_CHAP_LIGHTS:
-        releaseLight(static_cast<light *>(data));
+        releaseLight(vn_lightOf(node));
         return true;
 
     case VN_CHAP_NSELECTIONS:
-        if (data)
-            vn_nselectionDispose(static_cast<VN_NamedSelection *>(data));
+        if (VN_NamedSelection *selection = vn_selectionOf(node))
+            vn_nselectionDispose(selection);
         break;
     case VN_CHAP_WAVES: {
-        auto *wave = static_cast<wave_list_struct *>(data);
+        wave_list_struct *wave = vn_waveOf(node);
         VN_waveDispose(&wave);
         break;
     }
     case VN_CHAP_MATERIALS:
-        VN_edDisposeMaterial(static_cast<__VN_Material *>(data), 1);
+        VN_edDisposeMaterial(vn_materialOf(node), 1);
         break;
     case VN_CHAP_TEXTURES2D:
-        VN_edDisposeTexture2D(static_cast<__VN_LclMap *>(data));
+        VN_edDisposeTexture2D(vn_texture2DOf(node));
         break;
     case VN_CHAP_TEXTURES3D:
-        VN_edDisposeTexture3D(static_cast<__VN_Texture3D *>(data));
+        VN_edDisposeTexture3D(vn_texture3DOf(node));
         break;
     case VN_CHAP_ANIMATION:
         if (vn_schematicNoRefreshFlag)
             return true;
-        if (!VN_edDisposeAnimFile(node) && VN_edGetElemFromAnimFile(data, nullptr))
+        if (!VN_edDisposeAnimFile(node) && vn_elementOf(vn_animationOf(node)))
             return false;
         break;
     default:
@@ -236,9 +234,8 @@ static void cutElements(const __VN_GrafNode *node)
 {
     for (int left = node->nbSub; node && left >= 0; --left, node = node->next) {
         int index = -1;
-        if (VN_edGetElemFromModel(vn_grafnodeModel(node), &index))
-            VN_elemdictRemoveBackwardRelId(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index,
-                                           VN_REL_PARENT_LINK, -1);
+        if (VN_edGetElemFromModel(vn_modelOf(node), &index))
+            VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapters::models, index, VN_REL_PARENT_LINK, -1);
     }
 }
 
@@ -247,7 +244,7 @@ static void cutElements(const __VN_GrafNode *node)
 static void endEffects(const __VN_GrafNode *node)
 {
     for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
-        if (__VN_Model *model = vn_grafnodeModel(node); model && model->role == VN_ALGO_CUS_ICON)
+        if (__VN_Model *model = vn_modelOf(node); model && model->role == VN_ALGO_CUS_ICON)
             VN_cusDeleteIcon(model);
 }
 
@@ -259,7 +256,7 @@ static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
         VN_grafnodeCutConnections(follower);
         if (follower->type == VN_GRAF_SPOT)
             VN_grafnodeSetData(list, follower, nullptr); // released together with its interest
-        else if (__VN_Model *model = vn_grafnodeModel(follower))
+        else if (__VN_Model *model = vn_modelOf(follower))
             releaseModel(list, model, false);
         if (node->next != follower)
             continue; // the follower was already deleted with another object
@@ -294,7 +291,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
         return;
 
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr);
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     const int32_t role = model ? model->role : 0;
     if (canComeBack(node, role))
         vn_grafnodeSaveHistoryTies(node);
@@ -305,7 +302,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     if (!releaseObject(list, node))
         return;
 
-    VN_modelCutFather(vn_grafnodeModel(node)); // also when the history keeps the model
+    VN_modelCutFather(vn_modelOf(node)); // also when the history keeps the model
     cutElements(node);
     const std::vector<__VN_GrafNode *> above = countedBy(node);
     deleteFollowers(list, node, above);
@@ -351,7 +348,7 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
 static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *model)
 {
     __VN_Model *father = model->father;
-    const vn_FramesStay frames(model);
+    const vn_KeepFrames frames(model);
     VN_modelSaveHistoryParenting(node, VN_findGlData(list, father, VN_GRAF_MODEL), 1);
     vn_modelMarkHierarchyChanged(model);
     if (VN_hrchCpst)
@@ -388,12 +385,12 @@ void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBra
     if (node->type == VN_GRAF_MATERIAL) {
         if (!VN_materialDeleteCheck(node))
             return;
-        vn_materialSaveHistoryDelete(static_cast<__VN_Material *>(node->data));
+        vn_materialSaveHistoryDelete(vn_materialOf(node));
     } else if (node->type == VN_GRAF_WAVE) {
         vn_waveSaveHistoryDelete(node);
     }
 
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (model && model->son && !deleteBranch)
         makeNull(node, model);
     else if (model)
@@ -468,59 +465,53 @@ void vn_graflistDeleteAll(VN_GrafList *list)
 // Materials, textures and lights are freed later than their shaders, and those in the undo history much later.
 static void removeShaders(VN_ElemDict *dict)
 {
-    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]])) {
-        VN_edMaterialRemoveShader(static_cast<__VN_Material *>(elem->data));
-    }
-    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_TEXTURES2D]])) {
-        VN_edTexture2DRemoveShader(static_cast<__VN_LclMap *>(elem->data));
-    }
-    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_TEXTURES3D]])) {
-        VN_edTexture3DRemoveShader(static_cast<__VN_Texture3D *>(elem->data));
-    }
-    for (__VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_LIGHTS]])) {
-        VN_edLightRemoveShader(static_cast<light *>(elem->data));
-    }
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::materials]))
+        VN_edMaterialRemoveShader(vn_materialOf(elem));
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::textures2D]))
+        VN_edTexture2DRemoveShader(vn_texture2DOf(elem));
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::textures3D]))
+        VN_edTexture3DRemoveShader(vn_texture3DOf(elem));
+    for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::lights]))
+        VN_edLightRemoveShader(vn_lightOf(elem));
     VN_edCameraRemoveShader(dict);
     VN_edOutputRemoveShader(dict);
     VN_edAtmosphereRemoveShader(dict);
 }
 
-static void disposeHierAnim(void *data)
+static void disposeHierAnim(VN_HierAnim *anim)
 {
-    auto *anim = static_cast<VN_HierAnim *>(data);
     VN_hieranimDispose(anim);
     free(anim);
 }
 
 static void disposeData(__VN_Elem *elem, VN_ChapKind kind)
 {
-    void *data = elem->data;
-    if (!data)
+    if (!elem->data)
         return;
 
     switch (kind) {
     case VN_CHAP_ANIMATION:
         if (elem->hierLevel >= 1) {
-            auto *curve = static_cast<fcurve *>(data);
+            fcurve *curve = vn_curveOf(elem);
             VN_fcurveRemove(&curve);
             break;
         }
         VN_grafnodeSetData(vn_currentGrafList(), elem->grafNode, nullptr);
-        disposeHierAnim(data);
+        disposeHierAnim(vn_animationOf(elem));
         break;
     case VN_CHAP_STRUCT_KEYS:
-        disposeHierAnim(data);
+        disposeHierAnim(vn_animationOf(elem));
         break;
     case VN_CHAP_EXPRESSIONS:
         if (elem->hierLevel == 0)
             break; // stands for their file; a save that left it out marks it here
-        VN_expressDataDispose(static_cast<VN_Expression *>(data));
-        free(data);
+        VN_expressDataDispose(vn_expressionOf(elem));
+        free(elem->data);
         break;
     default:
         if (!vn_isShaderChapter(kind))
             return; // freed by the objects that own them
-        VN_udfDispose(static_cast<__VN_UDF *>(data));
+        VN_udfDispose(vn_shaderOf(elem));
     }
     elem->data = nullptr;
 }
@@ -538,7 +529,7 @@ static void disposeMergedMaterials(const VN_ElemList &materials)
 {
     for (int i = 0; i < materials.nbElems; ++i) {
         __VN_Elem *elem = materials.elems[i];
-        auto *material = static_cast<__VN_Material *>(elem->data);
+        __VN_Material *material = vn_materialOf(elem);
         if (elem->deleteState != VN_ELEM_DELETED || elem->grafNode || !material || material->deletedUsers > 0)
             continue;
         elem->data = nullptr;
@@ -579,7 +570,7 @@ void VN_sceneDeleteAllNotInHistory()
     vn_savedState(dict).unread.remove(dict, false);
     vn_savedStateForget(dict);
 
-    disposeMergedMaterials(vn_chapterOfKind(dict, VN_CHAP_MATERIALS));
+    disposeMergedMaterials(dict->chapters[chapters::materials]);
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
     VN_sprdAllContentDispose(); // last, so that they can't list anything any more

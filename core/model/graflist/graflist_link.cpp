@@ -52,7 +52,7 @@ static void relayout(__VN_GrafNode *node, VN_SchematicOperation operation)
 void vn_graflistSelectFather(VN_GrafList *list, __VN_GrafNode *father)
 {
     // Selecting the branch of a joint would select the root of its chain, and the next child would be added there.
-    const __VN_Model *model = vn_grafnodeModel(father);
+    const __VN_Model *model = vn_modelOf(father);
     const bool isInChain = vn_modelIsSkeletonPart(model) && !vn_modelIsChainRoot(model);
     father->selected = isInChain ? VN_SELECTED_NOT : VN_SELECTED_NODE;
     VN_selectGrafnode(list, father, isInChain ? VN_SELECT_NODE : VN_SELECT_BRANCH);
@@ -63,7 +63,7 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     if (!list || !parent || !child)
         return;
 
-    VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // parent the models first
+    VN_CHECK(vn_modelOf(child)->father == parent->data); // parent the models first
 
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
     vn_schematicLeave(elem, 0); // while it is still a tree of its own
@@ -72,7 +72,7 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     moveBranch(list, child, lastOfBranch(child), parent);
     child->type = VN_GRAF_SUBMODEL;
     VN_edLinkModel(parent, child);
-    addToCounts(list, static_cast<__VN_Model *>(parent->data), child->nbSub + 1);
+    addToCounts(list, vn_modelOf(parent), child->nbSub + 1);
 
     if (select)
         vn_graflistSelectFather(list, parent);
@@ -85,7 +85,7 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
     if (!list || !node)
         return;
 
-    VN_CHECK(!static_cast<__VN_Model *>(node->data)->father); // the models must be cut first
+    VN_CHECK(!vn_modelOf(node)->father); // the models must be cut first
     moveBranch(list, node, lastOfBranch(node), nullptr);
     node->type = VN_GRAF_MODEL;
     VN_edCutModel(formerParent, node);

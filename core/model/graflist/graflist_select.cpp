@@ -68,7 +68,7 @@ void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 
     if (node->selected == VN_SELECTED_MEMBER || node->selected == VN_SELECTED_HEAD) {
         __VN_GrafNode *head = node;
-        if (__VN_Model *model = vn_grafnodeModel(node); model && vn_modelIsSkeletonPart(model))
+        if (__VN_Model *model = vn_modelOf(node); model && vn_modelIsSkeletonPart(model))
             if (__VN_GrafNode *root = VN_findGlData(list, VN_skeChainRoot(model), VN_GRAF_MODEL))
                 head = root;
         forBranch(head, [](__VN_GrafNode &part) { part.selected = VN_SELECTED_NOT; });
@@ -82,7 +82,7 @@ void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 // The top of the branch to select: for a whole tree or a part of a chain, the root. Null: a chain without root
 static __VN_GrafNode *headOfBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
 {
-    __VN_Model *part = vn_grafnodeModel(node);
+    __VN_Model *part = vn_modelOf(node);
     if (mode == VN_SELECT_BRANCH && part) {
         if (vn_modelIsEffector(part))
             part = part->father;
@@ -184,9 +184,7 @@ __VN_GrafNode *vn_selectedLast(VN_ChapKind kind)
 // The light of a node if it has an area, which can be selected too.
 static light *areaLightOf(const __VN_GrafNode *node)
 {
-    auto *source = node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT
-                       ? static_cast<light *>(node->data)
-                       : nullptr;
+    light *source = node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT ? vn_lightOf(node) : nullptr;
     return source && source->area ? source : nullptr;
 }
 

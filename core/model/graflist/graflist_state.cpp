@@ -118,7 +118,7 @@ static void show(VN_GrafList *list, StateAfter stateAfter)
         if (display == node->display)
             continue;
         if (display == VN_SHOW_HIDDEN || node->display == VN_SHOW_HIDDEN)
-            vn_metaHiddenOrShown(vn_grafnodeModel(node));
+            vn_metaHiddenOrShown(vn_modelOf(node));
         node->display = display;
         vn_fastPlaySceneChanged();
     }
@@ -191,7 +191,7 @@ void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)
 static void setBoxed(VN_GrafList *list, int boxed)
 {
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model || (model->bboxDisp != 0) == (boxed != 0))
             continue;
         model->bboxDisp = boxed;
@@ -231,7 +231,7 @@ static void instanceComputeBoundingBox(__VN_Model *master)
 void VN_toggleBoundGlSelected(VN_GrafList *list)
 {
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *model = node->selected ? vn_modelOf(node) : nullptr;
         if (!model)
             continue;
 

@@ -19,14 +19,14 @@ void VN_findMatInfo(__VN_Model *model, __VN_Material ***materials, int *count, _
 
     for (; model; model = model->father) {
         __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
-        for (const __VN_Model *wearer : {model, master}) {
-            if (!wearer)
+        for (const __VN_Model *owner : {model, master}) {
+            if (!owner)
                 continue;
             if (texture && !*texture)
-                *texture = wearer->txt;
-            if (wearer->mtrl && wearer->nbMtrl > 0) {
-                *materials = wearer->mtrl;
-                *count = wearer->nbMtrl;
+                *texture = owner->txt;
+            if (owner->mtrl && owner->nbMtrl > 0) {
+                *materials = owner->mtrl;
+                *count = owner->nbMtrl;
                 return;
             }
         }

@@ -23,7 +23,7 @@ namespace
 class Weights : public State
 {
   public:
-    explicit Weights(const __VN_GrafNode *node) : skin(node), weights(vn_grafnodeModel(node)) {}
+    explicit Weights(const __VN_GrafNode *node) : skin(node), weights(vn_modelOf(node)) {}
 
     bool isIdle() const override
     {
@@ -51,9 +51,7 @@ class Weights : public State
 class PointColours : public State
 {
   public:
-    explicit PointColours(const __VN_GrafNode *node) : skin(node), colours(coloursOf(vn_grafnodeModel(node)))
-    {
-    }
+    explicit PointColours(const __VN_GrafNode *node) : skin(node), colours(coloursOf(vn_modelOf(node))) {}
 
     bool isIdle() const override
     {
@@ -91,10 +89,10 @@ class PointColours : public State
 };
 
 // Which joints hold which skins in a hierarchy from which a model is deleted
-class Holds : public State
+class SkinBindings : public State
 {
   public:
-    Holds(const __VN_GrafNode *node, bool withBranch) : deleted(node), branch(withBranch) { keep(); }
+    SkinBindings(const __VN_GrafNode *node, bool withBranch) : deleted(node), branch(withBranch) { keep(); }
     bool isEmpty() const { return !held.isAny(); }
 
     // A model that has children and is deleted without its branch stays as a group of its children.
@@ -127,7 +125,7 @@ class Holds : public State
 
 int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope)
 {
-    if (!records() || !envelope || !VN_envelopSkelRoot(vn_grafnodeModel(envelope)))
+    if (!records() || !envelope || !VN_envelopSkelRoot(vn_modelOf(envelope)))
         return 0;
     save(std::make_unique<Weights>(envelope));
     return 1;
@@ -135,7 +133,7 @@ int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope)
 
 void vn_envelopeSaveHistoryColours(__VN_Model *skin)
 {
-    if (stepShaped(skin) || stepReshaped(skin))
+    if (stepHoldsShapes(skin) || stepHoldsGeometry(skin))
         return; // the saved points contain their colours
     // Saved first, since a bound skin shows a copy of its points
     if (const __VN_GrafNode *node =
@@ -145,7 +143,7 @@ void vn_envelopeSaveHistoryColours(__VN_Model *skin)
 
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch)
 {
-    auto holds = std::make_unique<Holds>(node, branch != 0);
+    auto holds = std::make_unique<SkinBindings>(node, branch != 0);
     holds->release();
     if (records() && !holds->isEmpty())
         save(std::move(holds));

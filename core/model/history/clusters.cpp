@@ -32,9 +32,11 @@ namespace
 std::vector<fcurve *> curvesOf(kluster *cluster)
 {
     std::vector<fcurve *> curves;
-    __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    __VN_Elem *elem = vn_elementOf(cluster);
+    if (!elem)
+        return curves;
     for (const int id : {VN_ATTR_CLUSTER_INTERPOLATION, VN_ATTR_CLUSTER_WEIGHTS})
-        for (fcurve *curve = elem ? VN_edFindFcv(elem, VN_RELGR_GEOM, id) : nullptr; curve;
+        for (fcurve *curve = VN_edFindFcv(elem, VN_RELGR_GEOM, id); curve;
              curve = VN_edFindNextFcv(elem, VN_RELGR_GEOM, id))
             curves.push_back(curve);
     return curves;
@@ -124,16 +126,15 @@ struct SavedCluster {
 
     void restoreCurves(kluster *cluster)
     {
-        const int chapter = VN_cid.id[VN_CHAP_CLUSTERS];
         std::vector<fcurve *> present = curvesOf(cluster);
         if (present.size() != curves.size()) {
-            vn_edFcvRemove(cluster, chapter, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
+            vn_edFcvRemove(cluster, chapters::clusters, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
                            VN_ATTR_CLUSTER_WEIGHTS);
             int index;
             if (__VN_Elem *elem = VN_edGetElemFromCluster(cluster, &index)) {
                 for (CurveCopy &curve : curves)
                     if (fcurve *own = curve.release(cluster);
-                        own && VN_edFcvAdd(own, elem, chapter, index) < 0)
+                        own && VN_edFcvAdd(own, elem, chapters::clusters, index) < 0)
                         VN_fcurveDispose(&own);
                 VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
             }
@@ -186,7 +187,7 @@ class Clusters : public State
   public:
     Clusters(const __VN_GrafNode *node) : object(node)
     {
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         read(model);
         VN_subelUserDataCopyFromSetup(model->vrtUserKl, model->vrtUserData, &points.cluster, &points.chains,
                                       model->type == VN_MODELTYPE_FACE ? 2 : 1);
@@ -329,7 +330,7 @@ void vn_modelSaveHistoryClusters(__VN_Model *model)
 
 int history::saveClusters(const __VN_GrafNode *node)
 {
-    const auto *model = static_cast<const __VN_Model *>(node->data);
+    const __VN_Model *model = vn_modelOf(node);
     if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT)
         return 0;
     save(std::make_unique<Clusters>(node));

@@ -7,17 +7,17 @@
 
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 
 using namespace history;
 
 namespace
 {
-struct Painted {
+struct NodeColour {
     Object object;
     int32_t colour;
-    bool operator==(const Painted &) const = default;
+    bool operator==(const NodeColour &) const = default;
 
     bool isOther() const
     {
@@ -31,15 +31,15 @@ class Colours : public State
   public:
     bool isIdle() const override
     {
-        return saved == present() || std::ranges::none_of(saved, &Painted::isOther);
+        return saved == present() || std::ranges::none_of(saved, &NodeColour::isOther);
     }
-    void settle() override
+    void shrink() override
     {
-        std::erase_if(saved, [](const Painted &each) { return !each.isOther(); });
+        std::erase_if(saved, [](const NodeColour &each) { return !each.isOther(); });
     }
     bool exchange(Changes &changes) override
     {
-        for (Painted &each : saved)
+        for (NodeColour &each : saved)
             if (__VN_GrafNode *node = each.object.node())
                 std::swap(node->colour, each.colour);
         changes.values = true;
@@ -47,18 +47,18 @@ class Colours : public State
     }
 
   private:
-    static std::vector<Painted> present()
+    static std::vector<NodeColour> present()
     {
-        std::vector<Painted> all;
+        std::vector<NodeColour> all;
         const VN_GrafList *list = vn_currentGrafList();
-        // The colours of animation nodes are saved with their curves (net.h)
+        // The colours of animation nodes are saved with their curves (scene_changes.h)
         for (const __VN_GrafNode *node : vn_nodes(list))
             if (node->data && node->type != VN_GRAF_ANIMATION)
                 all.push_back({Object(node), node->colour});
         return all;
     }
 
-    std::vector<Painted> saved = present();
+    std::vector<NodeColour> saved = present();
 };
 } // namespace
 

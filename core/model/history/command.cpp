@@ -9,7 +9,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 
@@ -18,68 +18,68 @@ using namespace history;
 namespace
 {
 // New objects by the addresses of their records, since loads rename some of them before the command ends
-struct Noted {
+struct NewObjects {
     std::vector<std::pair<void *, VN_GrafType>> objects;
     std::unordered_set<const void *> records; // the records of `objects`
     std::unordered_set<const void *> sons;    // models that entered the scene below one of them
 };
 } // namespace
-static Noted &noted = *new Noted; // never destroyed, like the steps
+static NewObjects &newObjects = *new NewObjects; // never destroyed, like the steps
 
-void history::forgetMade()
+void history::forgetNewObjects()
 {
-    noted = {};
+    newObjects = {};
 }
 
-bool history::isNoted(const void *record)
+bool history::isNewObject(const void *record)
 {
-    return noted.records.contains(record);
+    return newObjects.records.contains(record);
 }
 
-bool history::cameWithNoted(const void *model)
+bool history::isPartOfNew(const void *model)
 {
-    return noted.sons.contains(model);
+    return newObjects.sons.contains(model);
 }
 
-void vn_historyNoteMade(__VN_GrafNode *node)
+void vn_historyNoteNew(__VN_GrafNode *node)
 {
     if (!commandIsOpen() || !records())
         return;
-    noted.objects.emplace_back(node->data, node->type);
-    noted.records.insert(node->data);
-    __VN_Model *root = vn_grafnodeModel(node);
+    newObjects.objects.emplace_back(node->data, node->type);
+    newObjects.records.insert(node->data);
+    __VN_Model *root = vn_modelOf(node);
     for (__VN_Model *son = root; son && (son = VN_modelNextSon(root, son));)
-        noted.sons.insert(son);
+        newObjects.sons.insert(son);
 }
 
 static void saveModel(__VN_GrafNode *node, const __VN_Model *model)
 {
     saveExistence(node);
-    if (model->father && !stepJoined(model))
+    if (model->father && !stepHoldsParenting(model))
         saveFirstParenting(node, VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL));
 }
 
-void history::saveMade()
+void history::saveNewObjects()
 {
-    for (const auto &[record, type] : noted.objects) {
+    for (const auto &[record, type] : newObjects.objects) {
         __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), record, type);
-        if (!node || stepMade(record))
+        if (!node || stepHoldsNew(record))
             continue;
-        const __VN_Model *model = vn_grafnodeModel(node);
-        if (model && model->father && isNoted(model->father))
+        const __VN_Model *model = vn_modelOf(node);
+        if (model && model->father && isNewObject(model->father))
             continue; // saved with the top of its hierarchy
         if (model)
             saveModel(node, model);
         else if (node->type == VN_GRAF_MATERIAL)
-            saveMadeMaterial(node);
+            saveNewMaterial(node);
         else if (node->type == VN_GRAF_TEXTURE2D || node->type == VN_GRAF_TEXTURE3D)
-            saveMadeTexture(node);
+            saveNewTexture(node);
         else if (node->type == VN_GRAF_WAVE)
-            saveMadeWave(node);
+            saveNewWave(node);
         else if (node->type == VN_GRAF_SELECTION)
-            saveMadeSelection(node);
+            saveNewSelection(node);
         else if (vn_kindOfNode(node->type) == VN_CHAP_LIGHTS)
             saveExistence(node);
     }
-    forgetMade();
+    forgetNewObjects();
 }

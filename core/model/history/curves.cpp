@@ -80,7 +80,7 @@ class Curves : public State
     {
         std::erase_if(saved, [=](const auto &curve) { return find(elem, curve.first) != nullptr; });
         for (auto &[type, copy] : saved)
-            giveCurve(copy, elem, chapter);
+            applyCurve(copy, elem, chapter);
     }
 
     void takeAway(const __VN_Elem *elem)

@@ -15,30 +15,29 @@ namespace history
 template <class Visit>
 void eachCurve(const __VN_Elem *elem, const Visit &visit)
 {
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
     if (elem)
         for (VN_ARelation &rel : vn_relations(elem->forward)) {
-            const __VN_Elem *holder = rel.chapter == animation && rel.id != VN_REL_ACTIVATION_CURVE
-                                          ? VN_elemdictGetElem(vn_currentDict(), animation, rel.elem)
-                                          : nullptr;
+            const __VN_Elem *holder =
+                rel.chapter == chapters::animation && rel.id != VN_REL_ACTIVATION_CURVE
+                    ? VN_elemdictGetElem(vn_currentDict(), chapters::animation, rel.elem)
+                    : nullptr;
             if (holder && holder->hierLevel > 0 && holder->data)
-                visit(rel, static_cast<fcurve *>(holder->data));
+                visit(rel, vn_curveOf(holder));
         }
 }
 
 // The animation file that holds a curve. It is made anew with the first curve of a hierarchy
 inline __VN_Elem *animationFileOf(int curve)
 {
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
-    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), animation, curve);
-    return elem ? vn_elemdictLiveElem(vn_currentDict(), animation, elem->hierRoot) : nullptr;
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::animation, curve);
+    return elem ? vn_elemdictLiveElem(vn_currentDict(), chapters::animation, elem->hierRoot) : nullptr;
 }
 
 // False for curves that are saved with what they belong to: a path, shapes, clusters, the keys of a lattice
 bool standsAlone(const fcurve *curve);
 
 // Gives the copied curve to the element. Returns the curve's element in ANIMATION, or -1
-inline int giveCurve(CurveCopy &copy, __VN_Elem *elem, int chapter)
+inline int applyCurve(CurveCopy &copy, __VN_Elem *elem, int chapter)
 {
     fcurve *own = copy.release(elem->data);
     const int index = own ? VN_edFcvAdd(own, elem, chapter, elem->index) : -1;
@@ -65,11 +64,11 @@ class Switch
     }
 
     // Switches a relation that has no such curve
-    void give(VN_ARelation *relation, __VN_Elem *owner, int chapter)
+    void apply(VN_ARelation *relation, __VN_Elem *owner, int chapter)
     {
         vn_relationSetActive(owner, relation, active);
         if (curve)
-            relation->fcvElem = giveCurve(*curve, owner, chapter);
+            relation->fcvElem = applyCurve(*curve, owner, chapter);
         curve.reset();
     }
 
@@ -96,16 +95,16 @@ struct SwitchedCurve {
     Switch acting;
 };
 
-inline int giveCurve(SwitchedCurve &curve, __VN_Elem *elem, int chapter)
+inline int applyCurve(SwitchedCurve &curve, __VN_Elem *elem, int chapter)
 {
-    const int index = giveCurve(curve.copy, elem, chapter);
+    const int index = applyCurve(curve.copy, elem, chapter);
     VN_ARelation *tie = nullptr;
     eachCurve(elem, [&](VN_ARelation &relation, const fcurve *) {
         if (relation.elem == index)
             tie = &relation;
     });
     if (tie)
-        curve.acting.give(tie, elem, chapter);
+        curve.acting.apply(tie, elem, chapter);
     return index;
 }
 

@@ -41,7 +41,7 @@ void giveCurves(std::vector<SwitchedCurve> &curves, __VN_Elem *elem, int chapter
 {
     for (SwitchedCurve &curve : curves)
         if (elem)
-            giveCurve(curve, elem, chapter);
+            applyCurve(curve, elem, chapter);
     curves.clear();
 }
 
@@ -64,22 +64,22 @@ bool areCurvesOf(const std::vector<SwitchedCurve> &curves, const __VN_Elem *elem
 
 std::optional<Switch> switchOf(__VN_Model *model, int type)
 {
-    const VN_ARelation *relation = firstRelation(VN_edGetElemFromModel(model, nullptr), type);
+    const VN_ARelation *relation = firstRelation(vn_elementOf(model), type);
     return relation ? std::optional<Switch>(relation) : std::nullopt;
 }
 
 bool isSwitchOf(const std::optional<Switch> &acting, __VN_Model *model, int type)
 {
-    const VN_ARelation *relation = firstRelation(VN_edGetElemFromModel(model, nullptr), type);
+    const VN_ARelation *relation = firstRelation(vn_elementOf(model), type);
     return acting ? relation && acting->isOf(relation) : !relation;
 }
 
 void giveSwitch(std::optional<Switch> &acting, __VN_Model *model, int type)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     VN_ARelation *relation = firstRelation(elem, type);
     if (acting && relation)
-        acting->give(relation, elem, VN_cid.id[VN_CHAP_MODELS]);
+        acting->apply(relation, elem, chapters::models);
     acting.reset();
 }
 
@@ -115,7 +115,7 @@ class SavedFitting
             return;
         saved = *own;
         carrier.emplace(node);
-        curves = copyCurves(VN_edGetElemFromModel(model, nullptr), relationOf(branch));
+        curves = copyCurves(vn_elementOf(model), relationOf(branch));
         acting = switchOf(model, relationOf(branch));
     }
 
@@ -127,11 +127,11 @@ class SavedFitting
                (!own ||
                 (carrierOf(*own) == carrier->model() && isSame(own->scaling, saved.scaling) &&
                  isSame(own->rotation, saved.rotation) && isSame(own->translation, saved.translation) &&
-                 areCurvesOf(curves, VN_edGetElemFromModel(model, nullptr), relationOf(branch)) &&
+                 areCurvesOf(curves, vn_elementOf(model), relationOf(branch)) &&
                  isSwitchOf(acting, model, relationOf(branch))));
     }
 
-    void give(__VN_Model *model, int branch)
+    void apply(__VN_Model *model, int branch)
     {
         VN_modelRemoveFitting(model, isCurve, branch, 0);
         __VN_Model *on = carrier ? carrier->model() : nullptr;
@@ -146,7 +146,7 @@ class SavedFitting
         }
         fittingOf(model, branch, fitting) = fitting;
         VN_edModelSetFitting(model, on, isCurve, branch);
-        giveCurves(curves, VN_edGetElemFromModel(model, nullptr), VN_cid.id[VN_CHAP_MODELS]);
+        giveCurves(curves, vn_elementOf(model), chapters::models);
         giveSwitch(acting, model, relationOf(branch));
     }
 
@@ -208,7 +208,7 @@ class SavedLattices
                                isSwitchOf(acting, model, relationOf(branch))));
     }
 
-    void give(__VN_Model *model, int branch)
+    void apply(__VN_Model *model, int branch)
     {
         VN_modelRemoveLattice(model, branch, 0);
         if (lattices.empty())
@@ -220,7 +220,7 @@ class SavedLattices
         __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
         if (elem)
             elem->isNew = origin; // a save asks for the names of new elements
-        giveCurves(curves, elem, VN_cid.id[VN_CHAP_LATTICES]);
+        giveCurves(curves, elem, chapters::lattices);
         giveSwitch(acting, model, relationOf(branch));
         model->curLat = shown;
     }
@@ -235,12 +235,12 @@ class SavedLattices
     int shown = 0;
 };
 
-struct Saved {
+struct SavedDeformers {
     SavedFitting<VN_SplFitting> curves[2]; // in all three arrays: [0] of the node, [1] of the branch
     SavedFitting<VN_PtchFitting> surfaces[2];
     SavedLattices lattices[2];
 
-    explicit Saved(__VN_Model *model)
+    explicit SavedDeformers(__VN_Model *model)
     {
         for (const int branch : {0, 1}) {
             curves[branch].take(model, branch);
@@ -256,12 +256,12 @@ struct Saved {
                 return false;
         return true;
     }
-    void give(__VN_Model *model)
+    void apply(__VN_Model *model)
     {
         for (const int branch : {0, 1}) {
-            curves[branch].give(model, branch);
-            surfaces[branch].give(model, branch);
-            lattices[branch].give(model, branch);
+            curves[branch].apply(model, branch);
+            surfaces[branch].apply(model, branch);
+            lattices[branch].apply(model, branch);
         }
     }
 };
@@ -272,7 +272,7 @@ class Deformers : public State
     explicit Deformers(const __VN_GrafNode *node) : object(node)
     {
         const vn_UsersValues users(vn_currentDict(), node->data);
-        saved = std::make_unique<Saved>(vn_grafnodeModel(node));
+        saved = std::make_unique<SavedDeformers>(vn_modelOf(node));
     }
 
     bool isIdle() const override
@@ -286,8 +286,8 @@ class Deformers : public State
         __VN_Model *model = object.model();
         if (!model)
             return true;
-        auto present = std::make_unique<Saved>(model);
-        saved->give(model);
+        auto present = std::make_unique<SavedDeformers>(model);
+        saved->apply(model);
         saved = std::move(present);
         VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
         VN_latticeTouch(model, 1);
@@ -298,7 +298,7 @@ class Deformers : public State
 
   private:
     Object object;
-    std::unique_ptr<Saved> saved;
+    std::unique_ptr<SavedDeformers> saved;
 };
 
 } // namespace
@@ -311,7 +311,7 @@ void vn_modelSaveHistoryLattices(__VN_Model *model)
 
 int vn_modelSaveHistoryDeformers(__VN_GrafNode *node)
 {
-    if (!records() || !node || !vn_grafnodeModel(node))
+    if (!records() || !vn_modelOf(node))
         return 0;
     save(std::make_unique<Deformers>(node));
     return 1;

@@ -62,8 +62,8 @@ bool vn_dopeEvaluateRest()
     if (state.evaluatedAt != VN_frameToSec(VN_frameCurrent)) // as after playing recorded frames
         VN_sceneFrameUpdate(VN_frameCurrent);
     const HandValues given(std::exchange(state.valuesOnArrival, {}));
-    const vn_DopeZoneAside wholeScene;
-    HandValues::Held held(given);
+    const vn_IgnoreDopeZone wholeScene;
+    HandValues::Override held(given);
     VN_sceneFrameUpdate(VN_frameCurrent);
     if (held.releaseMoved())
         VN_sceneFrameUpdate(VN_frameCurrent);

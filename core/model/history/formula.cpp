@@ -34,7 +34,7 @@ void *history::objectOf(const VN_ExpArgNode *parameter)
 
 Formula::Formula(const __VN_Elem *expression, const __VN_Elem *target, const VN_ARelation *relation)
     : place(relation->elem), name(expression->listNode->name),
-      copy(VN_expDataCopy(static_cast<VN_Expression *>(expression->data)), vn_expDispose)
+      copy(VN_expDataCopy(vn_expressionOf(expression)), vn_expDispose)
 {
     for (const VN_ARelation *each : relationsOf(target, relation->serial))
         acting.emplace_back(each);
@@ -73,5 +73,5 @@ void Formula::install() const
     __VN_Elem *target = VN_elemdictGetElem(vn_currentDict(), driven->chapter, driven->elemIndex);
     const std::vector<VN_ARelation *> relations = relationsOf(target, made->serial);
     for (size_t i = 0; i < std::min(relations.size(), acting.size()); ++i)
-        Switch(acting[i]).give(relations[i], target, driven->chapter);
+        Switch(acting[i]).apply(relations[i], target, driven->chapter);
 }

@@ -134,7 +134,7 @@ class Geometry : public State
   public:
     Geometry(const __VN_GrafNode *node, bool withWeights = false) : object(node)
     {
-        const auto *model = static_cast<const __VN_Model *>(node->data);
+        const __VN_Model *model = vn_modelOf(node);
         const vn_GeometryKind *kind = vn_geometryKind(model->type);
         data = static_cast<void **>(VN_calloc(model->nbdef, sizeof(void *)));
         if (!data)
@@ -146,7 +146,7 @@ class Geometry : public State
             original = copyOf(*kind, model->orgdef);
         whole = count == model->nbdef && !original == !model->orgdef;
 
-        __VN_Model *skin = withWeights && vn_modelIsSkin(model) ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *skin = withWeights && vn_modelIsSkin(model) ? vn_modelOf(node) : nullptr;
         if (VN_envelopSkelRoot(skin))
             weights = std::make_unique<vn_WeightsCopy>(skin);
     }
@@ -181,7 +181,7 @@ class Geometry : public State
         const uint32_t mark = VN_CHANGED_GEOMETRY | VN_CHANGED_TAGS;
         const auto swap = [&] {
             if (!VN_modelSwapGeometry(model, &type, &count, &data, &original))
-                give(model);
+                apply(model);
         };
         if (weights && VN_envelopSkelRoot(model))
             weights->exchange(model, swap);
@@ -202,7 +202,7 @@ class Geometry : public State
         return sum;
     }
 
-    const void *reshaped() const override { return object.record(); }
+    const void *geometryOf() const override { return object.record(); }
 
   private:
     // The copy of a spline gets a new name, but undo has to bring back the old one.
@@ -215,7 +215,7 @@ class Geometry : public State
     }
 
     // The model has no geometry when this is called
-    void give(__VN_Model *model)
+    void apply(__VN_Model *model)
     {
         for (int i = 0; i < count; ++i)
             VN_modelAddIDefinition(model, i, type, data[i]);
@@ -243,14 +243,14 @@ class MovedPoints : public State
     // moving: the only vertices that will move; empty: any may
     MovedPoints(const __VN_GrafNode *node, std::span<const int32_t> moving) : object(node)
     {
-        VN_Mesh *mesh = meshOf(*static_cast<const __VN_Model *>(node->data));
+        VN_Mesh *mesh = meshOf(*vn_modelOf(node));
         vn_meshNeedLinks(mesh);
         counts = {mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges};
         flags = mesh->flags;
         haveNormals = mesh->normalsState == vn_meshState(mesh);
         if (!moving.empty())
-            vn_meshFindSettled(mesh);
-        followPoints = vn_meshIsSettled(mesh);
+            vn_meshCheckNormals(mesh);
+        followPoints = vn_meshIsUpToDate(mesh);
         pieces.resize(size_t(std::max({mesh->nbVertices, mesh->nbPolygons, mesh->nbEdges}) / PIECE) + 1);
         const bool areFew = !moving.empty() && moving.size() <= size_t(mesh->nbVertices) / 8 + 64;
         const bool staysElsewhere = followPoints && areFew;
@@ -275,12 +275,12 @@ class MovedPoints : public State
                !vn_modelIsSkin(&model);
     }
 
-    void settle() override
+    void shrink() override
     {
         VN_Mesh *mesh = present();
-        if (!mesh || isSettled)
+        if (!mesh || isShrunk)
             return;
-        isSettled = true;
+        isShrunk = true;
         eachPiece([mesh](Piece &piece, int first) {
             if (!piece.mayChange)
                 return;
@@ -296,7 +296,7 @@ class MovedPoints : public State
         });
     }
 
-    bool isIdle() const override { return isSettled && std::ranges::all_of(pieces, &Piece::isEmpty); }
+    bool isIdle() const override { return isShrunk && std::ranges::all_of(pieces, &Piece::isEmpty); }
 
     bool exchange(Changes &changes) override
     {
@@ -304,11 +304,11 @@ class MovedPoints : public State
         VN_Mesh *mesh = present();
         if (!mesh)
             return true;
-        settle();
+        shrink();
         const bool hadNormals = mesh->normalsState == vn_meshState(mesh);
         {
-            vn_MeshChangesThere there(mesh);
-            there.isSettled = std::exchange(followPoints, there.isSettled);
+            vn_OverrideMeshChange there(mesh);
+            there.isUpToDate = std::exchange(followPoints, there.isUpToDate);
             exchangeValues(mesh, &there);
             std::swap(mesh->flags, flags);
             mesh->isPlain = false; // has to be found out anew
@@ -331,7 +331,7 @@ class MovedPoints : public State
             sum += piece.vectors.bytes() + piece.marks.bytes();
         return sum;
     }
-    const void *reshaped() const override { return object.record(); }
+    const void *geometryOf() const override { return object.record(); }
 
   private:
     static constexpr int PIECE = 1 << 13;
@@ -416,7 +416,7 @@ class MovedPoints : public State
     }
 
     // Exchanges all kept values and reports the vertices at which something changes.
-    void exchangeValues(VN_Mesh *mesh, vn_MeshChangesThere *there)
+    void exchangeValues(VN_Mesh *mesh, vn_OverrideMeshChange *there)
     {
         size_t nbKept = 0;
         for (const Piece &piece : pieces)
@@ -487,7 +487,7 @@ class MovedPoints : public State
     Object object;
     std::array<int32_t, 3> counts;
     uint16_t flags;
-    bool haveNormals, followPoints, isSettled = false; // followPoints: vn_meshIsSettled
+    bool haveNormals, followPoints, isShrunk = false; // followPoints: vn_meshIsUpToDate
     std::vector<Piece> pieces;
 };
 
@@ -498,7 +498,7 @@ class Ball : public State
     Ball(const __VN_GrafNode *node) : object(node)
     {
         const vn_UsersValues users(vn_currentDict(), node->data);
-        saved = *ballOf(static_cast<__VN_Model *>(node->data));
+        saved = *ballOf(vn_modelOf(node));
     }
 
     bool isIdle() const override
@@ -594,7 +594,7 @@ class Lattices : public State
   public:
     Lattices(const __VN_GrafNode *node, int ofBranch) : object(node), branch(ofBranch)
     {
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         VN_Lattice **own = branch ? model->branchLat : model->nodeLat;
         for (int i = 0; i < (branch ? model->nbBranchLat : model->nbNodeLat); ++i)
             copies.push_back(VN_latticeCopy(own[i]));
@@ -643,7 +643,7 @@ std::unique_ptr<State> history::copyGeometry(const __VN_GrafNode *node)
 
 static int saveGeometry(const __VN_GrafNode *node, bool withWeights)
 {
-    const auto *model = static_cast<const __VN_Model *>(node->data);
+    const __VN_Model *model = vn_modelOf(node);
     if (!model->data || !model->data[0])
         return 0;
     if (model->type == VN_MODELTYPE_METABALL) {
@@ -666,7 +666,7 @@ static int saveGeometry(const __VN_GrafNode *node, bool withWeights)
 
 int vn_modelSaveHistoryVertices(__VN_GrafNode *node, std::span<const int32_t> moving)
 {
-    const __VN_Model *model = records() && node ? vn_grafnodeModel(node) : nullptr;
+    const __VN_Model *model = records() ? vn_modelOf(node) : nullptr;
     if (!model || !model->data || !model->data[0] || !MovedPoints::holds(*model))
         return VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
     save(std::make_unique<MovedPoints>(node, moving));
@@ -680,7 +680,7 @@ int vn_modelSaveHistoryPoints(__VN_GrafNode *node)
 
 static int saveLattices(const __VN_GrafNode *node, int branch)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     if (!(branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model)))
         return 0;
     save(std::make_unique<Lattices>(node, branch));
@@ -689,7 +689,7 @@ static int saveLattices(const __VN_GrafNode *node, int branch)
 
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target)
 {
-    const __VN_Model *model = records() && node ? vn_grafnodeModel(node) : nullptr;
+    const __VN_Model *model = records() ? vn_modelOf(node) : nullptr;
     if (!model)
         return 0;
 

@@ -16,8 +16,7 @@ using namespace history;
 // The joint or effector of an element, whose translation curves set its goal. Null: another kind of object
 static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
 {
-    const auto *model =
-        chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<const __VN_Model *>(owner->data) : nullptr;
+    const __VN_Model *model = vn_modelOf(owner, chapter);
     return model && vn_movesByGoal(model) ? model : nullptr;
 }
 
@@ -33,7 +32,7 @@ static bool isByHand(const fcurve *curve, const vn_CurveTarget &target, double v
 namespace
 {
 // The present value where a curve would set it
-struct Shown {
+struct ShownValue {
     const vn_CurveTarget *target;
     double field; // in the unit of the record
     float value;  // in the unit of the curve
@@ -41,11 +40,12 @@ struct Shown {
 } // namespace
 
 // None: the user can't set this value
-static std::optional<Shown> shownFor(const __VN_Elem *owner, int chapter, int relation, const fcurve *curve)
+static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, int relation,
+                                          const fcurve *curve)
 {
     const __VN_Model *part = movedByGoal(owner, chapter);
     const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
-    const bool isOfScene = chapter == VN_cid.id[VN_CHAP_SCENES];
+    const bool isOfScene = chapter == chapters::scenes;
     const void *record = target && target->field.type == vn_FieldType::Float
                              ? target->table->recordOf(isOfScene ? static_cast<void *>(&VN_defaultControl)
                                                                  : owner->data.object)
@@ -55,11 +55,11 @@ static std::optional<Shown> shownFor(const __VN_Elem *owner, int chapter, int re
     if (part && relation == VN_ATTR_MODEL_TRANSLATION) {
         VN_Vector goal = vn_goalOf(part);
         const float place = vn_axis(goal, target->component);
-        return Shown{target, place, place};
+        return ShownValue{target, place, place};
     }
     if (part && !vn_isChainJoint(part))
         return {};
-    return Shown{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
+    return ShownValue{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
 }
 
 // Calls visit(owner, chapter, relation, curve, shown) for each value of the scene that a curve sets
@@ -75,7 +75,7 @@ static void eachShown(const Visit &visit)
         for (const __VN_Elem *owner : vn_liveElements(list))
             if (owner->data || kind == VN_CHAP_SCENES)
                 eachCurve(owner, [&](const VN_ARelation &relation, const fcurve *curve) {
-                    if (const std::optional<Shown> shown = shownFor(owner, chapter, relation.id, curve))
+                    if (const std::optional<ShownValue> shown = shownFor(owner, chapter, relation.id, curve))
                         visit(owner, chapter, relation.id, curve, *shown);
                 });
     }
@@ -84,7 +84,7 @@ static void eachShown(const Visit &visit)
 vn_AnimatedValues history::animatedValues()
 {
     vn_AnimatedValues values;
-    eachShown([&](const __VN_Elem *owner, int, int, const fcurve *curve, const Shown &shown) {
+    eachShown([&](const __VN_Elem *owner, int, int, const fcurve *curve, const ShownValue &shown) {
         values.emplace_back(owner->data.object, curve->type, shown.value);
     });
     return values;
@@ -94,7 +94,7 @@ HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
 {
     std::ranges::sort(former);
     eachShown(
-        [&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve, const Shown &shown) {
+        [&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve, const ShownValue &shown) {
             const vn_AnimatedValue value(owner->data.object, curve->type, shown.value);
             if (isByHand(curve, *shown.target, shown.field) && !std::ranges::binary_search(former, value))
                 values.push_back(
@@ -102,11 +102,11 @@ HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
         });
 }
 
-HandValues::Held::Held(const HandValues &values)
+HandValues::Override::Override(const HandValues &values)
 {
     if (values.frame != VN_frameCurrent)
         return;
-    for (const One &each : values.values)
+    for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
             if (relation.id != each.relation || curve->type != each.type || curve->held)
                 return;
@@ -123,14 +123,14 @@ static void release(fcurve *curve)
     VN_fcurveValue(curve, VN_frameToSec(VN_frameCurrent), 1); // stores the new value for the next step
 }
 
-bool HandValues::Held::releaseMoved()
+bool HandValues::Override::releaseMoved()
 {
     const vn_UsersValues users(vn_currentDict());
     return std::erase_if(curves, [](const auto &each) {
                constexpr float rounding = 1e-5f;
                const auto [curve, wanted] = each;
                const __VN_Elem *owner = wanted->owner.find();
-               const std::optional<Shown> shown =
+               const std::optional<ShownValue> shown =
                    owner ? shownFor(owner, wanted->owner.chapter, wanted->relation, curve) : std::nullopt;
                const bool isMoved = shown && std::fabs(shown->value - wanted->value) >
                                                  rounding * std::max(1.0f, std::fabs(wanted->value));
@@ -140,7 +140,7 @@ bool HandValues::Held::releaseMoved()
            }) > 0;
 }
 
-HandValues::Held::~Held()
+HandValues::Override::~Override()
 {
     for (const auto &[curve, wanted] : curves)
         release(curve);

@@ -15,8 +15,8 @@ vn_AnimatedValues animatedValues(); // the present ones
 // another frame is shown. Undo and redo evaluate the scene too, and must not lose them
 class HandValues
 {
-    struct One {
-        End owner;
+    struct HandValue {
+        RelationEnd owner;
         int relation, type; // of the value's curve
         float value;        // in the unit of the curve
     };
@@ -26,23 +26,23 @@ class HandValues
     explicit HandValues(vn_AnimatedValues former = {});
 
     // While an object of this class lives, evaluations keep these values in place of the curves'.
-    class Held
+    class Override
     {
       public:
-        explicit Held(const HandValues &values);
-        ~Held();
-        Held(const Held &) = delete;
+        explicit Override(const HandValues &values);
+        ~Override();
+        Override(const Override &) = delete;
 
         // To be called after an evaluation. Releases values that didn't stay, because something computes them from the
         // value of the curve. Returns true if there were any: then the scene has to be evaluated once more
         bool releaseMoved();
 
       private:
-        std::vector<std::pair<fcurve *, const One *>> curves;
+        std::vector<std::pair<fcurve *, const HandValue *>> curves;
     };
 
   private:
-    std::vector<One> values;
+    std::vector<HandValue> values;
     int frame;
 };
 

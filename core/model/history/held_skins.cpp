@@ -15,7 +15,7 @@ using namespace history;
 
 void HeldSkins::clear()
 {
-    for (Part &part : parts)
+    for (JointSkins &part : parts)
         VN_envelopInfoDispose(&part.record);
     parts.clear();
 }
@@ -28,12 +28,12 @@ void HeldSkins::keep(__VN_Model *root)
         const __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
         if (!node || (model->envRole == VN_ENV_NONE && !model->envInfo))
             continue;
-        Part part = {Object(node), model->envRole, nullptr, {}, {}};
+        JointSkins part = {Object(node), model->envRole, nullptr, {}, {}};
         if (model->envRest)
             part.rest = *model->envRest;
         if (model->envInfo)
             part.record = vn_envelopInfoCopy(model->envInfo, true);
-        for (const envlist *held = model->envInfo ? model->envInfo->lists : nullptr; held; held = held->next)
+        for (const envlist *held = vn_firstSkin(model->envInfo); held; held = held->next)
             if (const __VN_GrafNode *skin = VN_findGlData(list, held->model, VN_GRAF_MODEL))
                 part.skins.emplace_back(skin);
         parts.push_back(std::move(part));
@@ -67,13 +67,14 @@ void HeldSkins::keepIfTied(__VN_Model *branch)
 
 bool HeldSkins::isAny() const
 {
-    return std::any_of(parts.begin(), parts.end(), [](const Part &part) { return !part.skins.empty(); });
+    return std::any_of(parts.begin(), parts.end(),
+                       [](const JointSkins &part) { return !part.skins.empty(); });
 }
 
 void HeldSkins::bringBack()
 {
     std::vector<__VN_Model *> skins;
-    for (Part &part : parts) {
+    for (JointSkins &part : parts) {
         __VN_Model *model = part.model.model();
         if (!model)
             continue;

@@ -25,7 +25,7 @@ class HeldSkins
     void clear();
 
   private:
-    struct Part {
+    struct JointSkins {
         Object model;
         int role;
         __VN_EnvSkelJnt *record;   // null: the joint has no record
@@ -34,7 +34,7 @@ class HeldSkins
     };
     static void nameSkins(__VN_EnvSkelJnt *record, const std::vector<Object> &skins);
 
-    std::vector<Part> parts;
+    std::vector<JointSkins> parts;
 };
 
 } // namespace history

@@ -21,26 +21,26 @@ class HierarchyNames
     void addJoined(__VN_Model *branch, __VN_Model *above);
 
     HierarchyNames present() const; // the present names of the same models
-    void give() const;
+    void apply() const;
 
   private:
-    struct Named {
-        Named(int chapter, const __VN_Elem *elem);
-        void give(__VN_Elem *elem) const;
+    struct ElementName {
+        ElementName(int chapter, const __VN_Elem *elem);
+        void apply(__VN_Elem *elem) const;
 
-        End owner;
+        RelationEnd owner;
         vn_FileName file;
         int isNew, shared;
     };
-    struct Root {
-        explicit Root(__VN_Model *of);
+    struct AnimationName {
+        explicit AnimationName(__VN_Model *of);
 
         __VN_Model *model;
-        std::optional<Named> animation; // none: the animation has no file of its own
+        std::optional<ElementName> animation; // none: the animation has no file of its own
     };
 
-    std::vector<Named> models;
-    std::vector<Root> roots;
+    std::vector<ElementName> models;
+    std::vector<AnimationName> roots;
 };
 
 } // namespace history

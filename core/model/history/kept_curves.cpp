@@ -55,7 +55,7 @@ template <class Visit>
 static void eachPart(const __VN_Elem *elem, const Visit &visit)
 {
     for (VN_ARelation &relation : vn_relations(elem->forward)) {
-        if (relation.chapter != VN_cid.id[VN_CHAP_ANIMATION] && relation.id != VN_REL_EXPRESSION_LINK &&
+        if (relation.chapter != chapters::animation && relation.id != VN_REL_EXPRESSION_LINK &&
             !isKept(relation))
             visit(relation);
     }
@@ -121,7 +121,7 @@ static bool canCome(const fcurve *curve, const __VN_Elem *elem)
     const int relation = pathRelation(curve);
     return standsAlone(curve) ||
            (relation >= 0 &&
-            !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relation, VN_cid.id[VN_CHAP_MODELS])
+            !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relation, chapters::models)
                  .empty());
 }
 
@@ -131,7 +131,7 @@ static bool canGo(const fcurve *curve)
     return standsAlone(curve) || pathRelation(curve) >= 0;
 }
 
-bool KeptCurves::Part::isTo(const VN_ARelation &relation) const
+bool KeptCurves::SwitchedRelation::isTo(const VN_ARelation &relation) const
 {
     return id == relation.id && chapter == relation.chapter && elem == relation.elem &&
            serial == relation.serial;
@@ -142,10 +142,10 @@ static void giveSwitch(Switch wanted, VN_ARelation &relation, __VN_Elem *elem, i
     if (wanted.isOf(&relation))
         return;
     vn_edRemoveSwitch(&relation, elem->data, chapter);
-    wanted.give(&relation, elem, chapter);
+    wanted.apply(&relation, elem, chapter);
 }
 
-void KeptCurves::giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter)
+void KeptCurves::applySwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter)
 {
     std::vector<VN_ARelation *> relations; // collected first, since restoring a switch adds relations
     eachPart(elem, [&](VN_ARelation &relation) { relations.push_back(&relation); });
@@ -167,8 +167,8 @@ static void addPaths(const __VN_Elem *elem, std::set<const __VN_Model *> *paths)
     });
 }
 
-void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter,
-                      std::set<const __VN_Model *> *paths)
+void KeptCurves::apply(const KeptCurves *curves, __VN_Elem *elem, int chapter,
+                       std::set<const __VN_Model *> *paths)
 {
     addPaths(elem, paths);
     std::vector<std::pair<VN_ARelation *, fcurve *>> present;
@@ -182,7 +182,7 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter,
             present, [&](const auto &each) { return each.second->type == wanted.copy.get()->type; });
         if (same == present.end()) {
             if (canCome(wanted.copy.get(), elem))
-                giveCurve(wanted, elem, chapter);
+                applyCurve(wanted, elem, chapter);
             continue;
         }
         const auto [relation, own] = *same;
@@ -197,16 +197,17 @@ void KeptCurves::give(const KeptCurves *curves, __VN_Elem *elem, int chapter,
             vn_edRemoveSwitch(relation, elem->data, chapter);
             vn_edFcvRemoveCurve(elem->data, chapter, curve);
         }
-    giveSwitches(curves, elem, chapter);
-    eachCurve(elem, [curves](const VN_ARelation &relation, const fcurve *) {
-        if (__VN_GrafNode *icon = curves && curves->colour ? iconOfFile(relation) : nullptr)
-            icon->colour = *curves->colour;
-    });
+    applySwitches(curves, elem, chapter);
+    if (curves && curves->colour)
+        eachCurve(elem, [curves](const VN_ARelation &relation, const fcurve *) {
+            if (__VN_GrafNode *icon = iconOfFile(relation))
+                icon->colour = *curves->colour;
+        });
     addPaths(elem, paths);
 
     // The names of weight curves contain their numbers, which may have changed.
-    if (chapter == VN_cid.id[VN_CHAP_SHAPES])
+    if (chapter == chapters::shapes)
         VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
-    else if (chapter == VN_cid.id[VN_CHAP_CLUSTERS])
+    else if (chapter == chapters::clusters)
         VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }

@@ -15,8 +15,8 @@ namespace history
 uint64_t digestOf(const fcurve *curve, uint64_t sum);
 
 // The f-curves of an element as its file would store them: their keys, the switches of their relations, and the colour
-// of the file's icon. Also the switches of its relations to shapes, lattices, effects and others that the net doesn't
-// hold
+// of the file's icon. Also the switches of its relations to shapes, lattices, effects and others that the comparison
+// doesn't hold
 class KeptCurves
 {
   public:
@@ -25,23 +25,23 @@ class KeptCurves
 
     // Gives an element these curves in place of its present ones; curves null: none. Curves that are still there only
     // get their keys back. Adds the paths that any of the curves drives to `paths`, for vn_pathRenewMarks
-    static void give(const KeptCurves *curves, __VN_Elem *elem, int chapter,
-                     std::set<const __VN_Model *> *paths);
+    static void apply(const KeptCurves *curves, __VN_Elem *elem, int chapter,
+                      std::set<const __VN_Model *> *paths);
 
     bool operator==(const KeptCurves &other) const { return digest == other.digest; }
 
   private:
     uint64_t digest = 0;
-    struct Part {
+    struct SwitchedRelation {
         bool isTo(const VN_ARelation &relation) const;
         int id, chapter, elem, serial;
         Switch acting;
     };
-    static void giveSwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter);
+    static void applySwitches(const KeptCurves *curves, __VN_Elem *elem, int chapter);
 
     std::vector<SwitchedCurve> copies;
-    std::vector<Part> parts;   // relations that aren't always active
-    std::optional<int> colour; // of the icon of the curves' file
+    std::vector<SwitchedRelation> parts; // relations that aren't always active
+    std::optional<int> colour;           // of the icon of the curves' file
 };
 
 } // namespace history

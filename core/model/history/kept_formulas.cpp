@@ -12,13 +12,13 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 
 using namespace history;
 
 namespace
 {
-struct Installed {
+struct InstalledFormula {
     const __VN_Elem *expression;
     __VN_Elem *target;
     int chapter;                  // of the target
@@ -27,10 +27,10 @@ struct Installed {
 } // namespace
 
 // The first relation of an expression comes from its target.
-static Installed installed(const __VN_Elem *elem)
+static InstalledFormula installed(const __VN_Elem *elem)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const VN_ExpArgNode *driven = vn_expTargetOf(static_cast<const VN_Expression *>(elem->data));
+    const VN_ExpArgNode *driven = vn_expTargetOf(vn_expressionOf(elem));
     __VN_Elem *target = driven ? vn_elemdictLiveElem(dict, driven->chapter, driven->elemIndex) : nullptr;
     if (target)
         for (const VN_ARelation &back : vn_relations(elem->backward))
@@ -40,14 +40,14 @@ static Installed installed(const __VN_Elem *elem)
     return {};
 }
 
-static std::vector<Installed> allInstalled()
+static std::vector<InstalledFormula> allInstalled()
 {
-    std::vector<Installed> found;
-    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS]);
+    std::vector<InstalledFormula> found;
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapters::expressions);
     for (const __VN_Elem *elem : vn_liveElements(list)) {
         if (elem->hierLevel == 0 || !elem->data)
             continue;
-        if (const Installed one = installed(elem); one.relation)
+        if (const InstalledFormula one = installed(elem); one.relation)
             found.push_back(one);
     }
     return found;
@@ -56,7 +56,7 @@ static std::vector<Installed> allInstalled()
 // The text of an expression with addresses in place of objects, so that renaming or reordering objects is no change.
 static std::string textOf(const __VN_Elem *elem)
 {
-    auto *expression = static_cast<VN_Expression *>(elem->data);
+    VN_Expression *expression = vn_expressionOf(elem);
     std::string text = elem->listNode->name;
     const auto addTree = [&](expr_node *tree) {
         char *part = VN_getExprNodeFormat(expression, tree, VN_ARGTYPE_NUMBER, VN_EXPRVAR_NAME);
@@ -83,7 +83,7 @@ static std::string textOf(const __VN_Elem *elem)
 // The element of the scene's expression file; null: there are no expressions
 static __VN_Elem *fileElement()
 {
-    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS]);
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapters::expressions);
     for (__VN_Elem *elem : vn_liveElements(list))
         if (elem->hierLevel == 0)
             return elem;
@@ -92,14 +92,14 @@ static __VN_Elem *fileElement()
 
 std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *former)
 {
-    const std::vector<Installed> present = allInstalled();
+    const std::vector<InstalledFormula> present = allInstalled();
     if (present.empty())
         return nullptr;
     auto kept = std::make_shared<KeptFormulas>();
-    for (const Installed &one : present) {
+    for (const InstalledFormula &one : present) {
         const std::string text = textOf(one.expression);
         const size_t place = kept->all.size();
-        const One *same = former && place < former->all.size() ? &former->all[place] : nullptr;
+        const KeptFormula *same = former && place < former->all.size() ? &former->all[place] : nullptr;
         if (same && same->text == text && same->formula->actsAs(one.target, one.relation))
             kept->all.push_back(*same);
         else
@@ -115,10 +115,10 @@ std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *fo
 void KeptFormulas::tellLost() const
 {
     std::map<std::string, int> lost; // how many, by the names of their targets
-    for (const One &one : all)
+    for (const KeptFormula &one : all)
         if (const __VN_Elem *target = one.formula->target())
             ++lost[target->listNode->name];
-    for (const Installed &one : allInstalled())
+    for (const InstalledFormula &one : allInstalled())
         --lost[one.target->listNode->name];
     std::erase_if(lost, [](const auto &target) { return target.second <= 0; });
     if (!lost.empty())
@@ -131,18 +131,18 @@ bool KeptFormulas::operator==(const KeptFormulas &other) const
     return all == other.all;
 }
 
-void KeptFormulas::give(const KeptFormulas *wanted)
+void KeptFormulas::apply(const KeptFormulas *wanted)
 {
     VN_ElemDict *dict = vn_currentDict();
-    std::vector<const One *> missing;
+    std::vector<const KeptFormula *> missing;
     for (size_t i = 0; wanted && i < wanted->all.size(); ++i)
         missing.push_back(&wanted->all[i]);
 
     // The expression file is deleted with its last expression, so the expressions are collected first.
     std::vector<std::tuple<__VN_Elem *, int, int>> leaving; // target, chapter, serial number
-    for (const Installed &one : allInstalled()) {
+    for (const InstalledFormula &one : allInstalled()) {
         const std::string text = textOf(one.expression);
-        const auto same = std::ranges::find_if(missing, [&](const One *each) {
+        const auto same = std::ranges::find_if(missing, [&](const KeptFormula *each) {
             return each->text == text && each->formula->actsAs(one.target, one.relation);
         });
         if (same != missing.end())
@@ -152,13 +152,13 @@ void KeptFormulas::give(const KeptFormulas *wanted)
     }
     for (const auto &[target, chapter, serial] : leaving)
         vn_expUninstall(dict, target, chapter, target->index, serial);
-    for (const One *one : missing)
+    for (const KeptFormula *one : missing)
         one->formula->install();
 
     __VN_Elem *file = wanted ? fileElement() : nullptr;
     if (!file || file->isNew != VN_ELEM_MADE || wanted->isNew == VN_ELEM_MADE)
         return;
-    VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], file, wanted->file.prefix.c_str(),
+    VN_elemdictChangeName(dict, chapters::expressions, file, wanted->file.prefix.c_str(),
                           wanted->file.name.c_str());
     wanted->file.giveBack(file->listNode);
     file->isNew = wanted->isNew;

@@ -17,7 +17,7 @@ class KeptFormulas
     // Null if the scene has no expressions. Expressions that are unchanged since `former`, which may be null, are
     // shared with it
     static std::shared_ptr<const KeptFormulas> ofScene(const KeptFormulas *former);
-    static void give(const KeptFormulas *wanted); // replaces the expressions of the scene; null: removes all
+    static void apply(const KeptFormulas *wanted); // replaces the expressions of the scene; null: removes all
 
     // Tells the user whose expressions are gone since then, unless their targets were deleted themselves
     void tellLost() const;
@@ -25,15 +25,15 @@ class KeptFormulas
     bool operator==(const KeptFormulas &other) const;
 
   private:
-    struct One {
+    struct KeptFormula {
         std::string text;
         std::shared_ptr<const Formula> formula;
-        bool operator==(const One &other) const
+        bool operator==(const KeptFormula &other) const
         {
             return text == other.text && formula->actsAs(*other.formula);
         }
     };
-    std::vector<One> all;
+    std::vector<KeptFormula> all;
     vn_FileName file{nullptr}; // the file of all these expressions
     int isNew = 0;
 };

@@ -25,11 +25,6 @@ static std::vector<__VN_Elem *> looseFiles()
     return vn_looseAnimFiles(vn_currentDict());
 }
 
-static const VN_HierAnim *recordOf(const __VN_Elem *file)
-{
-    return static_cast<const VN_HierAnim *>(file->data.object);
-}
-
 // Calls visit(element of the record, index)
 template <class Record, class Visit>
 static void eachItem(Record &anim, const Visit &visit)
@@ -41,7 +36,7 @@ static void eachItem(Record &anim, const Visit &visit)
 
 static uint64_t digestOfFile(const __VN_Elem *file)
 {
-    const VN_HierAnim &anim = *recordOf(file);
+    const VN_HierAnim &anim = *vn_animationOf(file);
     vn_Digest digest;
     const auto addText = [&](const char *text) {
         const std::string_view all = text ? text : "";
@@ -105,7 +100,7 @@ static void disposeCopy(VN_HierAnim *anim)
 
 LooseAnimations::File::File(const __VN_Elem *elem)
     : digest(digestOfFile(elem)), names(elem->listNode), isNew(elem->isNew),
-      record(copyOf(*recordOf(elem)), disposeCopy)
+      record(copyOf(*vn_animationOf(elem)), disposeCopy)
 {
     takeLook(elem->grafNode);
 }
@@ -157,11 +152,10 @@ void LooseAnimations::removeOthers(const LooseAnimations *wanted)
 void LooseAnimations::File::add() const
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
     VN_HierAnim *anim = record ? copyOf(*record) : nullptr;
     VN_DbListNode *node = anim ? vn_dbListNodeNamed(names.prefix.c_str(), names.name.c_str()) : nullptr;
-    const int index = node ? VN_elemdictAddElem(dict, chapter, node, anim, nullptr, 0, -1) : -1;
-    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    const int index = node ? VN_elemdictAddElem(dict, chapters::animation, node, anim, nullptr, 0, -1) : -1;
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::animation, index);
     if (!elem)
         return disposeCopy(anim);
 
@@ -173,7 +167,7 @@ void LooseAnimations::File::add() const
         elem->grafNode->colour = colour;
         elem->grafNode->display = display;
     }
-    vn_elemlistHierChanged(&dict->chapters[chapter]);
+    vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
 }
 
 void LooseAnimations::addMissing(const LooseAnimations *wanted)

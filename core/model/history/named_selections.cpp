@@ -17,7 +17,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 
@@ -34,10 +34,10 @@ class Selection : public State
 
     bool isIdle() const override { return read() == saved; }
 
-    bool isNew() const // a new selection is saved by saveMadeSelection
+    bool isNew() const // a new selection is saved by saveNewSelection
     {
         const __VN_GrafNode *node = find();
-        return node && isNoted(node->data);
+        return node && isNewObject(node->data);
     }
 
     bool exchange(Changes &changes) override
@@ -54,7 +54,7 @@ class Selection : public State
 
   private:
     struct Member {
-        End end;
+        RelationEnd end;
         int relation;
         bool operator==(const Member &other) const
         {
@@ -72,8 +72,7 @@ class Selection : public State
     __VN_GrafNode *find() const
     {
         for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-            if (node->type == VN_GRAF_SELECTION && node->data &&
-                static_cast<const VN_NamedSelection *>(node->data)->serial == serial)
+            if (node->type == VN_GRAF_SELECTION && node->data && vn_selectionOf(node)->serial == serial)
                 return node;
         return nullptr;
     }
@@ -83,14 +82,14 @@ class Selection : public State
         const __VN_GrafNode *node = find();
         if (!node)
             return std::nullopt;
-        auto *selection = static_cast<VN_NamedSelection *>(node->data);
+        VN_NamedSelection *selection = vn_selectionOf(node);
         Content content = {selection->type, selection->name, {}, vn_FileName(nullptr)};
-        const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
+        const __VN_Elem *elem = vn_elementOf(selection);
         if (elem)
             content.names = vn_FileName(elem->listNode);
         if (elem)
             for (const VN_ARelation &rel : vn_relations(elem->forward)) {
-                if (const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem))
+                if (const __VN_Elem *member = vn_elementAt(vn_currentDict(), rel))
                     content.members.push_back({{rel.chapter, rel.elem, member->data}, rel.id});
             }
         return content;
@@ -101,14 +100,16 @@ class Selection : public State
         __VN_GrafNode *node = vn_nselectionCreate(strdup(content.name.c_str()), VN_NselType(content.type));
         if (!node)
             return;
-        auto *selection = static_cast<VN_NamedSelection *>(node->data);
+        VN_NamedSelection *selection = vn_selectionOf(node);
         selection->serial = serial;
-        const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
-        if (elem && content.names.hasName(elem->listNode))
+        const __VN_Elem *elem = vn_elementOf(selection);
+        if (!elem)
+            return;
+        if (content.names.hasName(elem->listNode))
             content.names.giveBack(elem->listNode);
         for (const Member &member : content.members)
-            if (const __VN_Elem *found = elem ? member.end.find() : nullptr)
-                VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_NSELECTIONS],
+            if (const __VN_Elem *found = member.end.find())
+                VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, chapters::selections,
                                                  member.end.chapter, elem->index, found->index,
                                                  member.relation, 1, 0, nullptr, 1);
     }
@@ -130,8 +131,8 @@ void vn_nselectionSaveHistory(const VN_NamedSelection *selection)
 }
 
 // For new selections, also those that a loaded scene brought
-void history::saveMadeSelection(__VN_GrafNode *node)
+void history::saveNewSelection(__VN_GrafNode *node)
 {
-    if (const auto *selection = static_cast<VN_NamedSelection *>(node->data); selection->name)
+    if (const VN_NamedSelection *selection = vn_selectionOf(node); selection->name)
         save(std::make_unique<Selection>(*selection));
 }

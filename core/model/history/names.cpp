@@ -13,7 +13,7 @@
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 #include "core/system/text.h"
@@ -28,8 +28,8 @@ std::string textOf(const char *text)
     return text ? text : "";
 }
 
-struct Called {
-    Called(int ofChapter, const __VN_Elem *elem)
+struct ElementName {
+    ElementName(int ofChapter, const __VN_Elem *elem)
         : chapter(ofChapter), index(elem->index), object(elem->data), prefix(textOf(elem->listNode->prefix)),
           name(textOf(elem->listNode->name)), precision(textOf(elem->listNode->prec)),
           version(textOf(elem->listNode->vers)), substitution(elem->substitution), isNew(elem->isNew)
@@ -42,7 +42,7 @@ struct Called {
         return elem && elem->data == object && elem->listNode ? elem : nullptr;
     }
 
-    bool isSame(const Called &other) const
+    bool isSame(const ElementName &other) const
     {
         return object == other.object && prefix == other.prefix && name == other.name &&
                substitution == other.substitution;
@@ -56,18 +56,18 @@ struct Called {
 
 // The element may have been saved under the other name, so the file of the wanted name may be out of date: forgets that
 // it was saved. New elements are written anyway.
-void forgetFile(const Called &wanted, const __VN_Elem *elem)
+void forgetFile(const ElementName &wanted, const __VN_Elem *elem)
 {
     std::optional<vn_SceneDigest> &saved = vn_savedState(vn_currentDict()).digest;
     if (saved && elem->isNew != VN_ELEM_MADE && wanted.isNew != VN_ELEM_MADE)
         saved->take({}, wanted.chapter, elem);
 }
 
-void giveBack(const std::vector<Called> &names)
+void giveBack(const std::vector<ElementName> &names)
 {
-    for (const Called &each : names)
+    for (const ElementName &each : names)
         if (__VN_Elem *elem = each.find()) {
-            const Called now(each.chapter, elem);
+            const ElementName now(each.chapter, elem);
             if (now.name != each.name) // a save may have added a number
                 VN_edVantElemChangeName(elem, each.chapter, each.name.c_str());
             const bool hasOtherFile = now.prefix != each.prefix || now.name != each.name;
@@ -95,7 +95,7 @@ class Name : public State
     bool isIdle() const override
     {
         const __VN_Elem *elem = saved.find();
-        return !elem || Called(saved.chapter, elem).isSame(saved);
+        return !elem || ElementName(saved.chapter, elem).isSame(saved);
     }
 
     bool exchange(Changes &changes) override
@@ -105,8 +105,8 @@ class Name : public State
             return true;
         saved.index = elem->index; // undoing a deletion makes some objects anew
         saved.object = elem->data;
-        const Called former(saved.chapter, elem);
-        std::vector<Called> formerAnimation = animationOf(saved);
+        const ElementName former(saved.chapter, elem);
+        std::vector<ElementName> formerAnimation = animationOf(saved);
         if (VN_elemdictChangeName(vn_currentDict(), saved.chapter, elem, saved.prefix.c_str(),
                                   saved.name.c_str())) {
             vn_edAnimElemChangeName(elem, saved.chapter, former.name.c_str(), saved.prefix.c_str(),
@@ -124,25 +124,24 @@ class Name : public State
   private:
     // The element's animation file and curves. They have the name of the element, with a number if that is taken; those
     // of a spot light have the name of its interest.
-    static std::vector<Called> animationOf(const Called &owner)
+    static std::vector<ElementName> animationOf(const ElementName &owner)
     {
         __VN_Elem *elem = owner.find();
-        if (elem && owner.chapter == VN_cid.id[VN_CHAP_LIGHTS])
-            elem = VN_edGetElemFromLight(static_cast<light *>(owner.object), nullptr);
+        if (elem && owner.chapter == chapters::lights)
+            elem = vn_elementOf(static_cast<light *>(owner.object));
         const __VN_Elem *file = elem ? vn_edFindOrAddAnimFile(elem, owner.chapter, 1, nullptr) : nullptr;
 
-        std::vector<Called> names;
-        const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
-        const VN_ElemList *list = file ? vn_elemdictChapter(vn_currentDict(), chapter) : nullptr;
+        std::vector<ElementName> names;
+        const VN_ElemList *list = file ? vn_elemdictChapter(vn_currentDict(), chapters::animation) : nullptr;
         for (const __VN_Elem *each : vn_liveElements(list))
             if (each->listNode && (each == file || each->hierRoot == file->index))
-                names.emplace_back(chapter, each);
+                names.emplace_back(chapters::animation, each);
         return names;
     }
 
-    End element;
-    Called saved;
-    std::vector<Called> animation;
+    RelationEnd element;
+    ElementName saved;
+    std::vector<ElementName> animation;
 };
 
 // The names of all elements, since renaming a scene changes the prefix of its elements.
@@ -153,14 +152,14 @@ class AllNames : public State
 
     bool isIdle() const override
     {
-        const std::vector<Called> now = present();
+        const std::vector<ElementName> now = present();
         return std::equal(now.begin(), now.end(), saved.begin(), saved.end(),
-                          [](const Called &a, const Called &b) { return a.isSame(b); });
+                          [](const ElementName &a, const ElementName &b) { return a.isSame(b); });
     }
 
     bool exchange(Changes &changes) override
     {
-        std::vector<Called> now = present();
+        std::vector<ElementName> now = present();
         giveBack(saved);
         saved = std::move(now);
         changes.values = true;
@@ -168,9 +167,9 @@ class AllNames : public State
     }
 
   private:
-    static std::vector<Called> present()
+    static std::vector<ElementName> present()
     {
-        std::vector<Called> names;
+        std::vector<ElementName> names;
         const VN_ElemDict *dict = vn_currentDict();
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
             for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
@@ -179,7 +178,7 @@ class AllNames : public State
         return names;
     }
 
-    std::vector<Called> saved;
+    std::vector<ElementName> saved;
 };
 
 } // namespace
@@ -192,6 +191,6 @@ void vn_sceneSaveHistoryName()
 
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter)
 {
-    if (commandIsOpen() && records() && elem && elem->listNode && !isNoted(elem->data))
+    if (commandIsOpen() && records() && elem && elem->listNode && !isNewObject(elem->data))
         save(std::make_unique<Name>(elem, chapter));
 }

@@ -10,7 +10,7 @@
 #include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
@@ -26,7 +26,7 @@ class Existence : public State
     // ties: those of a deleted node, collected before the deletion
     Existence(__VN_GrafNode *node, std::unique_ptr<Ties> deletedTies, bool deleted)
         : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies)), wasMade(!deleted),
-          isPassing(deleted && isNoted(node->data))
+          isPassing(deleted && isNewObject(node->data))
     {
     }
     ~Existence() override { VN_grafnodeDispose(&held); }
@@ -47,12 +47,12 @@ class Existence : public State
     size_t bytes() const override
     {
         size_t sum = 0;
-        __VN_Model *root = held ? vn_grafnodeModel(held) : nullptr;
+        __VN_Model *root = vn_modelOf(held);
         for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
             sum += geometryBytes(model);
         return sum;
     }
-    const void *made() const override { return wasMade ? object.record() : nullptr; }
+    const void *newObject() const override { return wasMade ? object.record() : nullptr; }
     std::vector<const void *> subjects() const override { return {object.record()}; }
 
   private:
@@ -65,8 +65,8 @@ class Existence : public State
 
     void putBack()
     {
-        if (ties && vn_grafnodeModel(held))
-            ties->restoreShaders(vn_grafnodeModel(held));
+        if (ties && vn_modelOf(held))
+            ties->restoreShaders(vn_modelOf(held));
         // The old elements are still there, so the object gets no new ones.
         const int former = std::exchange(VN_addInDictionary, 0);
         __VN_GrafNode *node = VN_graflistAddData(
@@ -83,7 +83,7 @@ class Existence : public State
         VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
         VN_uniqueNameFlag = named;
         free(std::exchange(held, nullptr));
-        if (auto *root = vn_grafnodeModel(node))
+        if (__VN_Model *root = vn_modelOf(node))
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
                 vn_orderSonsOfElement(model);
         if (ties)

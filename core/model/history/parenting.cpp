@@ -11,7 +11,7 @@
 #include "core/model/history.h"
 #include "core/model/history/held_skins.h"
 #include "core/model/history/hierarchy_names.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/placement.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
@@ -35,7 +35,7 @@ class Parenting : public State
     Parenting(const __VN_GrafNode *childNode, const __VN_GrafNode *fatherNode)
         : child(childNode), father(fatherNode)
     {
-        const auto *model = static_cast<const __VN_Model *>(childNode->data);
+        const __VN_Model *model = vn_modelOf(childNode);
         if (model->father == fatherNode->data)
             behind = nodeOf(model->brother);
     }
@@ -62,8 +62,8 @@ class Parenting : public State
         if (!childNode || !fatherNode)
             return false;
 
-        auto *model = static_cast<__VN_Model *>(childNode->data);
-        auto *parent = static_cast<__VN_Model *>(fatherNode->data);
+        __VN_Model *model = vn_modelOf(childNode);
+        __VN_Model *parent = vn_modelOf(fatherNode);
         const Placement now(model);
         HierarchyNames called = names.present();
         if (model->father == parent) {
@@ -84,7 +84,7 @@ class Parenting : public State
         }
         place = now;
         std::swap(names, called);
-        called.give();
+        called.apply();
         if (model->father && held.isAny()) {
             held.bringBack();
             changes.geometry = true;
@@ -95,7 +95,7 @@ class Parenting : public State
         changes.placement = true;
         return true;
     }
-    const void *joined() const override { return child.record(); }
+    const void *parentingOf() const override { return child.record(); }
 
   private:
     void keepColours(__VN_Model *root)
@@ -122,11 +122,11 @@ class Parenting : public State
 
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut)
 {
-    if (!records() || !child || !father || !vn_grafnodeModel(child) || !vn_grafnodeModel(father))
+    if (!records() || !child || !father || !vn_modelOf(child) || !vn_modelOf(father))
         return 0;
 
     auto parenting = std::make_unique<Parenting>(child, father);
-    const bool joined = static_cast<__VN_Model *>(child->data)->father == father->data;
+    const bool joined = vn_modelOf(child)->father == father->data;
     if (joined == (cut != 0)) // else the change was already made, and the former values are lost
         parenting->keepPlace();
     save(std::move(parenting));

@@ -9,7 +9,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/curves_of_element.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 
 using namespace history;
@@ -40,10 +40,10 @@ class OnPath : public State
         std::vector<SwitchedCurve> timing = std::move(curves);
         take(item);
         vn_pathItemRemoveCurves(item, item.kind->path);
-        vn_itemSetPath(node->data, node->type, former ? vn_grafnodeModel(former) : nullptr);
+        vn_itemSetPath(node->data, node->type, vn_modelOf(former));
         for (SwitchedCurve &curve : timing)
             if (former)
-                giveCurve(curve, item.elem, item.chapter);
+                applyCurve(curve, item.elem, item.chapter);
         changes.placement = true;
         return true;
     }

@@ -71,7 +71,7 @@ class Placements : public State
   public:
     Placements(const __VN_GrafNode *node, bool branch)
     {
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         if (vn_modelIsEffector(model))
             while (!vn_modelIsChainRoot(model) && model->father)
                 model = model->father;
@@ -143,8 +143,7 @@ class TextureTurns : public State
     {
         return std::all_of(turns.begin(), turns.end(), [](const auto &turn) {
             const __VN_GrafNode *node = turn.first.node();
-            return node && memcmp(&static_cast<const __VN_LclMap *>(node->data)->rot, &turn.second,
-                                  sizeof turn.second) == 0;
+            return node && memcmp(&vn_texture2DOf(node)->rot, &turn.second, sizeof turn.second) == 0;
         });
     }
 
@@ -152,7 +151,7 @@ class TextureTurns : public State
     {
         for (auto &[object, angles] : turns)
             if (const __VN_GrafNode *node = object.node()) {
-                auto *texture = static_cast<__VN_LclMap *>(node->data);
+                __VN_LclMap *texture = vn_texture2DOf(node);
                 std::swap(texture->rot, angles);
                 VN_texture2DSetDirty(texture);
             }
@@ -217,7 +216,7 @@ class Deformation : public State
     Deformation(const __VN_GrafNode *node, int ofBranch) : object(node), branch(ofBranch)
     {
         const vn_UsersValues users(vn_currentDict(), node->data);
-        const auto *fitting = Settings::of(static_cast<__VN_Model *>(node->data), branch);
+        const auto *fitting = Settings::of(vn_modelOf(node), branch);
         saved.scaling = fitting->scaling;
         saved.rotation = fitting->rotation;
         saved.translation = fitting->translation;
@@ -255,7 +254,7 @@ class Deformation : public State
 template <class Settings>
 int saveDeformation(const __VN_GrafNode *node, int branch)
 {
-    if (!Settings::of(static_cast<__VN_Model *>(node->data), branch))
+    if (!Settings::of(vn_modelOf(node), branch))
         return 0;
     save(std::make_unique<Deformation<Settings>>(node, branch));
     return 1;
@@ -280,7 +279,7 @@ static void savePointsBelow(const __VN_Model *father)
         fathers.pop_back();
         for (__VN_Model *son = above->son; son; son = son->brother)
             if (vn_followsFather(son)) {
-                if (!stepReshaped(son))
+                if (!stepHoldsGeometry(son))
                     savePoints(VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL));
                 fathers.push_back(son);
             }
@@ -289,7 +288,7 @@ static void savePointsBelow(const __VN_Model *father)
 
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target)
 {
-    if (!records() || !node || !vn_grafnodeModel(node))
+    if (!records() || !vn_modelOf(node))
         return 0;
     if (target == VN_TRSFTARGET_CURVE_DEFORM)
         return saveDeformation<OnCurve>(node, branch);
@@ -300,8 +299,8 @@ int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate
     if (compensate) {
         savePoints(node);
         if (!branch)
-            savePointsBelow(vn_grafnodeModel(node));
-        if (auto textures = std::make_unique<TextureTurns>(vn_grafnodeModel(node)); textures->any())
+            savePointsBelow(vn_modelOf(node));
+        if (auto textures = std::make_unique<TextureTurns>(vn_modelOf(node)); textures->any())
             save(std::move(textures));
     }
     save(std::make_unique<Placements>(node, branch != 0));

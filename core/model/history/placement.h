@@ -19,8 +19,8 @@ class Placement
 
   private:
     VN_Vector scaling, angles, translation;
-    float turns[2];     // VN_Model::pathParam, the turns under direction constraints
-    VN_Vector shear[2]; // VN_Model::cComp, for classic scaling
+    float turns[2];     // __VN_Model::pathParam, the turns under direction constraints
+    VN_Vector shear[2]; // __VN_Model::cComp, for classic scaling
     float rotation[4][4];
     std::optional<VN_InvKin> chain;
 };

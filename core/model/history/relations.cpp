@@ -27,17 +27,17 @@ static __VN_Model *ownerBy(const __VN_Elem *elem, int relation)
 {
     for (const VN_ARelation &rel : vn_relations(elem->backward))
         if (rel.id == relation)
-            if (const __VN_Elem *owner = VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem))
-                return static_cast<__VN_Model *>(owner->data);
+            if (const __VN_Elem *owner = vn_elementAt(vn_currentDict(), rel))
+                return vn_modelOf(owner);
     return nullptr;
 }
 
-End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index(ofIndex), object(ofObject)
+RelationEnd::RelationEnd(int ofChapter, int ofIndex, void *ofObject)
+    : chapter(ofChapter), index(ofIndex), object(ofObject)
 {
-    const bool isCluster = chapter == VN_cid.id[VN_CHAP_CLUSTERS],
-               isCurve = chapter == VN_cid.id[VN_CHAP_ANIMATION],
-               isSelection = chapter == VN_cid.id[VN_CHAP_NSELECTIONS];
-    const __VN_Elem *elem = isCluster || isCurve || isSelection || chapter == VN_cid.id[VN_CHAP_LATTICES]
+    const bool isCluster = chapter == chapters::clusters, isCurve = chapter == chapters::animation,
+               isSelection = chapter == chapters::selections;
+    const __VN_Elem *elem = isCluster || isCurve || isSelection || chapter == chapters::lattices
                                 ? vn_elemdictLiveElem(vn_currentDict(), chapter, index)
                                 : nullptr;
     if (!elem || !object || elem->data != object)
@@ -65,22 +65,21 @@ End::End(int ofChapter, int ofIndex, void *ofObject) : chapter(ofChapter), index
 }
 
 // Does nothing for animation files without a hierarchy, since they drive no element.
-void End::noteCurve(const __VN_Elem *elem)
+void RelationEnd::noteCurve(const __VN_Elem *elem)
 {
     if (elem->hierLevel < 1)
         return;
     for (const VN_ARelation &back : vn_relations(elem->backward))
-        if (const __VN_Elem *owner = back.id != VN_REL_SELECTION_MEMBER
-                                         ? VN_elemdictGetElem(vn_currentDict(), back.chapter, back.elem)
-                                         : nullptr) {
-            driven = std::make_shared<End>(back.chapter, back.elem, owner->data);
+        if (const __VN_Elem *owner =
+                back.id != VN_REL_SELECTION_MEMBER ? vn_elementAt(vn_currentDict(), back) : nullptr) {
+            driven = std::make_shared<RelationEnd>(back.chapter, back.elem, owner->data);
             curve = static_cast<const fcurve *>(object)->type;
             return;
         }
 }
 
 // The curve with the old index, or else the first one
-__VN_Elem *End::findCurve() const
+__VN_Elem *RelationEnd::findCurve() const
 {
     __VN_Elem *found = nullptr;
     if (const __VN_Elem *owner = driven->find())
@@ -88,23 +87,22 @@ __VN_Elem *End::findCurve() const
             __VN_Elem *elem = relation.chapter == chapter
                                   ? vn_elemdictLiveElem(vn_currentDict(), chapter, relation.elem)
                                   : nullptr;
-            if (elem && elem->hierLevel > 0 && elem->data &&
-                static_cast<const fcurve *>(elem->data)->type == curve && (!found || elem->index == index))
+            if (elem && elem->hierLevel > 0 && elem->data && vn_curveOf(elem)->type == curve &&
+                (!found || elem->index == index))
                 found = elem;
         }
     return found;
 }
 
-__VN_Elem *End::findSelection() const
+__VN_Elem *RelationEnd::findSelection() const
 {
     for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(vn_currentDict(), chapter)))
-        if (const auto *own = static_cast<const VN_NamedSelection *>(elem->data);
-            own && own->serial == selection)
+        if (const VN_NamedSelection *own = vn_selectionOf(elem); own && own->serial == selection)
             return elem;
     return nullptr;
 }
 
-__VN_Elem *End::find() const
+__VN_Elem *RelationEnd::find() const
 {
     VN_ElemDict *dict = vn_currentDict();
     if (driven)
@@ -112,7 +110,7 @@ __VN_Elem *End::find() const
     if (selection)
         return findSelection();
     if (model) {
-        if (!VN_edGetElemFromModel(model, nullptr))
+        if (!vn_elementOf(model))
             return nullptr;
         if (lattice)
             return VN_edGetElemFromLattice(model, lattice == VN_REL_BRANCH_LATTICE, nullptr);
@@ -120,13 +118,13 @@ __VN_Elem *End::find() const
         while (found && found->serial != cluster)
             found = found->next;
         found = found ? found : VN_klusterGetByName(model, name.c_str());
-        return found ? VN_edGetElemFromCluster(found, nullptr) : nullptr;
+        return vn_elementOf(found);
     }
     __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
     return elem && elem->data == object ? elem : VN_elemdictGetElemFromData(dict, chapter, object, nullptr);
 }
 
-bool End::isSame(const End &other) const
+bool RelationEnd::isSame(const RelationEnd &other) const
 {
     if (chapter != other.chapter || model != other.model)
         return false;
@@ -156,7 +154,7 @@ static std::string textOf(int chapter, __VN_Elem *elem, VN_ARelation *rel)
 void Relations::add(__VN_Elem *source, int chapter, int group, int place)
 {
     VN_ARelation *rel = source->forward.groups[group].rels[place];
-    const __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
+    const __VN_Elem *other = vn_elementAt(vn_currentDict(), *rel);
     if (other && taken.insert({source, group, place}).second)
         relations.push_back({{chapter, source->index, source->data},
                              {rel->chapter, other->index, other->data},
@@ -180,7 +178,7 @@ void Relations::addAll(__VN_Elem *source, int chapter, int id, int serial)
 
 // The index of the n-th equal relation between two elements, since one curve may cut a surface several times. -1: there
 // is none
-static int placeOf(const Relations::One &one, const __VN_Elem *from, const __VN_Elem *to, int n)
+static int placeOf(const Relations::SavedRelation &one, const __VN_Elem *from, const __VN_Elem *to, int n)
 {
     if (one.fromGroup >= from->forward.nbGroups)
         return -1;
@@ -194,18 +192,26 @@ static int placeOf(const Relations::One &one, const __VN_Elem *from, const __VN_
     return -1;
 }
 
-static void restoreOne(Relations::One &one, __VN_Elem *from, const __VN_Elem *to, int n)
+// The settings of a relation; null: it has none
+static void *readData(const Relations::SavedRelation &one)
+{
+    if (one.data.empty())
+        return nullptr;
+    FILE *file = fmemopen(const_cast<char *>(one.data.data()), one.data.size(), "r");
+    if (!file)
+        return nullptr;
+    VN_fileTokenRead(file); // the keyword that begins the block
+    void *data = VN_elemdictReadRelationData(file, one.id);
+    fclose(file);
+    return data;
+}
+
+static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __VN_Elem *to, int n)
 {
     if (placeOf(one, from, to, n) >= 0)
         return;
 
-    void *data = nullptr;
-    if (FILE *file = one.data.empty() ? nullptr
-                                      : fmemopen(const_cast<char *>(one.data.data()), one.data.size(), "r")) {
-        VN_fileTokenRead(file); // the keyword that begins the block
-        data = VN_elemdictReadRelationData(file, one.id);
-        fclose(file);
-    }
+    void *data = readData(one);
     if (!VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, one.from.chapter, one.to.chapter,
                                       one.fromGroup, one.toGroup, from->index, to->index, one.id, one.serial,
                                       1, 0, data, 1, 0))
@@ -215,26 +221,27 @@ static void restoreOne(Relations::One &one, __VN_Elem *from, const __VN_Elem *to
     if (at < 0)
         return;
     VN_ARelation **rels = from->forward.groups[one.fromGroup].rels;
-    one.acting.give(rels[at], from, one.from.chapter);
+    one.acting.apply(rels[at], from, one.from.chapter);
     for (; at > one.place && rels[at - 1]->id == one.id; --at)
         std::swap(rels[at], rels[at - 1]);
 }
 
 // Marks the points of surfaces at which they are zipped.
-static void markZips(const std::vector<Relations::One> &relations)
+static void markZips(const std::vector<Relations::SavedRelation> &relations)
 {
-    for (const Relations::One &one : relations)
-        for (const End *end : {&one.from, &one.to})
-            if (const __VN_Elem *elem = one.id == VN_REL_SURFACE_ZIP ? end->find() : nullptr)
-                vn_zipMarkPoints(static_cast<__VN_Model *>(elem->data));
+    for (const Relations::SavedRelation &one : relations)
+        if (one.id == VN_REL_SURFACE_ZIP)
+            for (const RelationEnd *end : {&one.from, &one.to})
+                if (const __VN_Elem *elem = end->find())
+                    vn_zipMarkPoints(vn_modelOf(elem));
 }
 
 void Relations::restore()
 {
     std::stable_sort(relations.begin(), relations.end(),
-                     [](const One &a, const One &b) { return a.place < b.place; });
+                     [](const SavedRelation &a, const SavedRelation &b) { return a.place < b.place; });
     std::map<std::tuple<const __VN_Elem *, const __VN_Elem *, int, int, int, int>, int> counts;
-    for (One &one : relations) {
+    for (SavedRelation &one : relations) {
         __VN_Elem *from = one.from.find(), *to = one.to.find();
         if (from && to)
             restoreOne(one, from, to, counts[{from, to, one.fromGroup, one.toGroup, one.id, one.serial}]++);
@@ -246,7 +253,7 @@ void Relations::restore()
 // ---- Relations that a command removes, adds or changes
 
 // The settings of a relation without the place where a limit constraint has left its model.
-static std::string withoutMemory(const Relations::One &relation)
+static std::string withoutMemory(const Relations::SavedRelation &relation)
 {
     std::string text = relation.data;
     const size_t start = text.find("SETTLED ");
@@ -259,13 +266,13 @@ static std::string withoutMemory(const Relations::One &relation)
     return text;
 }
 
-bool Relations::One::joinsSame(const One &other) const
+bool Relations::SavedRelation::joinsSame(const SavedRelation &other) const
 {
     return to.isSame(other.to) && id == other.id && serial == other.serial && toGroup == other.toGroup &&
            acting == other.acting;
 }
 
-bool Relations::One::operator==(const One &other) const
+bool Relations::SavedRelation::operator==(const SavedRelation &other) const
 {
     return joinsSame(other) && (data == other.data || withoutMemory(*this) == withoutMemory(other));
 }
@@ -289,9 +296,10 @@ bool history::isKnownToObject(int id)
     }
 }
 
-static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relations::One> &b, int id)
+static bool isSame(const std::vector<Relations::SavedRelation> &a,
+                   const std::vector<Relations::SavedRelation> &b, int id)
 {
-    const auto isOther = [id](const Relations::One &relation) { return relation.id != id; };
+    const auto isOther = [id](const Relations::SavedRelation &relation) { return relation.id != id; };
     auto first = a.begin(), second = b.begin();
     for (;; ++first, ++second) {
         first = std::find_if_not(first, a.end(), isOther);
@@ -318,15 +326,15 @@ void Relations::replace(__VN_Elem *elem, int chapter, const Relations &now)
 {
     VN_ElemDict *dict = vn_currentDict();
     std::set<int> ids;
-    for (const std::vector<One> *list : {&now.relations, &std::as_const(relations)})
-        for (const One &relation : *list)
+    for (const std::vector<SavedRelation> *list : {&now.relations, &std::as_const(relations)})
+        for (const SavedRelation &relation : *list)
             ids.insert(relation.id);
     std::erase_if(ids, [&](int id) { return isSame(now.relations, relations, id); });
 
     // Curves that drive the values of a relation are related by its serial number, and stay. Only its switch is
     // removed.
     removeSwitches(elem, chapter, ids);
-    for (const One &relation : now.relations) {
+    for (const SavedRelation &relation : now.relations) {
         const __VN_Elem *to = ids.count(relation.id) ? relation.to.find() : nullptr;
         // Relations with a serial number have several ends, which are removed together
         if (to && relation.serial >= 0)

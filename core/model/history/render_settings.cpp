@@ -1,5 +1,5 @@
-// Undo for the render settings of the scene and the format of its pictures. The atmosphere (looks.cpp) and shaders are
-// saved elsewhere, and the settings of previews belong to the user.
+// Undo for the render settings of the scene and the format of its pictures. The atmosphere (textures.cpp) and shaders
+// are saved elsewhere, and the settings of previews belong to the user.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -12,9 +12,9 @@
 
 #include "core/database/setupfile/setup_sections.h"
 #include "core/matter/camera.h"
-#include "core/matter/camera/lent_format.h"
+#include "core/matter/camera/picture_format.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
@@ -63,7 +63,7 @@ struct PictureFormat {
             customAspect = camera->customAspect;
         }
     }
-    void give(VN_Camera *camera) const
+    void apply(VN_Camera *camera) const
     {
         VN_fmtAspect[CUSTOM_ASPECT] = given;
         if (!camera)
@@ -95,7 +95,7 @@ class RenderSettings : public State
             *texts[i] = own[i];
             VN_strSet(texts[i], words[i].c_str());
         }
-        format.give(VN_procData->camera);
+        format.apply(VN_procData->camera);
         std::swap(control, now.control);
         std::swap(words, now.words);
         std::swap(format, now.format);

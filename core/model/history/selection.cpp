@@ -25,7 +25,7 @@ void Selection::restore() const
     VN_graflistUnselectAll(list);
     list->multiSelect = isMultiple;
     list->lastSelected = last ? last->node() : nullptr;
-    for (const Part &part : parts)
+    for (const SelectedObject &part : parts)
         if (__VN_GrafNode *node = part.object.node())
             node->selected = part.state;
     VN_sprdUpdateSelect();

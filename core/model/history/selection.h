@@ -20,11 +20,11 @@ class Selection
     void restore() const; // skips objects that aren't in the scene
 
   private:
-    struct Part {
+    struct SelectedObject {
         Object object;
         VN_SelectState state;
     };
-    std::vector<Part> parts;
+    std::vector<SelectedObject> parts;
     std::optional<Object> last;
     int32_t isMultiple;
 };

@@ -17,7 +17,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/history/curve_copy.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/caught_files.h"
@@ -94,7 +94,7 @@ class Shader : public State
         __VN_UDF *present = *place;
         ShaderCopy copy(present);
         *place = saved.release();
-        vn_udfSettle(owner, ownerChapter, present, *place);
+        vn_udfReplace(owner, ownerChapter, present, *place);
         saved = std::move(copy);
         changes.values = true;
         return true;
@@ -104,22 +104,22 @@ class Shader : public State
     // Null: the owner isn't in the scene
     __VN_UDF **find() const
     {
-        if (ownerChapter == VN_cid.id[VN_CHAP_SCENES])
+        if (ownerChapter == chapters::scenes)
             return &VN_defaultControl.tracer.mratmshd;
         if (!VN_elemdictGetElemFromData(vn_currentDict(), ownerChapter, owner, nullptr))
             return nullptr;
-        if (ownerChapter == VN_cid.id[VN_CHAP_TEXTURES2D])
+        if (ownerChapter == chapters::textures2D)
             return &static_cast<__VN_LclMap *>(owner)->shader;
-        if (ownerChapter == VN_cid.id[VN_CHAP_TEXTURES3D])
+        if (ownerChapter == chapters::textures3D)
             return &static_cast<__VN_Texture3D *>(owner)->udf;
-        if (ownerChapter == VN_cid.id[VN_CHAP_LIGHTS])
+        if (ownerChapter == chapters::lights)
             return &static_cast<light *>(owner)->shader;
-        if (ownerChapter != VN_cid.id[VN_CHAP_MATERIALS])
+        if (ownerChapter != chapters::materials)
             return nullptr;
         auto *material = static_cast<__VN_Material *>(owner);
-        return chapter == VN_cid.id[VN_CHAP_VOLUME_SHADERS]   ? &material->volumeShader
-               : chapter == VN_cid.id[VN_CHAP_SHADOW_SHADERS] ? &material->shadowShader
-                                                              : &material->materialShader;
+        return chapter == chapters::volumeShaders   ? &material->volumeShader
+               : chapter == chapters::shadowShaders ? &material->shadowShader
+                                                    : &material->materialShader;
     }
 
     void *owner;
@@ -159,18 +159,17 @@ class ShaderList : public State
         VN_MentalRay &tracer = VN_defaultControl.tracer;
         while (tracer.*count > 0)
             VN_udflistDelete(&(tracer.*array), &(tracer.*count), tracer.*count - 1);
-        const int scenes = VN_cid.id[VN_CHAP_SCENES];
         for (ShaderCopy &copy : wanted) {
             __VN_UDF *given = copy.release();
             if (given)
-                vn_udfSettle(nullptr, scenes, next(former), given);
+                vn_udfReplace(nullptr, chapters::scenes, next(former), given);
             else
                 given = next(internal);
             if (given)
                 VN_udflistAdd(&(tracer.*array), &(tracer.*count), given);
         }
         while (!former.empty())
-            vn_udfSettle(nullptr, scenes, next(former), nullptr);
+            vn_udfReplace(nullptr, chapters::scenes, next(former), nullptr);
         VN_udflistReorder(tracer.*array, tracer.*count);
         changes.values = true;
         return true;
@@ -246,8 +245,7 @@ class ShaderKeys : public State
     __VN_UDF *find() const
     {
         for (const __VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapter]))
-            if (auto *shader = static_cast<__VN_UDF *>(elem->data);
-                shader && shader->name && shader->name == name)
+            if (__VN_UDF *shader = vn_shaderOf(elem); shader && shader->name && shader->name == name)
                 return shader;
         return nullptr;
     }
@@ -274,10 +272,9 @@ void vn_shaderSaveHistoryKeys(const __VN_UDF *shader)
 void vn_shaderSaveHistory(void *owner, int ownerChapter, const __VN_UDF *former, const __VN_UDF *edited)
 {
     const int chapter = former ? former->chapterId : edited ? edited->chapterId : -1;
-    const bool isListed =
-        chapter == VN_cid.id[VN_CHAP_OUTPUT_SHADERS] || chapter == VN_cid.id[VN_CHAP_CAMERA_SHADERS];
+    const bool isListed = chapter == chapters::outputShaders || chapter == chapters::cameraShaders;
     const bool isInternal = VN_udfIsInternal(const_cast<__VN_UDF *>(former)) != 0;
-    if (commandIsOpen() && records() && chapter >= 0 && !isListed && !isInternal && !isNoted(owner))
+    if (commandIsOpen() && records() && chapter >= 0 && !isListed && !isInternal && !isNewObject(owner))
         save(std::make_unique<Shader>(owner, ownerChapter, chapter, former));
 }
 

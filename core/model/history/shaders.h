@@ -2,7 +2,7 @@
 
 struct __VN_UDF;
 
-// When a dialog has edited shaders, copies replace them in the scene (vn_udfSettle).
+// When a dialog has edited shaders, copies replace them in the scene (vn_udfReplace).
 
 // Call it before the replacement. Owners are those of VN_edAddUDF; of the scene's own shaders it takes only that of the
 // air

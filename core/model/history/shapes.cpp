@@ -20,7 +20,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/curves_of_element.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 
@@ -34,7 +34,7 @@ class Shapes : public State
   public:
     explicit Shapes(const __VN_GrafNode *node) : object(node), geometry(copyGeometry(node))
     {
-        take(vn_grafnodeModel(node));
+        take(vn_modelOf(node));
     }
 
     bool isIdle() const override
@@ -64,17 +64,17 @@ class Shapes : public State
         geometry->exchange(changes);
         int index = -1;
         if (isAnimated && !wasAnimated && VN_edGetElemFromShape(model, &index))
-            vn_elemdictFreeElement(vn_currentDict(), VN_cid.id[VN_CHAP_SHAPES], index);
+            vn_elemdictFreeElement(vn_currentDict(), chapters::shapes, index);
         else if (!isAnimated && wasAnimated)
             VN_edAddShape(model);
         for (SwitchedCurve &curve : former)
             if (__VN_Elem *elem = VN_edGetElemFromShape(model, nullptr))
-                giveCurve(curve, elem, VN_cid.id[VN_CHAP_SHAPES]);
+                applyCurve(curve, elem, chapters::shapes);
         VN_updateWeightFcvNames(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
         return true;
     }
     size_t bytes() const override { return geometry->bytes(); }
-    const void *shaped() const override { return object.record(); }
+    const void *shapesOf() const override { return object.record(); }
 
   private:
     void take(__VN_Model *model)
@@ -96,7 +96,7 @@ class Shapes : public State
 class Blending : public State
 {
   public:
-    explicit Blending(const __VN_GrafNode *node) : object(node), saved(of(*vn_grafnodeModel(node))) {}
+    explicit Blending(const __VN_GrafNode *node) : object(node), saved(of(*vn_modelOf(node))) {}
     bool isIdle() const override
     {
         const __VN_Model *model = object.model();
@@ -130,7 +130,7 @@ class SkeletonParts : public State
   public:
     explicit SkeletonParts(const __VN_GrafNode *node)
     {
-        __VN_Model *root = vn_grafnodeModel(node);
+        __VN_Model *root = vn_modelOf(node);
         for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
             if (const __VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)) {
                 const vn_UsersValues users(vn_currentDict(), model);
@@ -140,19 +140,19 @@ class SkeletonParts : public State
 
     bool isIdle() const override
     {
-        for (const Part &part : parts)
+        for (const ChainMember &part : parts)
             if (const __VN_GrafNode *node = part.object.node())
-                if (const __VN_Model *model = vn_grafnodeModel(node); model->envRole != part.role ||
-                                                                      node->colour != part.colour ||
-                                                                      !(chainOf(*model) == part.chain))
+                if (const __VN_Model *model = vn_modelOf(node); model->envRole != part.role ||
+                                                                node->colour != part.colour ||
+                                                                !(chainOf(*model) == part.chain))
                     return false;
         return true;
     }
     bool exchange(Changes &changes) override
     {
-        for (Part &part : parts)
+        for (ChainMember &part : parts)
             if (__VN_GrafNode *node = part.object.node()) {
-                __VN_Model *model = vn_grafnodeModel(node);
+                __VN_Model *model = vn_modelOf(node);
                 std::swap(node->colour, part.colour);
                 exchangeChain(model, part.chain);
                 if (model->envRole != part.role)
@@ -171,7 +171,7 @@ class SkeletonParts : public State
         float protX, protY, protZ;
         bool operator==(const Chain &) const = default;
     };
-    struct Part {
+    struct ChainMember {
         Object object;
         int32_t role;
         int colour;
@@ -211,14 +211,14 @@ class SkeletonParts : public State
         }
     }
 
-    std::vector<Part> parts;
+    std::vector<ChainMember> parts;
 };
 
 } // namespace
 
 __VN_GrafNode *history::nodeToSave(__VN_Model *model)
 {
-    return model && commandIsOpen() && records() && !isNoted(model) && !cameWithNoted(model)
+    return model && commandIsOpen() && records() && !isNewObject(model) && !isPartOfNew(model)
                ? VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)
                : nullptr;
 }
@@ -227,7 +227,7 @@ void vn_modelSaveHistoryShapes(__VN_Model *model)
 {
     // Metaballs have no shapes
     const bool isMeta = model && model->nbdef > 0 && !vn_geometryKind(model->type);
-    if (isMeta || stepShaped(model))
+    if (isMeta || stepHoldsShapes(model))
         return;
     if (const __VN_GrafNode *node = nodeToSave(model))
         save(std::make_unique<Shapes>(node));

@@ -31,25 +31,22 @@ class State
     // can't be replayed any further
     virtual bool exchange(Changes &changes) = 0;
 
-    virtual void settle() {} // called at the end of the command: frees what the command didn't change
+    virtual void shrink() {} // called at the end of the command: frees what the command didn't change
     // Whether nothing has changed since the state was saved. Such states are dropped at the end of the command, and so
     // is a step without states
     virtual bool isIdle() const { return false; }
 
-    // The objects whose values this state holds. If a later state has one of the same objects, this state is neither
-    // settled nor idle, since the object had other values in between. Empty: any object
+    // The objects whose values this state holds. If a later state has one of the same objects, this state neither
+    // shrinks nor counts as idle, since the object had other values in between. Empty: any object
     virtual std::vector<const void *> subjects() const { return {}; }
 
     virtual size_t bytes() const { return 0; }           // size in memory, if it may be large
-    virtual const void *made() const { return nullptr; } // the new object, if the state saves one
-    virtual const void *joined() const
-    {
-        return nullptr;
-    } // the model that got or lost its father
-    virtual const void *dressed() const { return nullptr; }  // the object whose materials it holds
-    virtual const void *papered() const { return nullptr; }  // the object whose textures it holds
-    virtual const void *shaped() const { return nullptr; }   // the model whose shapes it holds
-    virtual const void *reshaped() const { return nullptr; } // the model whose geometry it holds
+    virtual const void *newObject() const { return nullptr; }   // the new object, if the state saves one
+    virtual const void *parentingOf() const { return nullptr; } // the model that got or lost its father
+    virtual const void *materialsOf() const { return nullptr; } // the object whose materials it holds
+    virtual const void *texturesOf() const { return nullptr; }  // the object whose textures it holds
+    virtual const void *shapesOf() const { return nullptr; }    // the model whose shapes it holds
+    virtual const void *geometryOf() const { return nullptr; }  // the model whose geometry it holds
 };
 
 bool records(); // false while the history is off or replays a step
@@ -59,12 +56,12 @@ void save(std::unique_ptr<State> state);
 void saveFirst(std::unique_ptr<State> state);
 
 // Whether the present step already holds such a state
-bool stepMade(const void *object);
-bool stepJoined(const void *model);
-bool stepDressed(const void *model);
-bool stepPapered(const void *wearer);
-bool stepShaped(const void *model);
-bool stepReshaped(const void *model);
+bool stepHoldsNew(const void *object);
+bool stepHoldsParenting(const void *model);
+bool stepHoldsMaterials(const void *model);
+bool stepHoldsTextures(const void *owner);
+bool stepHoldsShapes(const void *model);
+bool stepHoldsGeometry(const void *model);
 void keepPlaces(); // keeps the places of the schematic's boxes, for commands that save later
 __VN_GrafNode *nodeToSave(__VN_Model *model); // null: no open command, or it has made the model itself
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);

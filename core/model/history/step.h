@@ -7,7 +7,7 @@
 
 #include "core/database/saved_state.h"
 #include "core/model/history/hand_values.h"
-#include "core/model/history/net.h"
+#include "core/model/history/scene_changes.h"
 #include "core/model/history/selection.h"
 #include "core/model/history/state.h"
 #include "core/model/schematic.h"
@@ -21,11 +21,11 @@ namespace history
 struct Step {
     std::string name;
     std::vector<std::unique_ptr<State>> states;
-    std::vector<std::unique_ptr<State>> made; // new objects, which come before all other states
-    std::unique_ptr<Net> net;                 // changes that the states don't hold; null: none
+    std::vector<std::unique_ptr<State>> made;   // new objects, which come before all other states
+    std::unique_ptr<SceneChanges> sceneChanges; // changes that the states don't hold; null: none
     vn_SchematicPlaces places;
     std::optional<Selection> selectedBefore, selectedAfter; // only for the step of a command
-    std::optional<HandValues> givenBefore, givenAfter;
+    std::optional<HandValues> handValuesBefore, handValuesAfter;
     std::optional<int> frameBefore, frameAfter; // only for commands; undo changes the frame if they differ
     std::vector<vn_MovedNumbers> movedByTime;   // only for a command
     std::optional<vn_Rests> rests;              // only for a command: where models on planes started

@@ -15,7 +15,7 @@ namespace
 class Tags : public State
 {
   public:
-    explicit Tags(const __VN_GrafNode *node) : object(node), saved(vn_tagsOf(vn_grafnodeModel(node))) {}
+    explicit Tags(const __VN_GrafNode *node) : object(node), saved(vn_tagsOf(vn_modelOf(node))) {}
 
     bool isIdle() const override
     {
@@ -26,7 +26,7 @@ class Tags : public State
     bool exchange(Changes &changes) override
     {
         __VN_GrafNode *node = object.node();
-        std::vector<bool> now = node ? vn_tagsOf(vn_grafnodeModel(node)) : std::vector<bool>();
+        std::vector<bool> now = node ? vn_tagsOf(vn_modelOf(node)) : std::vector<bool>();
         if (now.size() != saved.size())
             return true;
         vn_tagPoints(node, saved, vn_TagOper::TAG);
@@ -45,6 +45,6 @@ class Tags : public State
 
 void vn_modelSaveHistoryTags(__VN_GrafNode *node)
 {
-    if (records() && vn_grafnodeModel(node))
+    if (records() && vn_modelOf(node))
         save(std::make_unique<Tags>(node));
 }

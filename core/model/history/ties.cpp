@@ -47,7 +47,7 @@ static bool isTie(const VN_ARelation *rel)
     case VN_REL_EXPRESSION_LINK:
         return false;
     default:
-        return rel->chapter != VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(rel->id);
+        return rel->chapter != chapters::animation && !vn_isAnimFileRelation(rel->id);
     }
 }
 
@@ -124,18 +124,17 @@ void Ties::collect(__VN_Elem *elem, int chapter)
 void Ties::collectFormulas(__VN_Elem *elem, int chapter)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int expressions = VN_cid.id[VN_CHAP_EXPRESSIONS];
     const auto add = [&](__VN_Elem *target, int targetChapter, const VN_ARelation *rel) {
-        if (!rel || rel->chapter != expressions)
+        if (!rel || rel->chapter != chapters::expressions)
             return;
-        const __VN_Elem *expression = VN_elemdictGetElem(dict, expressions, rel->elem);
+        const __VN_Elem *expression = VN_elemdictGetElem(dict, chapters::expressions, rel->elem);
         const bool isNew = std::none_of(formulas.begin(), formulas.end(),
                                         [&](const Formula &formula) { return formula.place == rel->elem; });
         if (expression && expression->data && isNew) {
             formulas.emplace_back(expression, target, rel);
         } else if (expression && !expression->data) {
             unreadFormulas.insert(rel->elem);
-            for (const __VN_Elem *file : vn_liveElements(vn_elemdictChapter(dict, expressions)))
+            for (const __VN_Elem *file : vn_liveElements(vn_elemdictChapter(dict, chapters::expressions)))
                 if (file->standIn)
                     unreadFormulas.insert(file->index);
             relations.addAll(target, targetChapter, rel->id, rel->serial);
@@ -147,7 +146,7 @@ void Ties::collectFormulas(__VN_Elem *elem, int chapter)
                 continue;
             if (side == &elem->forward)
                 add(elem, chapter, &rel);
-            else if (__VN_Elem *target = VN_elemdictGetElem(dict, rel.chapter, rel.elem))
+            else if (__VN_Elem *target = vn_elementAt(dict, rel))
                 add(target, rel.chapter, VN_elemdictSetRelToSerialid(dict, target, rel.id, rel.serial, 1));
         }
 }
@@ -210,10 +209,10 @@ void Ties::collectPart(int chapter, void *object)
 
 void Ties::collectFiles(__VN_Material *material)
 {
-    collectFile(VN_cid.id[VN_CHAP_MATERIALS], material);
+    collectFile(chapters::materials, material);
     for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
-        collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], texture);
-    collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], material->texture3D);
+        collectFile(chapters::textures2D, texture);
+    collectFile(chapters::textures3D, material->texture3D);
 }
 
 void Ties::collectInside(__VN_GrafNode *node)
@@ -222,16 +221,16 @@ void Ties::collectInside(__VN_GrafNode *node)
         collectShader(owner, number, shader);
     };
     if (node->type == VN_GRAF_MATERIAL && node->data) {
-        eachShader(static_cast<__VN_Material *>(node->data), keepShader);
-        collectFiles(static_cast<__VN_Material *>(node->data));
+        eachShader(vn_materialOf(node), keepShader);
+        collectFiles(vn_materialOf(node));
     }
     if (node->type == VN_GRAF_WAVE)
-        collectFile(VN_cid.id[VN_CHAP_WAVES], node->data);
+        collectFile(chapters::waves, node->data);
     if (node->type == VN_GRAF_TEXTURE2D)
-        collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], node->data);
+        collectFile(chapters::textures2D, node->data);
     if (node->type == VN_GRAF_TEXTURE3D)
-        collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], node->data);
-    __VN_Model *model = vn_grafnodeModel(node);
+        collectFile(chapters::textures3D, node->data);
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;
     if (model->role == VN_ALGO_CUS_ICON)
@@ -241,13 +240,13 @@ void Ties::collectInside(__VN_GrafNode *node)
         if (model->mtrl[i])
             collectFiles(model->mtrl[i]);
     for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
-        collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], texture);
-    collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], model->txt3D);
+        collectFile(chapters::textures2D, texture);
+    collectFile(chapters::textures3D, model->txt3D);
     for (VN_Lattice *lattice : {VN_modelNodeLattice(model), VN_modelTreeLattice(model)})
-        collectPart(VN_cid.id[VN_CHAP_LATTICES], lattice);
+        collectPart(chapters::lattices, lattice);
     for (kluster *each = model->klusters; each; each = each->next)
-        collectFile(VN_cid.id[VN_CHAP_CLUSTERS], each);
-    collectPart(VN_cid.id[VN_CHAP_SHAPES], model);
+        collectFile(chapters::clusters, each);
+    collectPart(chapters::shapes, model);
     if (VN_edGetElemFromShape(model, nullptr))
         shaped.push_back(model);
 
@@ -331,7 +330,7 @@ void Ties::renewPointers() const
 {
     bool any = false;
     std::set<std::pair<__VN_Elem *, int>> done;
-    for (const Relations::One &relation : relations.all()) {
+    for (const Relations::SavedRelation &relation : relations.all()) {
         __VN_Elem *owner = isKnownToObject(relation.id) ? relation.from.find() : nullptr;
         if (owner && done.insert({owner, relation.id}).second) {
             vn_useRelated(vn_currentDict(), owner, relation.from.chapter, relation.id);
@@ -345,7 +344,7 @@ void Ties::renewPointers() const
 // The expression gets its old name back even if another one has it now, since its file has no other.
 static void restoreUnreadFormula(int place)
 {
-    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_EXPRESSIONS], place);
+    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::expressions, place);
     if (!elem || elem->deleteState != VN_ELEM_DELETED)
         return;
     elem->deleteState = VN_ELEM_LIVE;
@@ -366,7 +365,7 @@ void Ties::restore()
     relations.restore();
     for (Curve &curve : curves) {
         __VN_Elem *elem = curve.owner.find();
-        const int added = elem ? giveCurve(curve.copy, elem, curve.owner.chapter) : -1;
+        const int added = elem ? applyCurve(curve.copy, elem, curve.owner.chapter) : -1;
         if (added >= 0)
             curve.file.restore(animationFileOf(added));
     }
@@ -378,7 +377,7 @@ void Ties::restore()
         effect->restore();
     renewPointers();
     for (const WavePlace &place : waves)
-        if (VN_edGetElemFromWave(place.wave, nullptr) && place.wave->icon)
+        if (vn_elementOf(place.wave) && place.wave->icon)
             VN_modelSetState(place.wave->icon, &place.scaling, &place.rotation, &place.translation);
     vn_elemdictSetChanged(vn_currentDict());
 }

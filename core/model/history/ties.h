@@ -46,7 +46,7 @@ class Ties
         std::optional<int> colour; // of its node
     };
     struct Curve {
-        End owner;
+        RelationEnd owner;
         SwitchedCurve copy;
         File file; // the file that holds the curves of the hierarchy
     };
@@ -83,9 +83,9 @@ class Ties
     Relations relations;
     std::vector<Curve> curves;
     std::vector<Shader> shaders;
-    std::vector<std::pair<End, File>> files; // of materials, textures and waves, and parts of models
-    std::vector<__VN_Model *> shaped;        // models whose shapes had an element
-    std::vector<WavePlace> waves;            // in the axes of their model, which they lose with the model
+    std::vector<std::pair<RelationEnd, File>> files; // of materials, textures and waves, and parts of models
+    std::vector<__VN_Model *> shaped;                // models whose shapes had an element
+    std::vector<WavePlace> waves; // in the axes of their model, which they lose with the model
     std::vector<Formula> formulas;
     std::set<int> unreadFormulas; // elements of expressions whose file can't be read here, and of that file
     std::vector<Look> looks;

@@ -19,7 +19,7 @@
 #include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/step.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
@@ -30,7 +30,7 @@ using namespace history;
 static void evaluateAt(int frame, const std::optional<HandValues> &given)
 {
     VN_frameCurrent = frame;
-    std::optional<HandValues::Held> held;
+    std::optional<HandValues::Override> held;
     if (given)
         held.emplace(*given);
     VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
@@ -40,7 +40,7 @@ static void evaluateAt(int frame, const std::optional<HandValues> &given)
 
 static void showChanges(const Changes &changes, const std::optional<HandValues> &given)
 {
-    std::optional<HandValues::Held> held;
+    std::optional<HandValues::Override> held;
     if (given)
         held.emplace(*given);
     VN_fastSetDirty(nullptr, -1, 1);
@@ -88,9 +88,9 @@ static bool exchange(Step &step, bool redo, Changes &changes)
         }
         replayed = replay(step, redo, changes);
         if (changes.hasTakenAway) // as after a deletion
-            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
-        if (replayed && step.net)
-            step.net->restore(redo, changes);
+            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), chapters::animation);
+        if (replayed && step.sceneChanges)
+            step.sceneChanges->restore(redo, changes);
         if (replayed && step.rests) {
             vn_restExchange(vn_currentDict(), *step.rests);
             step.rests = std::move(rests);
@@ -125,11 +125,11 @@ static int replayNext(int redo)
                              &to = redo ? step->frameAfter : step->frameBefore;
     const bool isElsewhere =
         from && vn_getRefreshObj() && vn_savedState(vn_currentDict()).evaluatedAt != VN_frameToSec(*from);
-    std::optional<vn_DopeZoneAside> wholeScene;
+    std::optional<vn_IgnoreDopeZone> wholeScene;
     if (isElsewhere || from != to)
         wholeScene.emplace();
     if (isElsewhere)
-        evaluateAt(*from, redo ? step->givenBefore : step->givenAfter);
+        evaluateAt(*from, redo ? step->handValuesBefore : step->handValuesAfter);
 
     Changes changes;
     const bool replayed = exchange(*step, redo, changes);
@@ -139,7 +139,7 @@ static int replayNext(int redo)
         VN_frameCurrent = std::clamp(*to, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
     changes.placement |= isElsewhere;
     if (replayed || isElsewhere)
-        showChanges(changes, redo ? step->givenAfter : step->givenBefore);
+        showChanges(changes, redo ? step->handValuesAfter : step->handValuesBefore);
     VN_historyActive = 0;
     vn_checkScene();
     return replayed;

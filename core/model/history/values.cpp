@@ -21,7 +21,7 @@
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/curve_copy.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
@@ -97,7 +97,7 @@ class Curve : public State
 {
   public:
     Curve(const __VN_Elem *elem, CurveCopy &&saved)
-        : place(VN_cid.id[VN_CHAP_ANIMATION], elem->index, elem->data), copy(std::move(saved))
+        : place(chapters::animation, elem->index, elem->data), copy(std::move(saved))
     {
     }
 
@@ -118,10 +118,10 @@ class Curve : public State
     fcurve *find() const
     {
         const __VN_Elem *elem = place.find();
-        return elem ? static_cast<fcurve *>(elem->data) : nullptr;
+        return vn_curveOf(elem);
     }
 
-    End place;
+    RelationEnd place;
     CurveCopy copy;
 };
 
@@ -284,7 +284,7 @@ class LightSettings : public Settings<light>
     bool exchange(Changes &changes) override
     {
         const __VN_GrafNode *node = object.node();
-        VN_SunData *present = node ? static_cast<light *>(node->data)->sun : nullptr;
+        VN_SunData *present = node ? vn_lightOf(node)->sun : nullptr;
         if (const std::optional<Sun> former = sun; present && former) {
             sun = sunOf(node);
             VN_strSet(&present->location, former->location.c_str());
@@ -304,7 +304,7 @@ class LightSettings : public Settings<light>
     };
     static std::optional<Sun> sunOf(const __VN_GrafNode *node)
     {
-        const VN_SunData *data = static_cast<const light *>(node->data)->sun;
+        const VN_SunData *data = vn_lightOf(node)->sun;
         if (!data)
             return std::nullopt;
         return Sun{data->location ? data->location : "", data->latitude, data->longitude, data->time};
@@ -321,7 +321,7 @@ class TypedValue : public State
 
     bool read()
     {
-        const __VN_Elem *found = VN_elemdictGetElem(vn_currentDict(), elem.chapter, elem.elem);
+        const __VN_Elem *found = vn_elementAt(vn_currentDict(), elem);
         const vn_UsersValues users(vn_currentDict(), found ? found->data.object : nullptr);
         value = {};
         if (VN_edElementAttValueGet(&elem, &index, &value) != 1)
@@ -371,10 +371,9 @@ class TypedValue : public State
 
     __VN_Model *model() const
     {
-        const __VN_Elem *found = elem.chapter == VN_cid.id[VN_CHAP_MODELS]
-                                     ? VN_elemdictGetElem(vn_currentDict(), elem.chapter, elem.elem)
-                                     : nullptr;
-        return found ? static_cast<__VN_Model *>(found->data) : nullptr;
+        const __VN_Elem *found =
+            elem.chapter == chapters::models ? vn_elementAt(vn_currentDict(), elem) : nullptr;
+        return vn_modelOf(found);
     }
 
     bool isOfBranch() const
@@ -432,7 +431,7 @@ int VN_fcurveSaveHistory(__VN_Elem *elem)
 {
     if (!records() || !elem || elem->hierLevel < 1 || !elem->data)
         return 0;
-    CurveCopy copy(static_cast<const fcurve *>(elem->data));
+    CurveCopy copy(vn_curveOf(elem));
     if (!copy)
         return 0;
     save(std::make_unique<Curve>(elem, std::move(copy)));

@@ -14,7 +14,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
@@ -28,8 +28,7 @@ namespace
 class WaveExistence : public State
 {
   public:
-    WaveExistence(__VN_GrafNode *node, bool deleted)
-        : wave(static_cast<wave_list_struct *>(node->data)), wasMade(!deleted)
+    WaveExistence(__VN_GrafNode *node, bool deleted) : wave(vn_waveOf(node)), wasMade(!deleted)
     {
         if (deleted)
             prepare(node);
@@ -54,7 +53,7 @@ class WaveExistence : public State
         return true;
     }
 
-    const void *made() const override { return wasMade ? wave : nullptr; }
+    const void *newObject() const override { return wasMade ? wave : nullptr; }
 
   private:
     // Called before the wave is removed
@@ -98,10 +97,7 @@ class WavePlacement : public State
         VN_modelState(iconOf(node), &scaling, &rotation, &translation);
     }
 
-    static __VN_Model *iconOf(const __VN_GrafNode *node)
-    {
-        return VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data));
-    }
+    static __VN_Model *iconOf(const __VN_GrafNode *node) { return VN_waveGetIconModel(vn_waveOf(node)); }
 
     bool isIdle() const override
     {
@@ -175,10 +171,7 @@ class WaveSettings : public State
         std::vector<float> profile; // pairs of numbers
         bool operator==(const Settings &) const = default;
     };
-    static wave_list_struct *waveOf(const __VN_GrafNode *node)
-    {
-        return static_cast<wave_list_struct *>(node->data);
-    }
+    static wave_list_struct *waveOf(const __VN_GrafNode *node) { return vn_waveOf(node); }
     static Settings of(const wave_list_struct *wave)
     {
         const VN_WaveGraph &graph = wave->amplitude;
@@ -211,7 +204,7 @@ int vn_waveSaveHistoryDelete(__VN_GrafNode *node)
     return 1;
 }
 
-void history::saveMadeWave(__VN_GrafNode *node)
+void history::saveNewWave(__VN_GrafNode *node)
 {
     saveFirst(std::make_unique<WaveExistence>(node, false));
 }

@@ -55,13 +55,13 @@ int VN_elemGetNbVertices(__VN_Elem *elem, int chapter, int shape)
         return 0;
 
     if (isChapter(chapter, VN_CHAP_CLUSTERS))
-        return static_cast<kluster *>(elem->data)->nbPoints;
+        return vn_clusterOf(elem)->nbPoints;
     if (isChapter(chapter, VN_CHAP_LATTICES)) {
-        const auto *lattice = static_cast<VN_Lattice *>(elem->data);
+        const VN_Lattice *lattice = vn_latticeOf(elem);
         return int(lattice->nx) * lattice->ny * lattice->nz;
     }
     if (isChapter(chapter, VN_CHAP_MODELS) || isChapter(chapter, VN_CHAP_SHAPES))
-        return nbPointsOf(static_cast<__VN_Model *>(elem->data), shape);
+        return nbPointsOf(vn_modelOf(elem), shape);
     return 0;
 }
 
@@ -69,7 +69,7 @@ namespace
 {
 
 // Where a point of an element lies: on a lattice, or in a run of a geometry's control points.
-struct Place {
+struct PointLocation {
     VN_Vector *latticePoint;
     void *geometry;
     VN_ModelType type;
@@ -101,7 +101,7 @@ static int clusterPoint(const kluster *cluster, void *geometry, VN_ModelType typ
 
 // Returns 0, or the error that was reported under `label`, or under `typeLabel` for models whose type has no points.
 static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape, int vertex,
-                     const char *label, const char *typeLabel, Place *place)
+                     const char *label, const char *typeLabel, PointLocation *place)
 {
     const int count = VN_elemGetNbVertices(elem, chapter, 0);
     if (count < 0)
@@ -111,13 +111,13 @@ static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomTyp
 
     *place = {};
     if (isChapter(chapter, VN_CHAP_LATTICES)) {
-        place->latticePoint = static_cast<VN_Lattice *>(elem->data)->points + vertex;
+        place->latticePoint = vn_latticeOf(elem)->points + vertex;
         return 0;
     }
 
     const bool inCluster = isChapter(chapter, VN_CHAP_CLUSTERS);
-    __VN_Model *model = inCluster ? vn_elemdictOwnerModel(dict, elem, VN_REL_MODEL_CLUSTER)
-                                  : static_cast<__VN_Model *>(elem->data);
+    __VN_Model *model =
+        inCluster ? vn_elemdictOwnerModel(dict, elem, VN_REL_MODEL_CLUSTER) : vn_modelOf(elem);
     if (!model)
         return VN_error(VN_ERR_NO_CLUSTER_MODEL, label);
 
@@ -126,7 +126,7 @@ static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomTyp
     if (!place->geometry)
         return VN_error(VN_ERR_SHAPE_ID, label);
     if (inCluster)
-        vertex = clusterPoint(static_cast<kluster *>(elem->data), place->geometry, model->type, vertex);
+        vertex = clusterPoint(vn_clusterOf(elem), place->geometry, model->type, vertex);
     if (!vn_pointRun(place->geometry, model->type, 0, &place->run))
         return VN_error(VN_ERR_MODEL_TYPE, typeLabel, model->type);
 
@@ -139,7 +139,7 @@ static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomTyp
 VN_Vector *VN_elemGetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
                             int vertex, VN_Vector *out, int *tagged)
 {
-    Place place;
+    PointLocation place;
     const char *label = "VN_elemGetVertex():";
     if (findPlace(dict, elem, chapter, geom, shape, vertex, label, label, &place))
         return nullptr;
@@ -163,7 +163,7 @@ VN_Vector *VN_elemGetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_
 int VN_edGetCtrlVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
                        int vertex, VN_CtrlVertex *out)
 {
-    Place place;
+    PointLocation place;
     const char *label = "VN_elemGetVertex():";
     if (const int error = findPlace(dict, elem, chapter, geom, shape, vertex, label, label, &place))
         return error;
@@ -176,7 +176,7 @@ int VN_edGetCtrlVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomT
 }
 
 // weight null: the weight stays
-static void movePoint(const Place &place, const VN_Vector &position, const double *weight)
+static void movePoint(const PointLocation &place, const VN_Vector &position, const double *weight)
 {
     if (!place.run.rational) {
         *reinterpret_cast<VN_Vector *>(vn_pointAt(place.run, place.index)) = position;
@@ -202,7 +202,7 @@ static void movePoint(const Place &place, const VN_Vector &position, const doubl
 static int setPoint(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape, int vertex,
                     const VN_Vector &position, const double *weight, const char *typeLabel)
 {
-    Place place;
+    PointLocation place;
     if (const int error =
             findPlace(dict, elem, chapter, geom, shape, vertex, "VN_elemSetVertex():", typeLabel, &place))
         return error;

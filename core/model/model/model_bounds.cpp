@@ -23,7 +23,7 @@ namespace
 
 // Computes the bounding box of points, which are first transformed. It computes in single precision and in this order,
 // since files and dialogs show the results.
-struct Box {
+struct BoundsBuilder {
     const float (*first)[4] = nullptr, (*then)[4] = nullptr; // transform the points in turn; null: identity
     // The box of geometry without points. The values are finite, since callers compute with them.
     VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
@@ -47,7 +47,7 @@ struct Box {
     }
 
     // The same result as adding the points of `next`
-    void join(const Box &next)
+    void join(const BoundsBuilder &next)
     {
         empty &= next.empty;
         min = {std::min(min.x, next.min.x), std::min(min.y, next.min.y), std::min(min.z, next.min.z)};
@@ -67,28 +67,29 @@ struct Box {
 
 // The points of a geometry
 
-static void addMesh(Box &box, const VN_Mesh &mesh)
+static void addMesh(BoundsBuilder &box, const VN_Mesh &mesh)
 {
     constexpr int64_t PIECE = 1 << 14;
-    std::vector<Box> pieces(size_t((mesh.nbVertices + PIECE - 1) / PIECE), Box{box.first, box.then});
+    std::vector<BoundsBuilder> pieces(size_t((mesh.nbVertices + PIECE - 1) / PIECE),
+                                      BoundsBuilder{box.first, box.then});
     VN_parallelFor(mesh.nbVertices, PIECE, [&](int64_t first, int64_t last) {
-        Box piece = pieces[size_t(first / PIECE)];
+        BoundsBuilder piece = pieces[size_t(first / PIECE)];
         for (int64_t i = first; i < last; ++i)
             piece.add(mesh.vertices[i].position);
         pieces[size_t(first / PIECE)] = piece;
     });
-    for (const Box &piece : pieces)
+    for (const BoundsBuilder &piece : pieces)
         box.join(piece);
 }
 
-static void addControlPoints(Box &box, const VN_Patch &patch)
+static void addControlPoints(BoundsBuilder &box, const VN_Patch &patch)
 {
     const size_t count = patch.points ? size_t(patch.uNbPoints) * patch.vNbPoints : 0;
     for (size_t i = 0; i < count; ++i)
         box.add({patch.points[i].x, patch.points[i].y, patch.points[i].z});
 }
 
-static void addSamples(Box &box, const VN_Patch &patch)
+static void addSamples(BoundsBuilder &box, const VN_Patch &patch)
 {
     const size_t alongU = patch.uLines ? size_t(patch.nbULines) * patch.uLinePoints : 0;
     const size_t alongV = patch.vLines ? size_t(patch.nbVLines) * patch.vLinePoints : 0;
@@ -98,7 +99,7 @@ static void addSamples(Box &box, const VN_Patch &patch)
         box.add(patch.vLines[i]);
 }
 
-static void addKeys(Box &box, const VN_Spline &spline)
+static void addKeys(BoundsBuilder &box, const VN_Spline &spline)
 {
     for (int i = 0; i < spline.nbKey; ++i) {
         const VN_SplineKey &key = spline.keys[i];
@@ -110,7 +111,7 @@ static void addKeys(Box &box, const VN_Spline &spline)
     }
 }
 
-static void addNurbs(Box &box, const VN_NurbsPoint *points, int count)
+static void addNurbs(BoundsBuilder &box, const VN_NurbsPoint *points, int count)
 {
     for (int i = 0; i < count; ++i) {
         const VN_NurbsPoint &point = points[i];
@@ -118,7 +119,7 @@ static void addNurbs(Box &box, const VN_NurbsPoint *points, int count)
     }
 }
 
-static void addFace(Box &box, const VN_Face &face)
+static void addFace(BoundsBuilder &box, const VN_Face &face)
 {
     if (face.isSpline)
         addKeys(box, face.contour);
@@ -131,7 +132,7 @@ static void addFace(Box &box, const VN_Face &face)
 }
 
 // Returns false for types without points
-static bool addGeometry(Box &box, VN_ModelType type, const void *geometry)
+static bool addGeometry(BoundsBuilder &box, VN_ModelType type, const void *geometry)
 {
     switch (type) {
     case VN_MODELTYPE_PATCH:
@@ -163,7 +164,7 @@ static bool addGeometry(Box &box, VN_ModelType type, const void *geometry)
     }
 }
 
-static void clearIfEmpty(Box &box)
+static void clearIfEmpty(BoundsBuilder &box)
 {
     if (box.empty)
         box.min = box.max = {0.0f, 0.0f, 0.0f};
@@ -182,7 +183,7 @@ void VN_modelComputeBounding(__VN_Model *model)
     if (!model || model->type == VN_MODELTYPE_JOINT)
         return;
 
-    Box box;
+    BoundsBuilder box;
     if (model->type == VN_MODELTYPE_METABALL) {
         const auto *ball = static_cast<const VN_Metaball *>(model->definition);
         const float radius = ball ? float(ball->ratio) : 0.0f;
@@ -222,7 +223,7 @@ void VN_modelComputeBoundingCP(__VN_Model *model, VN_Vector *min, VN_Vector *max
     if (!model || model->type == VN_MODELTYPE_JOINT)
         return;
 
-    Box box;
+    BoundsBuilder box;
     if (model->type == VN_MODELTYPE_NULL || addGeometry(box, model->type, currentShape(model)))
         clearIfEmpty(box);
 
@@ -238,7 +239,7 @@ void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max)
     vn_intoPlacement(root->gmat, inverse);
 
     // Models without points add nothing. If the whole branch has no points, its box is at the origin of `root`.
-    Box box;
+    BoundsBuilder box;
     for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
         if (node->type == VN_MODELTYPE_NULL || node->type == VN_MODELTYPE_JOINT) {
             box.first = inverse;
@@ -257,7 +258,7 @@ void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max)
 
 int VN_modelComputeBoundingEL(__VN_Model *model, VN_Vector *min, VN_Vector *max, const float matrix[4][4])
 {
-    Box box;
+    BoundsBuilder box;
     const bool joint = model->type == VN_MODELTYPE_JOINT;
     int status = 0;
 

@@ -140,8 +140,8 @@ static bool hasBranchDeformer(__VN_Model *model)
 static bool isRelated(__VN_Model *model, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
-    return elem && VN_elemdictRelationCheck(dict, elem, 1, relation, VN_cid.id[VN_CHAP_MODELS]);
+    __VN_Elem *elem = vn_elementOf(model);
+    return elem && VN_elemdictRelationCheck(dict, elem, 1, relation, chapters::models);
 }
 
 int VN_isModelDeformed(__VN_Model *model)
@@ -408,7 +408,7 @@ static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType typ
     return true;
 }
 
-void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
+void vn_modelToOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy)
 {
     // For a mesh that was made from another kind of surface, the normals still follow from its corners.
     if (float way[4][4]; copy && carry(model->latdep, model, type, copy, way) && type == VN_MODELTYPE_MESH &&
@@ -416,7 +416,7 @@ void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
         noteMirror(type, copy, way);
 }
 
-void vn_modelBringBack(const __VN_Model *model, VN_ModelType type, void *copy)
+void vn_modelFromOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy)
 {
     if (float way[4][4]; copy && model->latdep && carry(model, model->latdep, type, copy, way))
         noteMirror(type, copy, way);

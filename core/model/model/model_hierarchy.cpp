@@ -72,7 +72,7 @@ static __VN_Model *brotherBefore(__VN_Model *model)
     const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     for (int left = node ? node->nbSub : 0; node && left >= 0; --left)
         node = node->next;
-    __VN_Model *beside = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *beside = vn_modelOf(node);
     if (beside && beside->father == model->father && beside->brother == model)
         return beside;
 
@@ -205,7 +205,7 @@ int VN_modelUnselectedParent(__VN_GrafNode *node, __VN_GrafNode **ancestor)
     if (!node || !ancestor || !list)
         return 0;
 
-    for (auto *model = static_cast<__VN_Model *>(node->data); model; model = model->father) {
+    for (__VN_Model *model = vn_modelOf(node); model; model = model->father) {
         __VN_GrafNode *father = model->father ? VN_findGlData(list, model->father, VN_GRAF_MODEL) : nullptr;
         if (!father)
             return 0;
@@ -240,14 +240,13 @@ const char *VN_modelHierarchyFault(__VN_Model *root)
 static bool inModellingRelation(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return false;
 
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     for (int id : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE})
-        if (VN_elemdictRelationCheck(dict, elem, 1, id, models) ||
-            VN_elemdictRelationCheck(dict, elem, 0, id, models))
+        if (VN_elemdictRelationCheck(dict, elem, 1, id, chapters::models) ||
+            VN_elemdictRelationCheck(dict, elem, 0, id, chapters::models))
             return true;
 
     return false;
@@ -280,7 +279,7 @@ static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
 
 int VN_modelCut(__VN_GrafNode *node, char *reason)
 {
-    auto *model = node ? static_cast<__VN_Model *>(node->data) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return 0;
 
@@ -299,10 +298,10 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
 
 void vn_modelCutFromFather(__VN_GrafNode *node)
 {
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *father = model->father;
-    const vn_FramesStay frames(model);
+    const vn_KeepFrames frames(model);
     VN_dynaPhyPropsSetNewRoot(model);
     vn_modelMarkHierarchyChanged(model);
     touchMetaSystems(father);
@@ -335,12 +334,12 @@ static void joinFather(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, int 
 {
     if (!fatherNode || !childNode)
         return;
-    auto *father = static_cast<__VN_Model *>(fatherNode->data);
-    auto *child = static_cast<__VN_Model *>(childNode->data);
+    __VN_Model *father = vn_modelOf(fatherNode);
+    __VN_Model *child = vn_modelOf(childNode);
     if (child->father || wouldCloseCircle(father, child))
         return;
 
-    const vn_FramesStay frames(child);
+    const vn_KeepFrames frames(child);
     if (inPlace)
         VN_modelCompensateParentingMatrix(child, father);
     child->brother = nullptr; // roots that were read together may still be linked as brothers

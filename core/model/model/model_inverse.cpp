@@ -54,9 +54,9 @@ void vn_geometryInverse(VN_ModelType type, void *geometry)
 static bool isLiveInversion(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(model);
     return elem && VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_INVERTED_MODEL,
-                                              VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+                                              chapters::models, nullptr, nullptr);
 }
 
 void VN_modelInverse(__VN_Model *model)
@@ -98,7 +98,7 @@ void VN_modelInverse(__VN_Model *model)
 
 void VN_inverseUpdate(VN_UpdNode *node, float)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;
 
@@ -114,7 +114,7 @@ void VN_inverseUpdate(VN_UpdNode *node, float)
 
 static void keepInversion(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (isLiveInversion(model)) {
         VN_edRelaxRelFromDelModel(model, VN_REL_INVERTED_MODEL);
     } else if (VN_modelHasRegenModellingRel(model)) {
@@ -136,7 +136,7 @@ void vn_inverseSelection()
     for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!node->selected || !vn_graftypeIsModel(node->type))
             continue;
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
         VN_modelInverse(model);
         model->flags &= ~uint32_t(VN_MARK_REBUILT);

@@ -44,18 +44,18 @@ static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int
 
 void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation *rel)
 {
-    const __VN_Elem *holder = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+    const __VN_Elem *holder = vn_elementAt(dict, *rel);
     const auto *unread = static_cast<const VN_NSelFcvData *>(rel->data); // the curve couldn't be read
     if (const __VN_Elem *animated =
             unread ? vn_elemdictLiveElem(dict, unread->chapter, unread->element) : nullptr)
         fprintf(file, "RELDATA %s %d %d %d EndOfRELDATA ", VN_elemdictGetChapName(dict, unread->chapter),
                 animated->dscId, unread->fcvType, unread->occurrence);
-    const auto *curve = holder && holder->hierLevel > 0 ? static_cast<const fcurve *>(holder->data) : nullptr;
+    const fcurve *curve = holder && holder->hierLevel > 0 ? vn_curveOf(holder) : nullptr;
     if (!curve)
         return;
 
     for (const VN_ARelation &use : vn_relations(holder->backward)) {
-        __VN_Elem *animated = VN_elemdictGetElem(dict, use.chapter, use.elem);
+        __VN_Elem *animated = vn_elementAt(dict, use);
         if (!animated || use.id < 0 || use.id >= VN_REL_MOD_ANIMATION || use.id == VN_REL_SELECTION_MEMBER)
             continue;
         int place;
@@ -93,12 +93,11 @@ void VN_nselReadSpecialRelationData(FILE *file, VN_ElemDict *dict, int, VN_NSelF
 
 static void findCurves(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    const int selections = VN_cid.id[VN_CHAP_NSELECTIONS], animation = VN_cid.id[VN_CHAP_ANIMATION];
     std::vector<VN_NSelFcvData> wanted;
     std::vector<int> files;
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
-        const __VN_Elem *file = rel.id == VN_REL_SELECTION_MEMBER && rel.chapter == animation
-                                    ? VN_elemdictGetElem(dict, animation, rel.elem)
+        const __VN_Elem *file = rel.id == VN_REL_SELECTION_MEMBER && rel.chapter == chapters::animation
+                                    ? VN_elemdictGetElem(dict, chapters::animation, rel.elem)
                                     : nullptr;
         if (!file || file->hierLevel > 0)
             continue;
@@ -108,15 +107,15 @@ static void findCurves(VN_ElemDict *dict, const __VN_Elem *elem)
     }
 
     for (const int file : files)
-        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, selections, animation, elem->index, file,
-                                           VN_REL_SELECTION_MEMBER, 1, 0, -1);
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapters::selections, chapters::animation,
+                                           elem->index, file, VN_REL_SELECTION_MEMBER, 1, 0, -1);
     for (VN_NSelFcvData &each : wanted) {
         __VN_Elem *animated = vn_elemdictLiveElem(dict, each.chapter, each.element);
         fcurve *curve = findCurve(animated, each.fcvType, nullptr, &each.occurrence);
         int index = -1;
         if (curve && VN_edGetElemFromAnimFile(curve, &index))
-            VN_elemdictAddUnCompleteRelation(dict, &VN_RD, selections, animation, elem->index, index,
-                                             VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
+            VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::selections, chapters::animation,
+                                             elem->index, index, VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
     }
 }
 
@@ -125,10 +124,9 @@ int VN_nselectionUpdate(VN_ElemDict *dict)
     if (!dict)
         return 0;
 
-    const int selections = VN_cid.id[VN_CHAP_NSELECTIONS];
-    const VN_ElemList &list = dict->chapters[selections];
+    const VN_ElemList &list = dict->chapters[chapters::selections];
     for (__VN_Elem *elem : vn_liveElements(list)) {
-        auto *selection = static_cast<VN_NamedSelection *>(elem->data);
+        VN_NamedSelection *selection = vn_selectionOf(elem);
         if (elem->isNew != VN_ELEM_ENTERED || !selection)
             continue;
         if (VN_elemdictRelationCheck(dict, elem, 1, VN_REL_USER_TAG_MEMBER, -1))

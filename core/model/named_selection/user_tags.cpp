@@ -24,7 +24,7 @@ void VN_tagMdlRm()
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node))
+        if (__VN_Model *model = vn_modelOf(node))
             forget(model);
 }
 
@@ -34,18 +34,18 @@ int VN_tagMdlUpdate()
     if (!dict)
         return 0;
 
-    const VN_ElemList &selections = vn_chapterOfKind(dict, VN_CHAP_NSELECTIONS),
-                      &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    const VN_ElemList &selections = dict->chapters[chapters::selections],
+                      &models = dict->chapters[chapters::models];
     int count = 0;
     std::vector<int> numbers(selections.nbElems, -1);
     for (__VN_Elem *elem : vn_liveElements(selections)) {
-        const auto *selection = static_cast<const VN_NamedSelection *>(elem->data);
+        const VN_NamedSelection *selection = vn_selectionOf(elem);
         if (selection && selection->type == VN_NSEL_USERTAG)
             numbers[elem->index] = count++;
     }
 
     for (const __VN_Elem *elem : vn_liveElements(models)) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+        __VN_Model *model = vn_modelOf(elem);
         if (!model)
             continue;
 

@@ -71,7 +71,7 @@ void VN_schematicAdjustNewNode(VN_GrafList *, __VN_GrafNode *node)
     const bool isFirst = scene->schemBox[0] == scene->schemBox[2];
     if (isFirst) { // the camera's box is there, but its size isn't known yet
         VN_schemComputeHierarchiesBBox(dict);
-        vn_schematicSettle();
+        vn_schematicUpdate();
     }
     vn_schematicPlaceBeside(tree, scene);
     vn_schematicAddBox(scene, elem);
@@ -93,7 +93,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
     if (!scene)
         return;
 
-    vn_schematicSettle();
+    vn_schematicUpdate();
     std::vector<vn_SchematicTree> trees, cameras;
     bool joins = false; // whether there are other trees, made or loaded before
     vn_SchematicWalk walk(dict);
@@ -147,8 +147,8 @@ void vn_schematicPlaceMade(VN_ElemDict *dict)
         return;
     std::vector<vn_SchematicTree> made, others;
     for (vn_SchematicTree &tree : vn_SchematicWalk(dict).allTrees()) {
-        const bool isMade = tree[0].chapter != VN_cid.id[VN_CHAP_CAMERAS] &&
-                            tree[0].elem->isNew == VN_ELEM_MADE && !hasPlaces({tree});
+        const bool isMade =
+            tree[0].chapter != chapters::cameras && tree[0].elem->isNew == VN_ELEM_MADE && !hasPlaces({tree});
         (isMade ? made : others).push_back(std::move(tree));
     }
     for (const vn_SchematicTree &tree : others)
@@ -173,7 +173,7 @@ vn_SchematicPlaces vn_schematicPlaces()
     vn_SchematicPlaces places;
     if (vn_schematicNoRefreshFlag)
         return places;
-    vn_schematicSettle();
+    vn_schematicUpdate();
     const VN_Vector followed = vn_schematicFollowed();
     places.followedX = followed.x;
     places.followedY = followed.y;
@@ -222,9 +222,8 @@ static int indexOf(const vn_SchematicPlace &place)
         return place.elem;
     int index = -1;
     VN_elemdictGetElemFromData(vn_currentDict(), place.chapter, place.object, &index);
-    const bool isMadeAnew = place.chapter == VN_cid.id[VN_CHAP_CLUSTERS] ||
-                            place.chapter == VN_cid.id[VN_CHAP_LATTICES] ||
-                            place.chapter == VN_cid.id[VN_CHAP_NSELECTIONS];
+    const bool isMadeAnew = place.chapter == chapters::clusters || place.chapter == chapters::lattices ||
+                            place.chapter == chapters::selections;
     return index < 0 && isMadeAnew ? place.elem : index;
 }
 

@@ -141,7 +141,7 @@ std::vector<vn_SchematicTree> vn_SchematicWalk::chapterTrees(int chapter)
 
     // Instances hang under their masters. They come last, so that only those without master become trees of their own.
     const auto isInstance = [&](const __VN_Elem *elem) {
-        const auto *model = isKind(chapter, VN_CHAP_MODELS) ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        const __VN_Model *model = isKind(chapter, VN_CHAP_MODELS) ? vn_modelOf(elem) : nullptr;
         return model && model->role == VN_ALGO_INSTANCE;
     };
     for (const bool instances : {false, true})

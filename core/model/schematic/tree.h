@@ -65,8 +65,8 @@ class vn_SchematicWalk
 };
 
 void vn_schematicHideFolded(const vn_SchematicTree &tree); // counts collapsed elements, from the flags
-void vn_schematicFindFolded(
-    const vn_SchematicTree &tree); // sets the flags of loaded elements, from the counts in their file
+// Sets the flags of loaded elements, from the counts in their file
+void vn_schematicFindFolded(const vn_SchematicTree &tree);
 
 // Places children below or to the right of their parents; the root stays. Boxes that the user has moved keep their
 // distance from the parent. onlySelected: boxes that aren't selected stay where they are

@@ -73,7 +73,7 @@ static Pending pending;
 static Pending &pendingOf(VN_ElemDict *dict)
 {
     if (pending.dict != dict)
-        vn_schematicSettle();
+        vn_schematicUpdate();
     pending.dict = dict;
     return pending;
 }
@@ -165,7 +165,7 @@ void vn_schematicPointerAt(int x, int y)
     const VN_Irect *area = held.view ? &held.view->viewport : nullptr;
     if (!held.elem || (area && x >= area->xmin && x <= area->xmax && y >= area->ymin && y <= area->ymax))
         return;
-    vn_schematicSettle(); // earlier changes still belong to that box
+    vn_schematicUpdate(); // earlier changes still belong to that box
     held = {};
 }
 
@@ -232,7 +232,7 @@ static void placeCut(const Pending &work, Trees &trees)
 }
 
 // slidesIn: the view where trees slide slowly, or null
-static void settle(__VN_Grafport *slidesIn)
+static void updatePlaces(__VN_Grafport *slidesIn)
 {
     if (!pending.dict)
         return;
@@ -282,9 +282,9 @@ static void settle(__VN_Grafport *slidesIn)
         follow(clicked->schemX - place.x, clicked->schemY - place.y);
 }
 
-void vn_schematicSettle()
+void vn_schematicUpdate()
 {
-    settle(nullptr);
+    updatePlaces(nullptr);
 }
 
 // ---- Collecting changes
@@ -297,7 +297,7 @@ void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict)
 
 void vn_schematicShowKinds(VN_ElemDict *dict, int shownKinds)
 {
-    vn_schematicSettle();
+    vn_schematicUpdate();
     const int former = std::exchange(VN_glbSchem.dispFlags, shownKinds);
     if (!dict)
         return;
@@ -343,7 +343,7 @@ void vn_schematicLeave(__VN_Elem *root, int slides)
         return; // it was cut off and not placed yet
     __VN_Grafport *view = slides && VN_schemSlideItem ? shownSchematic() : nullptr;
     if (view)
-        vn_schematicSettle();
+        vn_schematicUpdate();
     const Strip strip(root->schemBox);
     const float gap = VN_glbSchem.organisation ? 1.5f : 0.5f;
     if (Pending &work = pendingOf(dict); !wasPart(work, strip)) {
@@ -351,21 +351,21 @@ void vn_schematicLeave(__VN_Elem *root, int slides)
         work.longest = std::max(work.longest, double(strip.end) - strip.start);
     }
     if (view)
-        settle(view);
+        updatePlaces(view);
 }
 
 static int fold(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter, bool on)
 {
     if (view)
         VN_glbSchem.dispFlags = view->camera->schematicFlags;
-    vn_schematicSettle();
+    vn_schematicUpdate();
     const bool isFolded = elem->schemFlags & VN_SCHEM_COLLAPSED;
     if (on ? elem->schemHidden || !vn_SchematicWalk(dict).tree(elem, chapter)[0].nbChildren : !isFolded)
         return 0;
     elem->schemFlags ^= VN_SCHEM_COLLAPSED;
     pendingOf(dict).changed.insert(elem);
     vn_schematicHold(view, elem);
-    settle(nullptr);
+    updatePlaces(nullptr);
     return 1;
 }
 
@@ -399,7 +399,7 @@ static const int32_t *defaultColour(const __VN_GrafNode *node)
 {
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS: {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         return vn_modelIsEffector(model)         ? &VN_color5
                : model->role == VN_ALGO_INSTANCE ? &VN_color6
                                                  : nullptr;

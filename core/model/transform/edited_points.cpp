@@ -67,7 +67,7 @@ void vn_meshPointsMoved(__VN_Model *model)
     if (!isShownItself)
         return VN_modelTouchGeometry(model);
 
-    const vn_MeshStays told(static_cast<VN_Mesh *>(model->definition));
+    const vn_KeepMeshState told(static_cast<VN_Mesh *>(model->definition));
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     vn_outdateRenderArrays(model);
     vn_freeRenderArrays(model); // no function updates these arrays in places
@@ -83,7 +83,7 @@ void vn_pointsSettled(__VN_Model *model)
     const auto followsPoints = [](int uniformity) { return uniformity == 3 || uniformity == 4; };
     if (model->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(geometry);
-        vn_meshSettle(mesh);
+        vn_meshUpdateNormals(mesh);
         VN_meshUpdatePolygonLists(mesh);
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
         if (auto *curve = static_cast<__VN_NurbsCrv *>(geometry); followsPoints(curve->uniformity)) {

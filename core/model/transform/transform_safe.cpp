@@ -22,8 +22,8 @@
 static bool constrained(__VN_Model *model, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return dict && VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relation, 1,
-                                          VN_frameToSec(VN_frameCurrent));
+    return dict &&
+           VN_edIsItemConstrained(dict, model, chapters::models, relation, 1, VN_frameToSec(VN_frameCurrent));
 }
 
 // Returns 0, or the error to report while a curve or surface deformation places the model

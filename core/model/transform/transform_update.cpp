@@ -330,10 +330,10 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     float before[4][4], inverse[4][4];
     VN_matrixCopy(model->gmat, before);
     const auto former = placeInWorld(model);
-    std::optional<vn_FramesStay> frames;
+    std::optional<vn_KeepFrames> frames;
     std::deque<vn_ShownPlacement> sons;
     if (mode == VN_SELECT_NODE) {
-        frames.emplace(model, vn_FramesStay::STAY);
+        frames.emplace(model, vn_KeepFrames::STAY);
         for (__VN_Model *son = model->son; son; son = son->brother)
             sons.emplace_back(son);
     }
@@ -518,5 +518,5 @@ void VN_updateScalingMethod(int)
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (node->type == VN_GRAF_MODEL && node->data)
-            VN_modelUpdateSonState(nullptr, static_cast<__VN_Model *>(node->data), 1);
+            VN_modelUpdateSonState(nullptr, vn_modelOf(node), 1);
 }

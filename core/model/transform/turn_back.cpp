@@ -28,7 +28,7 @@ static bool othersGoByItsParameters(__VN_Model *model)
             return material && liesByParameters(material->texture2D);
         }))
         return true;
-    const __VN_Elem *elem = vn_currentDict() ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(model);
     if (elem)
         for (VN_ARelation &relation : vn_relations(elem->backward))
             switch (relation.id) {

@@ -33,7 +33,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -41,12 +41,12 @@ using Clock = std::chrono::steady_clock;
 namespace
 {
 
-class Run
+class TracerProcess
 {
   public:
-    explicit Run(VN_renderExecuteParms *run) : parms(run) {}
-    ~Run();
-    Run(const Run &) = delete;
+    explicit TracerProcess(VN_renderExecuteParms *run) : parms(run) {}
+    ~TracerProcess();
+    TracerProcess(const TracerProcess &) = delete;
 
     int carryOut(); // 1: completed
 
@@ -79,7 +79,7 @@ class Run
 
 // ---- The tracer
 
-bool Run::startTracer()
+bool TracerProcess::startTracer()
 {
     std::vector<std::string> words;
     if (!vn_mrTracerWords(parms->tracerSetting, &words)) {
@@ -93,7 +93,7 @@ bool Run::startTracer()
         vn_printMessage(VN_SEVERITY_ERROR, "Can't create pipes for the ray tracer: %s", strerror(errno));
         return false;
     }
-    std::vector<ChildProcess::Given> given = {
+    std::vector<ChildProcess::PassedDescriptor> given = {
         {scene.readEnd, 0}, {messages.writeEnd, 1}, {messages.writeEnd, 2}};
     if (parms->tileWindow) {
         words.insert(words.end(), {"-imgpipe", std::to_string(tiles.writeEnd)});
@@ -130,7 +130,7 @@ bool Run::startTracer()
     return true;
 }
 
-void Run::show(const std::string &line)
+void TracerProcess::show(const std::string &line)
 {
     const vn_RunLock lock(parms);
     vn_statusWorkDone();
@@ -138,7 +138,7 @@ void Run::show(const std::string &line)
     heard = Clock::now();
 }
 
-void Run::relayMessages()
+void TracerProcess::relayMessages()
 {
     constexpr size_t longest = 4096; // a program may write a line without an end
     PipeReader reader(messages.readEnd, stopReading);
@@ -163,7 +163,7 @@ void Run::relayMessages()
 
 // ---- The run
 
-VN_TracerStatus Run::translate()
+VN_TracerStatus TracerProcess::translate()
 {
     VN_threadStorageInit(&parms->procData);
     VN_TracerStatus status = VN_TRACER_DONE;
@@ -180,7 +180,7 @@ VN_TracerStatus Run::translate()
 }
 
 // Whether the user wants to stop, or the window can't show the rectangles any more, so that their pipe isn't read
-bool Run::mustStop()
+bool TracerProcess::mustStop()
 {
     if (parms->batch)
         return false;
@@ -193,7 +193,7 @@ bool Run::mustStop()
     return isStopped;
 }
 
-VN_TracerStatus Run::translateWatched()
+VN_TracerStatus TracerProcess::translateWatched()
 {
     std::future<VN_TracerStatus> translation = std::async(std::launch::async, [this] { return translate(); });
     while (translation.wait_for(50ms) != std::future_status::ready)
@@ -206,7 +206,7 @@ VN_TracerStatus Run::translateWatched()
 }
 
 // Tells the user to wait if the tracer works without a message. Its last message stays visible for two seconds.
-void Run::tellWait()
+void TracerProcess::tellWait()
 {
     if (parms->batch || Clock::now() - heard.load() < 2s)
         return;
@@ -216,7 +216,7 @@ void Run::tellWait()
 }
 
 // Returns the tracer's exit status; 0 if it was stopped because its result isn't needed
-int Run::waitForTracer()
+int TracerProcess::waitForTracer()
 {
     // If the tracer stops reading, it has found an error, so it gets some time to write its message.
     for (int i = 0; i < 40 && parms->status == VN_TRACER_BROKEN_PIPE && tracer.isRunning(); ++i)
@@ -234,7 +234,7 @@ int Run::waitForTracer()
 }
 
 // Reads the pipes to their end, for at most two seconds: a program started by the tracer may keep them open.
-void Run::readToEnd()
+void TracerProcess::readToEnd()
 {
     const auto enough = Clock::now() + 2s;
     if (relay.valid())
@@ -245,7 +245,7 @@ void Run::readToEnd()
 }
 
 // Tells the user which pictures are missing, although the tracer ended without an error
-bool Run::arePicturesThere() const
+bool TracerProcess::arePicturesThere() const
 {
     bool areThere = true;
     for (const vn_FinishedPicture &picture :
@@ -257,7 +257,7 @@ bool Run::arePicturesThere() const
     return areThere;
 }
 
-int Run::carryOut()
+int TracerProcess::carryOut()
 {
     if (parms->runTracer && !startTracer())
         return 0;
@@ -274,7 +274,7 @@ int Run::carryOut()
     return (!isDone || !parms->runTracer || arePicturesThere()) && (!parms->batch || isDone);
 }
 
-Run::~Run()
+TracerProcess::~TracerProcess()
 {
     stopReading = 1;
     tracer.stop();
@@ -310,7 +310,7 @@ int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview)
 
     int done = 0;
     try {
-        done = Run(parms).carryOut();
+        done = TracerProcess(parms).carryOut();
     } catch (const std::system_error &error) { // no more threads can be created
         vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer can't be run: %s", error.what());
     }

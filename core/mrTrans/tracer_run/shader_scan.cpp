@@ -54,7 +54,7 @@ class Scan
 
     static void mark(__VN_Elem *shader)
     {
-        auto *instance = static_cast<__VN_UDF *>(shader->data);
+        __VN_UDF *instance = vn_shaderOf(shader);
         if (VN_udfIsActive(instance) == 1)
             VN_udfSetAsSelected(instance);
     }
@@ -87,22 +87,22 @@ class Scan
         markTextures(material, VN_REL_LOCAL_TEXTURE2D, VN_REL_LOCAL_TEXTURE3D);
     }
 
-    void markPictures(__VN_Elem *wearer, int relation) const
+    void markPictures(__VN_Elem *owner, int relation) const
     {
-        for (__VN_Elem *texture : related(wearer, relation, VN_CHAP_TEXTURES2D)) {
+        for (__VN_Elem *texture : related(owner, relation, VN_CHAP_TEXTURES2D)) {
             markFirst(texture, VN_CHAP_TEXTURE2D_SHADERS);
             markFirst(texture, VN_CHAP_ENVIRON_SHADERS);
         }
     }
 
     // Only the first of several solid textures is used.
-    void markTextures(__VN_Elem *wearer, int flat, int solid) const
+    void markTextures(__VN_Elem *owner, int flat, int solid) const
     {
         if (control.do2dtxt)
-            markPictures(wearer, flat);
+            markPictures(owner, flat);
         if (!control.do3dtxt)
             return;
-        const std::vector<__VN_Elem *> textures = related(wearer, solid, VN_CHAP_TEXTURES3D);
+        const std::vector<__VN_Elem *> textures = related(owner, solid, VN_CHAP_TEXTURES3D);
         if (!textures.empty())
             markFirst(textures[0], VN_CHAP_TEXTURE3D_SHADERS);
     }

@@ -40,10 +40,10 @@ vn_GroupText &vn_GroupText::operator<<(VN_Vector v)
 
 // ---- Motion
 
-vn_Motion::Way vn_Motion::wayOf(const vn_TracedModel &traced, VN_Vector centre,
-                                std::vector<VN_Vector> positions) const
+vn_Motion::ModelMotion vn_Motion::wayOf(const vn_TracedModel &traced, VN_Vector centre,
+                                        std::vector<VN_Vector> positions) const
 {
-    Way way = {
+    ModelMotion way = {
         shutter != 0 ? traced.model->renderMode : 0, centre, centre, std::move(positions), {}, shutter};
     const auto place = places.find(traced.elem->index);
     if (way.mode != 0 && place != places.end()) {
@@ -53,14 +53,14 @@ vn_Motion::Way vn_Motion::wayOf(const vn_TracedModel &traced, VN_Vector centre,
     return way;
 }
 
-void vn_Motion::remember(const vn_TracedModel &traced, Way way)
+void vn_Motion::remember(const vn_TracedModel &traced, ModelMotion way)
 {
     if (way.mode != 0)
         places[traced.elem->index] = {way.centre, std::move(way.positions)};
 }
 
 // Points that didn't exist in the previous frame don't move.
-VN_Vector vn_Motion::Way::of(size_t point) const
+VN_Vector vn_Motion::ModelMotion::of(size_t point) const
 {
     if (mode == 1)
         return (formerCentre - centre) * shutter;
@@ -75,7 +75,7 @@ vn_TracedProjection::vn_TracedProjection(const vn_TracedScene &scene, const vn_T
     : hasSolid(material.solid >= 0)
 {
     for (const int number : material.pictures) {
-        auto *texture = static_cast<__VN_LclMap *>(scene.textures[size_t(number)].elem->data);
+        __VN_LclMap *texture = vn_texture2DOf(scene.textures[size_t(number)].elem);
         if (vn_isReflectionMap(texture))
             continue;
         Picture picture = {texture, {}, {}, {}};

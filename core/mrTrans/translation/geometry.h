@@ -26,7 +26,7 @@ class vn_Motion
 {
   public:
     // The motion of one model. mode 0: no blur; 1: it moves as a whole; 2: each point moves separately
-    struct Way {
+    struct ModelMotion {
         int mode;
         VN_Vector centre, formerCentre;
         std::vector<VN_Vector> positions, former;
@@ -37,26 +37,25 @@ class vn_Motion
     };
 
     explicit vn_Motion(float shutterSpeed) : shutter(shutterSpeed) {} // 0: no motion blur
-    Way wayOf(const vn_TracedModel &traced, VN_Vector centre, std::vector<VN_Vector> positions) const;
-    void remember(const vn_TracedModel &traced, Way way);
+    ModelMotion wayOf(const vn_TracedModel &traced, VN_Vector centre, std::vector<VN_Vector> positions) const;
+    void remember(const vn_TracedModel &traced, ModelMotion way);
 
   private:
-    struct Place {
+    struct FormerPoints {
         VN_Vector centre;
         std::vector<VN_Vector> positions;
     };
     float shutter;
-    std::unordered_map<int, Place> places; // by index of the element
+    std::unordered_map<int, FormerPoints> places; // by index of the element
 };
 
 struct vn_TracedGroup {
     const vn_TracedScene &scene;
     const vn_TracedModel &traced;
     const float (&toCamera)[4][4]; // from the model's space
-    const vn_Motion::Way &way;
-    bool
-        castsShadowsOnly; // the object only contains polygons with shadow-only materials; else all the others
-    bool isMirrored;      // seen from outside, the corners of its polygons and its surfaces run clockwise
+    const vn_Motion::ModelMotion &way;
+    bool castsShadowsOnly; // the object only has polygons with shadow-only materials; else all others
+    bool isMirrored; // seen from outside, the corners of its polygons and its surfaces run clockwise
 };
 
 class vn_TracedGeometry

@@ -64,8 +64,7 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
 
     std::string function;
     __VN_UDF *shader =
-        withShaders ? vn_tracedShader(scene.dict, traced.elem, VN_cid.id[VN_CHAP_LIGHT_SHADERS], &function)
-                    : nullptr;
+        withShaders ? vn_tracedShader(scene.dict, traced.elem, chapters::lightShaders, &function) : nullptr;
     if (!shader)
         function = std::string(vn_miText.vant_prefix) + "_" + kindOf(source);
     VN_mrpipeFPRINTF("light \"%s\" %s (\n", traced.name.c_str(), vn_sceneQuoted(function).c_str());

@@ -68,12 +68,12 @@ class Layers
 
 static const __VN_LclMap &pictureOf(const vn_TracedTexture &traced)
 {
-    return *static_cast<const __VN_LclMap *>(traced.elem->data);
+    return *vn_texture2DOf(traced.elem);
 }
 
 static const __VN_Texture3D &solidOf(const vn_TracedTexture &traced)
 {
-    return *static_cast<const __VN_Texture3D *>(traced.elem->data);
+    return *vn_texture3DOf(traced.elem);
 }
 
 // What controls the amount of a layer: the picture's alpha, its intensity, or neither
@@ -314,8 +314,7 @@ static bool writeShader(const vn_TracedScene &scene, __VN_Elem *elem, const char
 static void writeEnvironment(const vn_TracedScene &scene, const vn_TracedTexture &surroundings)
 {
     std::string name;
-    __VN_UDF *shader =
-        vn_tracedShader(scene.dict, surroundings.elem, VN_cid.id[VN_CHAP_ENVIRON_SHADERS], &name);
+    __VN_UDF *shader = vn_tracedShader(scene.dict, surroundings.elem, chapters::environShaders, &name);
     if (!shader) {
         VN_mrpipeFPRINTF("\tenvironment \"vant_env_sphere\" (\n\t\"rotate\"\t%f",
                          pictureOf(surroundings).rotation);
@@ -365,8 +364,7 @@ void vn_writeMaterial(const vn_TracedScene &scene, const vn_TracedMaterial &trac
         return writeDefaultMaterial(scene, traced);
 
     std::string function;
-    __VN_UDF *shader =
-        vn_tracedShader(scene.dict, traced.elem, VN_cid.id[VN_CHAP_MATERIAL_SHADERS], &function);
+    __VN_UDF *shader = vn_tracedShader(scene.dict, traced.elem, chapters::materialShaders, &function);
     const bool opaque = !shader && isOpaque(scene, traced);
     if (!shader)
         function = std::string(vn_miText.vant_prefix) + "_material";

@@ -17,7 +17,7 @@ namespace
 {
 
 // Data that all polygons with the same material share
-struct Look {
+struct PolygonLook {
     const vn_TracedMaterial *material;
     vn_TracedProjection projection;
     bool hasColours;
@@ -26,7 +26,7 @@ struct Look {
 
 struct Polygon {
     const VN_Polygon *polygon;
-    const Look *look;
+    const PolygonLook *look;
     int64_t firstCorner, firstVector;
     int64_t firstPosition; // of the corners, if each has one; otherwise their vertices have it
 };
@@ -104,7 +104,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
         std::vector<VN_Vector> places;
         for (int64_t i = first; i < last; ++i) {
             const VN_Polygon &polygon = *polygons[i].polygon;
-            const Look &look = *polygons[i].look;
+            const PolygonLook &look = *polygons[i].look;
             corners.clear();
             forCorners(polygon, [&](const VN_Node &node, int) {
                 corners.push_back({rest->vertices[node.vertex].position, node.u, 1 - node.v});
@@ -155,10 +155,11 @@ static void writePolygon(vn_GroupText &out, const Polygon &polygon, bool isMirro
 
 void MeshGroup::write(const vn_TracedGroup &group) const
 {
-    std::vector<Look> looks;
+    std::vector<PolygonLook> looks;
     for (const int number : group.traced.materials) {
         const vn_TracedMaterial &material = group.scene.materials[size_t(number)];
-        Look look = {&material, vn_TracedProjection(group.scene, material, model), material.colours >= 0, 0};
+        PolygonLook look = {&material, vn_TracedProjection(group.scene, material, model),
+                            material.colours >= 0, 0};
         look.vectorsPerCorner =
             1 + int64_t(look.projection.count()) + look.hasColours + group.way.isWritten();
         looks.push_back(look);
@@ -171,7 +172,7 @@ void MeshGroup::write(const vn_TracedGroup &group) const
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         const int place = polygon.material;
-        const Look &look = looks[place >= 0 && place < int(looks.size()) ? size_t(place) : 0];
+        const PolygonLook &look = looks[place >= 0 && place < int(looks.size()) ? size_t(place) : 0];
         const __VN_Material *material = look.material->material();
         const int count = countCorners(polygon);
         const Polygon next = {&polygon, &look, nbCorners, nbVectors, nbOfAll};

@@ -60,8 +60,8 @@ static std::unique_ptr<vn_TracedGeometry> geometryOf(__VN_Model *model)
     }
 }
 
-static vn_Motion::Way wayOf(const vn_TracedModel &traced, const vn_TracedGeometry &geometry,
-                            const float toCamera[4][4], const vn_Motion &motion)
+static vn_Motion::ModelMotion wayOf(const vn_TracedModel &traced, const vn_TracedGeometry &geometry,
+                                    const float toCamera[4][4], const vn_Motion &motion)
 {
     VN_modelComputeBounding(traced.model);
     std::vector<VN_Vector> positions = geometry.positions();
@@ -97,7 +97,7 @@ static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &trace
     float toCamera[4][4], transform[4][4];
     placeOf(traced.model, world, toCamera);
     vn_inverseTransform(toCamera, transform);
-    vn_Motion::Way way = wayOf(traced, *geometry, toCamera, *motion);
+    vn_Motion::ModelMotion way = wayOf(traced, *geometry, toCamera, *motion);
 
     const int flags = traced.model->renderFlags;
     for (const bool shadowsOnly : {false, true}) {

@@ -83,7 +83,7 @@ static __VN_LclMap *shownBy(const vn_TracedTexture &traced)
 {
     if (!VN_ren.do2dtxt || !traced.elem || traced.isSolid)
         return nullptr;
-    auto *texture = static_cast<__VN_LclMap *>(traced.elem->data);
+    __VN_LclMap *texture = vn_texture2DOf(traced.elem);
     return vn_isTextureNeeded(texture) ? texture : nullptr;
 }
 

@@ -43,7 +43,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 
 using OwnedText = std::unique_ptr<char, void (*)(void *)>;
 
@@ -90,26 +90,26 @@ class Sequence
     void translate();
 
   private:
-    struct Place {
+    struct SequenceFrame {
         int frame, index, field; // `index` is that of the frame in the run; index and field count from 0
     };
 
-    static float timeOf(const Place &place)
+    static float timeOf(const SequenceFrame &place)
     {
         const vn_FieldMoment moment(place.field);
         return vn_shownTime(place.frame);
     }
     int nbFields() const { return VN_ren.onfields ? 2 : 1; }
-    int fieldNumber(const Place &place) const { return VN_ren.onfields ? place.field + 1 : -1; }
+    int fieldNumber(const SequenceFrame &place) const { return VN_ren.onfields ? place.field + 1 : -1; }
     void writeFrames();
-    void translateFrame(const Place &place);
-    void writeFrame(const Place &place);
-    void writeFrameFile(const Place &place, const std::string &file);
+    void translateFrame(const SequenceFrame &place);
+    void writeFrame(const SequenceFrame &place);
+    void writeFrameFile(const SequenceFrame &place, const std::string &file);
     void writeHeader() const;
     void writeStillPictures();
-    void evaluate(const Place &place);
+    void evaluate(const SequenceFrame &place);
     void bringTo(float time) const;
-    void writeScript(const char *script, const Place &place) const;
+    void writeScript(const char *script, const SequenceFrame &place) const;
     bool waitFor(const std::string &picture) const;
     void waitForTracer() const;
 
@@ -217,7 +217,7 @@ void Sequence::writeStillPictures()
 
 // ---- A frame
 
-void Sequence::evaluate(const Place &place)
+void Sequence::evaluate(const SequenceFrame &place)
 {
     VN_frameCurrent = place.frame;
     if (!blurs && parms->mode == VN_TRACER_PREVIEW) // the scene is rendered as the user sees it
@@ -243,7 +243,7 @@ void Sequence::bringTo(float time) const
 }
 
 // Makes the tracer run a script before or after the frame
-void Sequence::writeScript(const char *script, const Place &place) const
+void Sequence::writeScript(const char *script, const SequenceFrame &place) const
 {
     if (VN_emptyString(script))
         return;
@@ -254,7 +254,7 @@ void Sequence::writeScript(const char *script, const Place &place) const
     VN_mrpipeFPRINTF("system %s\n\n", vn_sceneQuoted(command).c_str());
 }
 
-void Sequence::writeFrame(const Place &place)
+void Sequence::writeFrame(const SequenceFrame &place)
 {
     std::string progress = "Translating Frame " + std::to_string(place.frame);
     if (VN_ren.onfields)
@@ -289,7 +289,7 @@ void Sequence::writeFrame(const Place &place)
     VN_mrpipeFPRINTF("end frame\n\n");
 }
 
-void Sequence::writeFrameFile(const Place &place, const std::string &file)
+void Sequence::writeFrameFile(const SequenceFrame &place, const std::string &file)
 {
     NewFile target(file.c_str());
     if (!target.file()) {
@@ -340,7 +340,7 @@ void Sequence::waitForTracer() const
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
-void Sequence::translateFrame(const Place &place)
+void Sequence::translateFrame(const SequenceFrame &place)
 {
     if (parms->stop)
         throw vn_TranslationEnd{VN_TRACER_STOPPED};

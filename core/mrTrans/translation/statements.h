@@ -11,8 +11,8 @@ struct vn_TracedMaterial;
 
 // Functions that write the statements of a frame, in the order of the text.
 
-void vn_writeLights(const vn_TracedScene &scene, const float toCamera[4][4],
-                    bool withShaders);              // false: writes lights with the tracer's own shaders
+// withShaders false: writes lights with the tracer's own shaders
+void vn_writeLights(const vn_TracedScene &scene, const float toCamera[4][4], bool withShaders);
 void vn_writeTextures(const vn_TracedScene &scene); // the pictures must be defined before
 
 // The matrix from the world to the space of the camera, which looks along its negative z axis

@@ -135,14 +135,14 @@ void vn_writeTextures(const vn_TracedScene &scene)
         if (!traced.elem) {
             VN_mrpipeFPRINTF("color texture \"%s\" \"vant_vertex_color\" ()\n\n", traced.name.c_str());
         } else if (traced.isSolid) {
-            const auto *texture = static_cast<const __VN_Texture3D *>(traced.elem->data);
+            const __VN_Texture3D *texture = vn_texture3DOf(traced.elem);
             if (VN_ren.do3dtxt && vn_isTextureNeeded(texture))
-                writeStatement(scene, traced, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS], "_color_3d",
+                writeStatement(scene, traced, chapters::texture3DShaders, "_color_3d",
                                [&] { writeSolidParameters(*texture, nbSolids++); });
         } else {
-            const auto *texture = static_cast<const __VN_LclMap *>(traced.elem->data);
+            const __VN_LclMap *texture = vn_texture2DOf(traced.elem);
             // The shader of a reflection map applies to the environment, not to the picture.
-            const int shaders = vn_isReflectionMap(texture) ? -1 : VN_cid.id[VN_CHAP_TEXTURE2D_SHADERS];
+            const int shaders = vn_isReflectionMap(texture) ? -1 : chapters::texture2DShaders;
             if (VN_ren.do2dtxt && vn_isTextureNeeded(texture))
                 writeStatement(scene, traced, shaders, "_color",
                                [&] { writePictureParameters(traced, *texture); });

@@ -26,7 +26,7 @@
 
 __VN_Material *vn_TracedMaterial::material() const
 {
-    return elem ? static_cast<__VN_Material *>(elem->data) : nullptr;
+    return vn_materialOf(elem);
 }
 
 std::string vn_TracedNames::take(const std::string &wanted)
@@ -59,7 +59,7 @@ __VN_UDF *vn_tracedShader(VN_ElemDict *dict, __VN_Elem *elem, int chapter, std::
 {
     for (const __VN_Elem *other :
          vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, chapter)) {
-        auto *shader = static_cast<__VN_UDF *>(other->data);
+        __VN_UDF *shader = vn_shaderOf(other);
         char text[256];
         if (!shader || !VN_udfIsEnabled(shader) || !VN_udfGetShaderName(shader, text, sizeof text))
             return nullptr;
@@ -71,7 +71,7 @@ __VN_UDF *vn_tracedShader(VN_ElemDict *dict, __VN_Elem *elem, int chapter, std::
 
 // ---- Models
 
-struct vn_TracedScene::Wearer {
+struct vn_TracedScene::TexturedModel {
     __VN_Elem *elem;
     // Provides the textures: the model itself, or the ancestor from which it inherits materials
     __VN_Elem *owner;
@@ -79,11 +79,6 @@ struct vn_TracedScene::Wearer {
     __VN_Elem *solid;
     bool isLitApart;
 };
-
-static __VN_Model *modelOf(const __VN_Elem *elem)
-{
-    return static_cast<__VN_Model *>(elem->data);
-}
 
 static __VN_Elem *firstOf(const std::vector<__VN_Elem *> &elems)
 {
@@ -113,7 +108,7 @@ vn_TracedScene::vn_TracedScene(VN_ElemDict *dictionary, bool all, bool hidden) :
     for (__VN_Elem *root : roots)
         for (const VN_TreeElem &node : vn_elemdictTree(dict, root)) {
             __VN_Elem *elem = node.elem;
-            const __VN_Model *model = elem->deleteState == VN_ELEM_LIVE ? modelOf(elem) : nullptr;
+            const __VN_Model *model = elem->deleteState == VN_ELEM_LIVE ? vn_modelOf(elem) : nullptr;
             if (!model || !isChosen(elem, all) || !(isShown(elem) || hidden))
                 continue;
             if (model->role == VN_ALGO_INSTANCE)
@@ -136,7 +131,7 @@ std::string vn_TracedScene::objectName(__VN_Elem *elem)
     const auto [entry, isNew] = objectNames.try_emplace(elem);
     if (isNew) {
         const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
-        const char *name = modelOf(elem) && modelOf(elem)->name ? modelOf(elem)->name : "";
+        const char *name = vn_modelOf(elem) && vn_modelOf(elem)->name ? vn_modelOf(elem)->name : "";
         entry->second = modelNames.take(std::string(VN_emptyString(prefix) ? "" : prefix) + "_" + name);
     }
     return entry->second;
@@ -144,17 +139,18 @@ std::string vn_TracedScene::objectName(__VN_Elem *elem)
 
 void vn_TracedScene::add(__VN_Elem *elem)
 {
-    __VN_Elem *source = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_MODELS], elem->mtrlSource);
+    __VN_Elem *source = vn_elemdictLiveElem(dict, chapters::models, elem->mtrlSource);
     __VN_Elem *owner = source && source->data ? source : elem;
-    const Wearer wearer = {elem, owner, related(dict, owner, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
-                           firstOf(related(dict, owner, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D)),
-                           isLitApart(modelOf(elem))};
+    const TexturedModel textured = {
+        elem, owner, related(dict, owner, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+        firstOf(related(dict, owner, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D)),
+        isLitApart(vn_modelOf(elem))};
 
-    vn_TracedModel traced = {objectName(elem), elem, modelOf(elem), {}};
+    vn_TracedModel traced = {objectName(elem), elem, vn_modelOf(elem), {}};
     for (__VN_Elem *material : related(dict, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS))
-        traced.materials.push_back(materialFor(material, wearer));
+        traced.materials.push_back(materialFor(material, textured));
     if (traced.materials.empty())
-        traced.materials.push_back(materialFor(nullptr, wearer));
+        traced.materials.push_back(materialFor(nullptr, textured));
     models.push_back(traced);
 }
 
@@ -162,7 +158,7 @@ void vn_TracedScene::add(__VN_Elem *elem)
 
 void vn_TracedScene::gatherLights()
 {
-    hasDefaultLight = VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_LIGHTS)) == 0;
+    hasDefaultLight = VN_elemlistCountValidElems(&dict->chapters[chapters::lights]) == 0;
     vn_forLiveElements<light>(dict, VN_CHAP_LIGHTS, [this](__VN_Elem *elem, light *source) {
         if (!isShown(elem) || elem->hierLevel != 0)
             return;
@@ -183,12 +179,12 @@ bool vn_TracedScene::isLitApart(const __VN_Model *model) const
 
 // ---- Materials and textures
 
-int vn_TracedScene::materialFor(__VN_Elem *material, const Wearer &wearer)
+int vn_TracedScene::materialFor(__VN_Elem *material, const TexturedModel &textured)
 {
-    const bool hasTextures = !wearer.pictures.empty() || wearer.solid;
-    const __VN_Elem *apart = wearer.isLitApart ? wearer.elem : hasTextures ? wearer.owner : nullptr;
+    const bool hasTextures = !textured.pictures.empty() || textured.solid;
+    const __VN_Elem *apart = textured.isLitApart ? textured.elem : hasTextures ? textured.owner : nullptr;
     const auto [entry, isNew] =
-        knownMaterials.try_emplace({material, apart, wearer.isLitApart}, int(materials.size()));
+        knownMaterials.try_emplace({material, apart, textured.isLitApart}, int(materials.size()));
     if (!isNew)
         return entry->second;
 
@@ -197,16 +193,16 @@ int vn_TracedScene::materialFor(__VN_Elem *material, const Wearer &wearer)
     if (material) {
         const char *prefix = material->listNode ? material->listNode->prefix : nullptr;
         name = VN_emptyString(prefix) ? "" : std::string(prefix) + "-";
-        name += static_cast<__VN_Material *>(material->data)->name;
+        name += vn_materialOf(material)->name;
     }
     if (apart)
-        name += std::string("_") + (modelOf(apart)->name ? modelOf(apart)->name : "");
-    if (wearer.isLitApart)
+        name += std::string("_") + (vn_modelOf(apart)->name ? vn_modelOf(apart)->name : "");
+    if (textured.isLitApart)
         name += "_selective";
     traced.name = materialNames.take(name);
     traced.elem = material;
-    traced.lit = modelOf(wearer.elem);
-    addTextures(&traced, wearer);
+    traced.lit = vn_modelOf(textured.elem);
+    addTextures(&traced, textured);
     materials.push_back(traced);
     return entry->second;
 }
@@ -225,26 +221,26 @@ static void findClosed(const __VN_Model *model, vn_TracedTexture *texture)
 }
 
 // material: the owner of the texture; null: the model itself. texture null: the vertex colours
-int vn_TracedScene::textureFor(__VN_Elem *texture, const Wearer &wearer, const __VN_Elem *material,
+int vn_TracedScene::textureFor(__VN_Elem *texture, const TexturedModel &textured, const __VN_Elem *material,
                                int number, bool solid)
 {
     const auto [entry, isNew] =
-        knownTextures.try_emplace({texture, wearer.owner, material}, int(textures.size()));
+        knownTextures.try_emplace({texture, textured.owner, material}, int(textures.size()));
     if (!isNew)
         return entry->second;
 
-    const std::string middle = material ? static_cast<__VN_Material *>(material->data)->name : "";
-    const std::string name = (solid ? "3_" : "") + objectName(wearer.owner) + "_" + middle + "_";
+    const std::string middle = material ? vn_materialOf(material)->name : "";
+    const std::string name = (solid ? "3_" : "") + objectName(textured.owner) + "_" + middle + "_";
     vn_TracedTexture traced = {
         textureNames.take(name + std::to_string(number)), texture, solid, 0, 0, -1, 1, 1};
-    findClosed(modelOf(wearer.owner), &traced);
+    findClosed(vn_modelOf(textured.owner), &traced);
     textures.push_back(traced);
     return entry->second;
 }
 
 // Adds textures in the order of a corner's coordinates: solid texture, pictures of the material, pictures of the model,
 // vertex colour.
-void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const Wearer &wearer)
+void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const TexturedModel &textured)
 {
     __VN_Elem *material = traced->elem, *solid = nullptr;
     std::vector<__VN_Elem *> pictures;
@@ -252,22 +248,23 @@ void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const Wearer &wearer
         pictures = related(dict, material, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
         solid = firstOf(related(dict, material, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D));
     }
-    if (solid || wearer.solid)
-        traced->solid = textureFor(solid ? solid : wearer.solid, wearer, solid ? material : nullptr, 0, true);
+    if (solid || textured.solid)
+        traced->solid =
+            textureFor(solid ? solid : textured.solid, textured, solid ? material : nullptr, 0, true);
 
     int space = traced->solid >= 0;
     const auto addPicture = [&](__VN_Elem *picture, const __VN_Elem *owner, size_t number) {
-        traced->pictures.push_back(textureFor(picture, wearer, owner, int(number), false));
-        const bool hasCoordinates = !vn_isReflectionMap(static_cast<__VN_LclMap *>(picture->data));
+        traced->pictures.push_back(textureFor(picture, textured, owner, int(number), false));
+        const bool hasCoordinates = !vn_isReflectionMap(vn_texture2DOf(picture));
         traced->spaces.push_back(hasCoordinates ? space++ : 0);
     };
     for (size_t i = 0; i < pictures.size(); ++i)
         addPicture(pictures[i], material, i);
-    for (size_t i = 0; i < wearer.pictures.size(); ++i)
-        addPicture(wearer.pictures[i], nullptr, i);
+    for (size_t i = 0; i < textured.pictures.size(); ++i)
+        addPicture(textured.pictures[i], nullptr, i);
 
     if (material && traced->material()->shadingModel == VN_SHADING_VERTEX_COLOUR) {
-        traced->colours = textureFor(nullptr, wearer, material, int(traced->pictures.size()), false);
+        traced->colours = textureFor(nullptr, textured, material, int(traced->pictures.size()), false);
         traced->colourSpace = space;
     }
 }

@@ -87,15 +87,15 @@ class vn_TracedScene
     std::vector<vn_TracedModel> models;
 
   private:
-    struct Wearer;
+    struct TexturedModel;
 
     void gatherLights();
     void add(__VN_Elem *elem);
     std::string objectName(__VN_Elem *elem);
     bool isLitApart(const __VN_Model *model) const;
-    int materialFor(__VN_Elem *material, const Wearer &wearer);
-    void addTextures(vn_TracedMaterial *traced, const Wearer &wearer);
-    int textureFor(__VN_Elem *texture, const Wearer &wearer, const __VN_Elem *material, int number,
+    int materialFor(__VN_Elem *material, const TexturedModel &textured);
+    void addTextures(vn_TracedMaterial *traced, const TexturedModel &textured);
+    int textureFor(__VN_Elem *texture, const TexturedModel &textured, const __VN_Elem *material, int number,
                    bool solid);
 
     std::map<const __VN_Elem *, std::string> objectNames;

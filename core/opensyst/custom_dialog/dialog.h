@@ -10,8 +10,8 @@ struct custom_effect_list_struct;
 
 // ---- Items and the values behind them
 
-void vn_cusShowValues(__VN_Dialog *dialog, custom_value_struct *first,
-                      int frame);               // animated values are shown at this frame
+// Shows the values in the dialog, animated ones as they are at this frame
+void vn_cusShowValues(__VN_Dialog *dialog, custom_value_struct *first, int frame);
 void vn_cusTakeValues(VN_CustomDialog *dialog); // reads the values from the items
 
 bool vn_cusBeginsWith(const VN_Scroll *item, const char *symbol);

@@ -57,9 +57,7 @@ int VN_cusGetSelectArrayChapter(const char *symbol)
         return -1;
 
     rest.remove_prefix(selectWord.size());
-    return rest.starts_with(".lig")   ? VN_cid.id[VN_CHAP_LIGHTS]
-           : rest.starts_with(".mdl") ? VN_cid.id[VN_CHAP_MODELS]
-                                      : -1;
+    return rest.starts_with(".lig") ? chapters::lights : rest.starts_with(".mdl") ? chapters::models : -1;
 }
 
 void VN_processStringRelations(__VN_UDF *shader, VN_ElemDict *dict, int chapter, int arrayId,

@@ -42,8 +42,7 @@ static int operatorOf(const custom_effect_list_struct *effect)
 
 static VN_CustomElem iconElem(const custom_effect_list_struct *effect)
 {
-    return {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(effect->icon), VN_RELGR_OTHER,
-            0};
+    return {VN_procData->dictIndex, chapters::models, vn_edModelIndex(effect->icon), VN_RELGR_OTHER, 0};
 }
 
 int vn_cusMakeOperatorLines(custom_effect_list_struct *effect)
@@ -185,10 +184,9 @@ class Picker
     // If the parameter takes a whole hierarchy, returns its root, whichever model was picked.
     static QLN_Elem wholeOf(const Parameter &parameter, QLN_Elem elem)
     {
-        if (elem.chapid != VN_cid.id[VN_CHAP_MODELS])
+        if (elem.chapid != chapters::models)
             return elem;
-        auto *model =
-            static_cast<__VN_Model *>(VN_elemdictGetElem(vn_currentDict(), elem.chapid, elem.elemid)->data);
+        __VN_Model *model = vn_modelOf(VN_elemdictGetElem(vn_currentDict(), elem.chapid, elem.elemid));
         if (model->role == VN_ALGO_INSTANCE)
             for (int i = 0; i < parameter.nbInstances(); ++i)
                 if (VN_reldictOpParamInstanceGetGrp(&VN_RD, parameter.rule, i, parameter.isResult) ==
@@ -299,8 +297,7 @@ class Picker
             return "Could not find element in dictionary.  Try again";
         if (parameter.chapter() != VN_ANY_CHAPTER && parameter.chapter() != elem.chapid)
             return "Pick condition not satisfied.  Try again.";
-        const auto *model =
-            elem.chapid == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(found->data) : nullptr;
+        const __VN_Model *model = vn_modelOf(found, elem.chapid);
         if (model && model->role == VN_ALGO_CUS_ICON)
             return "Cannot pick custom icon.  Try again.";
 
@@ -358,10 +355,9 @@ class Relations
         const VN_CustomElem &result = lineOf(data.results, data.resOccurrences, r).elems[k];
         const VN_CustomElem &argument = lineOf(data.args, data.argOccurrences, a).elems[j];
         // The interest of a camera or light moves with it, so both are related.
-        const int camera =
-            argument.chapid == VN_cid.id[VN_CHAP_CAMERAS]  ? VN_edGetCamFromCamInt(argument.elemid)
-            : argument.chapid == VN_cid.id[VN_CHAP_LIGHTS] ? VN_edGetLigFromLigInt(argument.elemid)
-                                                           : argument.elemid;
+        const int camera = argument.chapid == chapters::cameras  ? VN_edGetCamFromCamInt(argument.elemid)
+                           : argument.chapid == chapters::lights ? VN_edGetLigFromLigInt(argument.elemid)
+                                                                 : argument.elemid;
         bool done = true;
         for (const int index : {argument.elemid, camera}) {
             VN_CustomRelData *record =

@@ -16,8 +16,8 @@ inline bool vn_cusIsRefusal(int answer)
 
 int vn_cusLineStart(const int32_t *occurrences, int line);                   // of the line's first element
 int vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults); // without elements; 0: no memory
-int vn_cusMakeOperatorLines(
-    custom_effect_list_struct *effect); // as many as its operator has, and one for the icon
+// Makes as many lines as the operator of the effect has, and one for the icon
+int vn_cusMakeOperatorLines(custom_effect_list_struct *effect);
 void vn_cusFreeLines(VN_CustomDsoData *data);
 
 // ---- Functions

@@ -31,14 +31,14 @@ bool vn_cusIsBehindDeformations(const custom_effect_list_struct *effect)
 
 static __VN_Model *modelAt(int index)
 {
-    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index);
-    return elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::models, index);
+    return vn_modelOf(elem);
 }
 
 // Returns the effect of a node. Its icon is the last input of each result.
 static custom_effect_list_struct *effectOf(const VN_UpdNode &node)
 {
-    if (node.nbInputs == 0 || node.inputs[node.nbInputs - 1].chapter != VN_cid.id[VN_CHAP_MODELS])
+    if (node.nbInputs == 0 || node.inputs[node.nbInputs - 1].chapter != chapters::models)
         return nullptr;
     __VN_CustomStatus *module;
     return VN_cusGetEffectByIcon(modelAt(node.inputs[node.nbInputs - 1].element), &module);
@@ -49,7 +49,7 @@ static custom_effect_list_struct *effectOf(const VN_UpdNode &node)
 // A model that deformers of an ancestor bend. Null: another one
 static __VN_Model *bentFromAbove(const VN_UpdNode &node)
 {
-    const bool isShape = node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.group == VN_RELGR_GEOM;
+    const bool isShape = node.chapter == chapters::models && node.group == VN_RELGR_GEOM;
     __VN_Model *model = isShape ? modelAt(node.element) : nullptr;
     return model && model->latdep && model->latdep != model ? model : nullptr;
 }
@@ -57,7 +57,7 @@ static __VN_Model *bentFromAbove(const VN_UpdNode &node)
 // Returns the model after whose deformations an effect works. -1: its place in the list is right.
 static int worksBehind(const VN_UpdNode &node)
 {
-    if (node.relation != VN_REL_CUSTOM_EFFECT || node.chapter != VN_cid.id[VN_CHAP_MODELS] ||
+    if (node.relation != VN_REL_CUSTOM_EFFECT || node.chapter != chapters::models ||
         node.group != VN_RELGR_GEOM)
         return -1;
     if (const __VN_Model *bent = bentFromAbove(node))
@@ -91,7 +91,7 @@ int VN_cusResortUpdList(VN_UpdList *list)
             continue;
         }
         sorted.push_back(node);
-        if (node.relation != VN_UPD_END_OF_GEOMETRY || node.chapter != VN_cid.id[VN_CHAP_MODELS])
+        if (node.relation != VN_UPD_END_OF_GEOMETRY || node.chapter != chapters::models)
             continue;
         if (const auto own = waitingFor(node.element); own != waiting.end()) {
             sorted.insert(sorted.end(), own->second.begin(), own->second.end());
@@ -121,7 +121,7 @@ static bool changesGeometry(int relation)
 // frame.
 static void resetGeometry(const VN_UpdNode &node)
 {
-    if (node.chapter != VN_cid.id[VN_CHAP_MODELS] || node.group != VN_RELGR_GEOM)
+    if (node.chapter != chapters::models || node.group != VN_RELGR_GEOM)
         return;
     __VN_Model *model = modelAt(node.element);
     if (!model || !model->data || model->definition == model->data[0])
@@ -149,7 +149,7 @@ static void resetGeometry(const VN_UpdNode &node)
 // Updates what depends on the points of a model, as effects only move points.
 static void finishGeometry(const VN_UpdNode &node)
 {
-    const bool isShape = node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.group == VN_RELGR_GEOM;
+    const bool isShape = node.chapter == chapters::models && node.group == VN_RELGR_GEOM;
     __VN_Model *model = isShape ? modelAt(node.element) : nullptr;
     if (!model || !model->data || model->definition == model->data[0])
         return;
@@ -202,7 +202,7 @@ class AtHome
     {
         if (!model)
             return;
-        vn_modelBringHome(model, model->type, model->definition);
+        vn_modelToOwnSpace(model, model->type, model->definition);
         model->latdep = model;
     }
     ~AtHome()
@@ -210,7 +210,7 @@ class AtHome
         if (!model)
             return;
         model->latdep = bender;
-        vn_modelBringBack(model, model->type, model->definition);
+        vn_modelFromOwnSpace(model, model->type, model->definition);
         VN_modelTouchDefinition(model);
     }
     AtHome(const AtHome &) = delete;

@@ -421,8 +421,8 @@ class Description
             info.argFanout = 1;
             info.argScope = VN_SCOPE_NODE;
             VN_reldictAddRelation(&VN_RD, effect->name, VN_REL_CUSTOM_EFFECT, result.srcChapter,
-                                  VN_cid.id[VN_CHAP_MODELS], result.srcGroup, VN_RELGR_OTHER, result.rank,
-                                  32767, 0, 0, 0, 1, &info, 0);
+                                  chapters::models, result.srcGroup, VN_RELGR_OTHER, result.rank, 32767, 0, 0,
+                                  0, 1, &info, 0);
         }
         return count > 0;
     }

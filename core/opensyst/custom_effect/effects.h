@@ -36,9 +36,9 @@ custom_effect_list_struct *vn_cusFindRegistered(const __VN_CustomStatus *module,
     return nullptr;
 }
 
-custom_effect_list_struct *vn_cusInstancesOf(int scene,
-                                             const __VN_CustomStatus *module); // the first; null: none
-void vn_cusRetireOperator(const char *module, const char *effect);             // its name can be used again
+// Returns the first instance of the module in the scene, whose `next` is the second one; null: none
+custom_effect_list_struct *vn_cusInstancesOf(int scene, const __VN_CustomStatus *module);
+void vn_cusRetireOperator(const char *module, const char *effect); // its name can be used again
 void vn_cusUnload(custom_effect_list_struct *effect); // deletes its description, which must not be in use
 void vn_cusAddNbPostDefFX(int change);                // for the current scene
 bool vn_cusIsDso(const custom_effect_list_struct *effect); // false: it has a program
@@ -65,8 +65,8 @@ __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
 
 __VN_Model *vn_cusModelAt(const QLN_Elem &elem); // null if it is something else, or was deleted
 std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instance); // all picked models
-void vn_cusRelateInputs(
-    const custom_effect_list_struct *instance); // saves the inputs with the scene, as relations
+// Saves the inputs with the scene, as relations
+void vn_cusRelateInputs(const custom_effect_list_struct *instance);
 
 // Applies a kept result of an effect's program (vn_CusKeptAnswers). Returns false if the program has to be called.
 bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time);

@@ -81,7 +81,7 @@ struct ModelDeleter {
         std::set<__VN_Material *> own;
         for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
             for (int i = 0; i < model->nbMtrl; ++i)
-                if (model->mtrl[i] && !VN_edGetElemFromMaterial(model->mtrl[i], nullptr))
+                if (model->mtrl[i] && !vn_elementOf(model->mtrl[i]))
                     own.insert(model->mtrl[i]);
         VN_modelDispose(&root, 0);
         for (__VN_Material *record : own) {
@@ -167,8 +167,10 @@ void replaceUserData(const __VN_Model *from, __VN_Model *to)
 template <class Work>
 void eachPolygon(__VN_Model *model, Work work)
 {
+    if (model->type != VN_MODELTYPE_MESH)
+        return;
     int next = 0;
-    while (void *shape = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr)
+    while (void *shape = VN_modelNextDefGet(model, &next))
         for (VN_Polygon &polygon : std::span(static_cast<VN_Mesh *>(shape)->polygons,
                                              size_t(static_cast<VN_Mesh *>(shape)->nbPolygons)))
             work(polygon);
@@ -263,7 +265,7 @@ __VN_Model *pickInView(const vn_CusRun &run, const Command *command)
         VN_statusDisplayMouse("", "", "");
         VN_displayStatus("");
     }
-    return node ? vn_grafnodeModel(node) : nullptr;
+    return vn_modelOf(node);
 }
 
 __VN_Model *nextPick()

@@ -18,7 +18,7 @@
 namespace
 {
 // The state in which a program has left a model
-struct Left {
+struct ModelResult {
     __VN_Model *model;
     bool isPlaced;
     VN_Vector scaling, rotation, translation; // if isPlaced
@@ -27,7 +27,7 @@ struct Left {
 
 struct Answer {
     float time;
-    std::vector<Left> models;
+    std::vector<ModelResult> models;
 };
 } // namespace
 
@@ -104,7 +104,7 @@ static Answer take(const custom_effect_list_struct *effect, float time)
         const bool withBelow = command->nameLink && command->nameLink->type != VN_CUS_FIXED_MODEL;
         for (__VN_Model *one = command->type == VN_CUS_REPLACE ? model : nullptr; one;
              one = withBelow ? VN_modelNextSon(model, one) : nullptr) {
-            Left left = {one, false, {}, {}, {}, {}};
+            ModelResult left = {one, false, {}, {}, {}, {}};
             if (one->nbdef > 0)
                 eachPoint(one, [&](const vn_PointRun &run, int place) {
                     left.points.push_back(vn_readPosition(run, place));
@@ -117,7 +117,7 @@ static Answer take(const custom_effect_list_struct *effect, float time)
 
 // ---- Interpolation between two results
 
-static void put(const Left &from, const Left &to, float part)
+static void put(const ModelResult &from, const ModelResult &to, float part)
 {
     const auto between = [part](const VN_Vector &a, const VN_Vector &b) { return a + part * (b - a); };
     __VN_Model *model = from.model;

@@ -99,10 +99,10 @@ __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
 
 __VN_Model *vn_cusModelAt(const QLN_Elem &elem)
 {
-    const __VN_Elem *found = elem.chapid == VN_cid.id[VN_CHAP_MODELS]
+    const __VN_Elem *found = elem.chapid == chapters::models
                                  ? vn_elemdictLiveElem(vn_currentDict(), elem.chapid, elem.elemid)
                                  : nullptr;
-    return found ? static_cast<__VN_Model *>(found->data) : nullptr;
+    return vn_modelOf(found);
 }
 
 void vn_cusFreeCommandList(custom_effect_list_struct *effect)

@@ -124,8 +124,7 @@ void VN_cusDeleteModel(__VN_Model *model)
 
 void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index)
 {
-    const auto *model =
-        elem && chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const __VN_Model *model = vn_modelOf(elem, chapter);
     if (!elem || (model && model->role == VN_ALGO_CUS_ICON))
         return;
 
@@ -162,8 +161,7 @@ static void releaseResults(const custom_effect_list_struct *effect, int icon)
                 }
             }
         }
-        auto *model =
-            result.chapid == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        __VN_Model *model = vn_modelOf(elem, result.chapid);
         if (model && model->nbdef > 0 && model->definition != model->data[0] && !VN_isModelDeformed(model)) {
             VN_modelDeleteDefinition(model, 1);
             VN_modelTouchDefinition(model);

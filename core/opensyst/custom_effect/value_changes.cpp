@@ -102,7 +102,7 @@ void vn_cusCurveChanged(const fcurve *curve)
     vn_cusEachInstance([=](__VN_CustomStatus *, custom_effect_list_struct *effect) {
         if (!vn_customValueWithCurve(effect->dialog.values.next, curve))
             return;
-        if (__VN_Elem *icon = VN_edGetElemFromModel(effect->icon, nullptr))
+        if (__VN_Elem *icon = vn_elementOf(effect->icon))
             VN_elemdictSetDirty(icon, 1);
     });
 }
@@ -125,7 +125,7 @@ static const VN_ExprRelData *linkData(const __VN_Elem *driven, int serial, int c
 
 static bool noteChange(const __VN_Elem *icon, const char *name)
 {
-    custom_value_struct *value = VN_cusFetchCustomValue(static_cast<__VN_Model *>(icon->data), name, nullptr);
+    custom_value_struct *value = VN_cusFetchCustomValue(vn_modelOf(icon), name, nullptr);
     return value && !std::exchange(value->changed, 1);
 }
 
@@ -138,32 +138,31 @@ static void spread(int chapter, int index, int fcvType, const char *name, int de
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
             if (rel.id != VN_REL_EXPRESSION_LINK)
                 continue;
-            const __VN_Elem *target = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+            const __VN_Elem *target = vn_elementAt(dict, rel);
             const VN_ExprRelData *read = linkData(target, rel.serial, chapter, index);
             const bool isCustom = fcvType == VN_FCV_CUSTOM_VALUE;
             if (!read || read->fcvType != fcvType || (isCustom && !vn_textsEqual(read->customName, name)))
                 continue;
 
-            const VN_ExprRelData *driven = linkData(target, rel.serial, VN_cid.id[VN_CHAP_EXPRESSIONS], -1);
-            if (driven &&
-                (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel.chapter != VN_cid.id[VN_CHAP_MODELS] ||
-                 noteChange(target, driven->customName)))
+            const VN_ExprRelData *driven = linkData(target, rel.serial, chapters::expressions, -1);
+            if (driven && (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel.chapter != chapters::models ||
+                           noteChange(target, driven->customName)))
                 spread(rel.chapter, rel.elem, driven->fcvType, driven->customName, depth + 1);
         }
 }
 
 static void spreadCurves()
 {
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), VN_CHAP_ANIMATION))) {
+    for (const __VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapters::animation])) {
         if (VN_fcurveDirty <= 0)
             return;
-        auto *curve = elem->hierRoot != elem->index ? static_cast<fcurve *>(elem->data) : nullptr;
+        fcurve *curve = elem->hierRoot != elem->index ? vn_curveOf(elem) : nullptr;
         if (!curve || !curve->changed)
             continue;
         curve->changed = 0;
         --VN_fcurveDirty;
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
-            if (rel.chapter != VN_cid.id[VN_CHAP_ANIMATION])
+            if (rel.chapter != chapters::animation)
                 spread(rel.chapter, rel.elem, curve->type, nullptr, 0);
         }
     }
@@ -177,8 +176,8 @@ void vn_cusTellChanges()
             for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
                 if (value->fcv[0] && std::exchange(value->fcv[0]->changed, 0)) {
                     value->changed = 1;
-                    spread(VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE,
-                           value->name, 0);
+                    spread(chapters::models, vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE, value->name,
+                           0);
                 }
         });
         vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {

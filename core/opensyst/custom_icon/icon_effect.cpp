@@ -22,7 +22,7 @@ custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomSt
         return nullptr;
 
     for (__VN_CustomStatus *from : {&VN_cusMotion, &VN_cusModel, &VN_cusActor, &VN_cusTools, &VN_cusMatter}) {
-        custom_effect_list_struct *effect = from->sceneEffects ? from->sceneEffects->next : nullptr;
+        custom_effect_list_struct *effect = vn_firstSceneEffect(from);
         while (effect && effect->icon != icon)
             effect = effect->next;
         if (effect) {
@@ -45,8 +45,7 @@ static bool placesModel(int command)
 const __VN_Model *vn_cusEffectOn(__VN_Model *model)
 {
     for (__VN_CustomStatus *from : {&VN_cusMotion, &VN_cusModel, &VN_cusActor, &VN_cusTools, &VN_cusMatter})
-        for (custom_effect_list_struct *effect = from->sceneEffects ? from->sceneEffects->next : nullptr;
-             effect; effect = effect->next)
+        for (custom_effect_list_struct *effect = vn_firstSceneEffect(from); effect; effect = effect->next)
             for (const custom_command_list_struct *command = effect->commands.next; command;
                  command = command->next)
                 if ((vn_cusMovesPoints(command->type) || placesModel(command->type)) && command->nameLink &&
@@ -54,15 +53,15 @@ const __VN_Model *vn_cusEffectOn(__VN_Model *model)
                     return effect->icon;
 
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(model);
     if (!elem || elem->forward.nbGroups == 0)
         return nullptr;
     for (const int group : {VN_RELGR_GEOM, VN_RELGR_TRANSFO})
         for (const VN_ARelation &rel : vn_relations(elem->forward.groups[group]))
             if (rel.id == VN_REL_CUSTOM_EFFECT && rel.data) {
                 const int number = static_cast<const VN_CustomRelData *>(rel.data)->iconElem;
-                const __VN_Elem *icon = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], number);
-                return icon ? static_cast<const __VN_Model *>(icon->data) : nullptr;
+                const __VN_Elem *icon = VN_elemdictGetElem(dict, chapters::models, number);
+                return vn_modelOf(icon);
             }
     return nullptr;
 }

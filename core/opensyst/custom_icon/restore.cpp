@@ -214,7 +214,7 @@ static bool repeatCommands(custom_effect_list_struct *effect, __VN_Model *icon, 
 // scenes would be mixed up.
 namespace
 {
-struct Waiting {
+struct PendingEffect {
     custom_effect_list_struct *effect;
     __VN_Model *icon;
     int position;
@@ -222,16 +222,17 @@ struct Waiting {
 };
 } // namespace
 
-static std::vector<Waiting> waiting;
+static std::vector<PendingEffect> waiting;
 
 static bool isWaiting(const __VN_Model *icon)
 {
-    return std::any_of(waiting.begin(), waiting.end(), [=](const Waiting &one) { return one.icon == icon; });
+    return std::any_of(waiting.begin(), waiting.end(),
+                       [=](const PendingEffect &one) { return one.icon == icon; });
 }
 
 void vn_cusRestoreWaiting()
 {
-    for (const Waiting &one : std::exchange(waiting, {}))
+    for (const PendingEffect &one : std::exchange(waiting, {}))
         if (VN_findGlData(vn_currentGrafList(), one.icon, VN_GRAF_MODEL)) // false if loading has failed
             repeatCommands(one.effect, one.icon, one.position, one.models);
 }
@@ -261,7 +262,7 @@ void VN_cusSceneRead()
 {
     std::vector<__VN_Model *> icons;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        if (__VN_Model *model = vn_grafnodeModel(node); model && model->role == VN_ALGO_CUS_ICON)
+        if (__VN_Model *model = vn_modelOf(node); model && model->role == VN_ALGO_CUS_ICON)
             icons.push_back(model);
     for (__VN_Model *icon : icons)
         if (!hasInstance(icon))
@@ -398,10 +399,10 @@ static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *res
                             int most)
 {
     const auto *data = static_cast<const VN_CustomRelData *>(rel->data);
-    const __VN_Elem *icon = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], data->iconElem);
+    const __VN_Elem *icon = VN_elemdictGetElem(dict, chapters::models, data->iconElem);
     __VN_CustomStatus *module;
     const custom_effect_list_struct *effect =
-        icon ? VN_cusGetEffectByIcon(static_cast<__VN_Model *>(icon->data), &module) : nullptr;
+        icon ? VN_cusGetEffectByIcon(vn_modelOf(icon), &module) : nullptr;
     if (!effect || !effect->dsoData)
         return; // reported before
 
@@ -441,8 +442,8 @@ static void begin(__VN_Model *icon)
 void VN_cusRestoreCustomEffects(VN_ElemDict *dict)
 {
     std::vector<__VN_Model *> icons;
-    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[VN_cid.id[VN_CHAP_MODELS]])) {
-        auto *model = static_cast<__VN_Model *>(elem->data);
+    for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
+        __VN_Model *model = vn_modelOf(elem);
         if (elem->isNew == VN_ELEM_ENTERED && model && model->role == VN_ALGO_CUS_ICON)
             icons.push_back(model);
     }

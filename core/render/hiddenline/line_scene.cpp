@@ -55,11 +55,11 @@ struct Clip {
     double x, y, z, w;
 };
 
-struct Reach {
+struct DepthRange {
     // Whether there are vertices before the near plane, between both planes, and behind the far plane
     bool isBefore = false, isWithin = false, isBeyond = false;
 
-    void add(const Reach &other)
+    void add(const DepthRange &other)
     {
         isBefore |= other.isBefore;
         isWithin |= other.isWithin;
@@ -75,11 +75,11 @@ static Clip transform(const VN_Vector &p, const Matrix &m)
 }
 
 // Finds on which sides of the planes a mesh has vertices. Near maps to z = w, far to -w.
-static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
+static DepthRange reachOf(const VN_Mesh *mesh, const Matrix &matrix)
 {
-    std::vector<Reach> pieces(nbPieces(mesh->nbVertices));
+    std::vector<DepthRange> pieces(nbPieces(mesh->nbVertices));
     VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
-        Reach reach;
+        DepthRange reach;
         for (int64_t i = first; i < last; ++i) {
             const Clip p = transform(mesh->vertices[i].position, matrix);
             const bool isBefore = p.z > p.w, isBeyond = !isBefore && p.z < -p.w;
@@ -88,8 +88,8 @@ static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
         }
         pieces[size_t(first / piece)] = reach;
     });
-    Reach all;
-    for (const Reach &some : pieces)
+    DepthRange all;
+    for (const DepthRange &some : pieces)
         all.add(some);
     return all;
 }
@@ -566,7 +566,7 @@ void vn_LineScene::add(__VN_Model *model)
 
     const bool isMirrored = vn_isShownMirrored(model);
 
-    const Reach reach = reachOf(mesh, matrix);
+    const DepthRange reach = reachOf(mesh, matrix);
     if (!reach.isWithin && !(reach.isBefore && reach.isBeyond))
         return;
     if (!reach.isBefore && !reach.isBeyond)

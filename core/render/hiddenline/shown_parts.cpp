@@ -55,8 +55,7 @@ static void visitInstance(const __VN_Model *instance, __VN_Model *master,
     const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;
     const vn_InstanceSight sight = {true, node && node->display == VN_SHOW_HIDDEN ? master : nullptr};
     for (int left = node ? node->nbSub : 0; node; node = left-- > 0 ? node->next : nullptr)
-        if (auto *part = static_cast<__VN_Model *>(node->data);
-            sight.shows(part, node->display != VN_SHOW_HIDDEN))
+        if (__VN_Model *part = vn_modelOf(node); sight.shows(part, node->display != VN_SHOW_HIDDEN))
             vn_eachShownPart(part, visit);
 }
 

@@ -218,7 +218,7 @@ void vn_softrefresh(VN_GrafList *list)
         if (node->display == VN_SHOW_HIDDEN || !node->data)
             continue;
         if (vn_graftypeIsModel(node->type))
-            vn_softdrawmodel(static_cast<__VN_Model *>(node->data));
+            vn_softdrawmodel(vn_modelOf(node));
         else if (node->type == VN_GRAF_SPLINE)
             drawSpline(static_cast<VN_Spline *>(node->data));
     }

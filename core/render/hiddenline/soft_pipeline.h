@@ -53,8 +53,7 @@ void vn_softlookat(float ex, float ey, float ez, float rx, float ry, float rz, f
 void vn_softgetmatrix(float matrix[4][4]);
 void vn_softxfpt(float point[4]); // transforms x, y, z, w by the current matrix, in place
 
-void VN_softmove(float x, float y,
-                 float z); // the next line starts here, even if the point is outside the view
+void VN_softmove(float x, float y, float z); // the next line starts here, even if this is outside the view
 void VN_softdraw(float x, float y, float z); // clips the line to the view
 
 // For many lines between the same points: vn_softpoints transforms each point once, by the current matrix. Points are

@@ -21,7 +21,7 @@ static vn_LinePoint between(const vn_LinePoint &a, const vn_LinePoint &b, double
 
 namespace
 {
-struct Part {
+struct LineSection {
     double from = 0, to = 1; // as parts of a line, 0 to 1
 
     // Reduces the part to where a value is above 0; the value is linear, and given at both ends of the line
@@ -35,7 +35,7 @@ struct Part {
             to = std::min(to, atStart / (atStart - atEnd));
     }
     bool isEmpty() const { return !(from < to); }
-    bool operator<(const Part &other) const { return from < other.from; }
+    bool operator<(const LineSection &other) const { return from < other.from; }
 };
 
 using Crossing = std::pair<int32_t, int32_t>; // two triangles, the lower index first
@@ -46,7 +46,7 @@ struct Contact {
     std::array<int32_t, 2> side;
 };
 
-struct Found {
+struct FoundLines {
     std::vector<vn_VisibleLine> lines;
     std::vector<Crossing> crossings;
     std::vector<Contact> contacts;
@@ -72,8 +72,8 @@ struct Lead {
 
 // Returns the part of a line inside a triangle. The sides of a triangle seen edge-on are parallel but for rounding, so
 // only its corners limit the part.
-Part partInside(const vn_LineScene &scene, const vn_Cover &cover, const vn_LinePoint &a,
-                const vn_LinePoint &b, Part part)
+LineSection partInside(const vn_LineScene &scene, const vn_Cover &cover, const vn_LinePoint &a,
+                       const vn_LinePoint &b, LineSection part)
 {
     for (const vn_LinearValue &side : cover.side) {
         part.keepAbove0(side.at(a) + beside, side.at(b) + beside);
@@ -95,12 +95,12 @@ class EdgeHider
     EdgeHider(const vn_LineScene &from, const vn_ScreenGrid &cells) : scene(from), grid(cells) {}
 
     // Finds the visible parts of an edge, and with wantsCrossings also intersections with triangles
-    void find(const vn_LineEdge &edge, bool wantsCrossings, Found *found)
+    void find(const vn_LineEdge &edge, bool wantsCrossings, FoundLines *found)
     {
         vn_LinePoint a = scene.points[size_t(edge.from)], b = scene.points[size_t(edge.to)];
         if (!isfinite(a.x + a.y + a.near + b.x + b.y + b.near))
             return;
-        Part shown;
+        LineSection shown;
         shown.keepAbove0(1 - a.x, 1 - b.x);
         shown.keepAbove0(1 + a.x, 1 + b.x);
         shown.keepAbove0(1 - a.y, 1 - b.y);
@@ -127,7 +127,7 @@ class EdgeHider
                     addContact(edge, cover, partInside(scene, cover, a, b, {from, to}));
                 return;
             }
-            Part behind = partInside(scene, cover, a, b, {from, to});
+            LineSection behind = partInside(scene, cover, a, b, {from, to});
             if (behind.to < behind.from)
                 return;
             if (crosses && behind.from <= lead.where() && lead.where() <= behind.to)
@@ -177,7 +177,7 @@ class EdgeHider
         return isInFront && isBehind;
     }
 
-    void addContact(const vn_LineEdge &edge, const vn_Cover &cover, const Part &part)
+    void addContact(const vn_LineEdge &edge, const vn_Cover &cover, const LineSection &part)
     {
         if (!part.isEmpty() && goesThrough(edge, cover))
             contacts.push_back(part);
@@ -196,7 +196,7 @@ class EdgeHider
         const double crack = crackIn(a, b);
         std::sort(contacts.begin(), contacts.end());
         for (size_t i = 0, next; i < contacts.size(); i = next) {
-            Part whole = contacts[i];
+            LineSection whole = contacts[i];
             for (next = i + 1; next < contacts.size() && contacts[next].from <= whole.to; ++next)
                 whole.to = std::max(whole.to, contacts[next].to);
             if (whole.to > whole.from + crack) // else they only meet in a point
@@ -216,7 +216,7 @@ class EdgeHider
         const double crack = crackIn(a, b);
         std::sort(hidden.begin(), hidden.end());
         double reached = 0;
-        for (const Part &part : hidden) {
+        for (const LineSection &part : hidden) {
             if (part.from > reached + crack)
                 add(reached, part.from);
             reached = std::max(reached, part.to);
@@ -227,7 +227,7 @@ class EdgeHider
 
     const vn_LineScene &scene;
     const vn_ScreenGrid &grid;
-    std::vector<Part> hidden, contacts;
+    std::vector<LineSection> hidden, contacts;
 };
 
 // ---- Intersections of surfaces
@@ -246,7 +246,7 @@ bool addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cove
         if ((lead.atStart > 0) == (lead.atEnd > 0))
             continue;
         const double where = lead.where();
-        const Part inside = partInside(scene, cover, a, b, {});
+        const LineSection inside = partInside(scene, cover, a, b, {});
         if (inside.from <= where && where <= inside.to)
             places->push_back(between(a, b, where));
     }
@@ -274,19 +274,19 @@ void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing 
 
 // ---- All edges
 
-static Found findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size_t firstEdge,
-                      bool wantsCrossings)
+static FoundLines findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size_t firstEdge,
+                           bool wantsCrossings)
 {
     const auto count = int64_t(scene.edges.size() - firstEdge);
-    std::vector<Found> pieces(size_t((count + piece - 1) / piece));
+    std::vector<FoundLines> pieces(size_t((count + piece - 1) / piece));
     VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
         EdgeHider hider(scene, grid);
         for (int64_t i = first; i < last; ++i)
             hider.find(scene.edges[firstEdge + size_t(i)], wantsCrossings, &pieces[size_t(first / piece)]);
     });
 
-    Found all;
-    for (const Found &some : pieces) {
+    FoundLines all;
+    for (const FoundLines &some : pieces) {
         std::copy(some.lines.begin(), some.lines.end(), std::back_inserter(all.lines));
         std::copy(some.crossings.begin(), some.crossings.end(), std::back_inserter(all.crossings));
         std::copy(some.contacts.begin(), some.contacts.end(), std::back_inserter(all.contacts));
@@ -297,7 +297,7 @@ static Found findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size
 std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
 {
     const vn_ScreenGrid grid(*scene);
-    Found found = findFrom(*scene, grid, 0, true);
+    FoundLines found = findFrom(*scene, grid, 0, true);
 
     std::vector<Crossing> &crossings = found.crossings;
     std::sort(crossings.begin(), crossings.end());
@@ -312,7 +312,7 @@ std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
         scene->edges.push_back({number, number + 1, contact.side, true});
     }
 
-    const Found more = findFrom(*scene, grid, firstNew, false);
+    const FoundLines more = findFrom(*scene, grid, firstNew, false);
     found.lines.insert(found.lines.end(), more.lines.begin(), more.lines.end());
     return std::move(found.lines);
 }

@@ -21,7 +21,7 @@
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 #include "core/system/text.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "platform/gl/devices.h"
 
 static constexpr float inch = 72; // in points

@@ -4,22 +4,22 @@
 
 #include <algorithm>
 
-#include "core/render/ray/box_tree_meet.h"
+#include "core/render/ray/box_tree_intersect.h"
 
 namespace
 {
 
 // Nodes to visit later. The search continues with the nearest child, and puts the others on this stack. A ray hits few
 // of the eight children, so they are compared one by one.
-struct Waiting {
+struct StackEntry {
     float t;
     int32_t node;
 };
 
-template <vn_Seek seek>
-constexpr bool isNearestWanted = seek == vn_Seek::TRACED || seek == vn_Seek::NEXT_OBSTACLE;
+template <vn_RayQuery seek>
+constexpr bool isNearestWanted = seek == vn_RayQuery::TRACED || seek == vn_RayQuery::NEXT_OBSTACLE;
 
-template <vn_Seek seek>
+template <vn_RayQuery seek>
 VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin,
                            std::vector<vn_PassedTriangle> *passed = nullptr)
 {
@@ -27,7 +27,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
     const vn_TriangleRay triangleRay(ray.origin, ray.direction);
     vn_FoundHit found(ray.t);
     found.passed = passed;
-    Waiting waiting[vn_boxTreeDepth * 7 + 1];
+    StackEntry waiting[vn_boxTreeDepth * 7 + 1];
     int nbWaiting = 0;
     int32_t at = boxes.root;
     for (;;) {
@@ -35,16 +35,16 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
             const vn_BoxNode &node = boxes.nodes[at];
             VN_Floats in;
             VN_Ints metLanes;
-            vn_meetBoxes(node, boxRay, tmin, found.farthest, in, metLanes);
+            vn_intersectBoxes(node, boxRay, tmin, found.farthest, in, metLanes);
             if (unsigned met = vn_laneBits(metLanes)) {
                 const int first = __builtin_ctz(met);
                 at = node.child[first];
                 float nearest = in[first];
                 while (met &= met - 1) {
                     const int next = __builtin_ctz(met);
-                    Waiting other = {in[next], node.child[next]};
+                    StackEntry other = {in[next], node.child[next]};
                     if (isNearestWanted<seek> && other.t < nearest) {
-                        const Waiting former = {nearest, at};
+                        const StackEntry former = {nearest, at};
                         nearest = other.t;
                         at = other.node;
                         other = former;
@@ -56,7 +56,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
         } else {
             const vn_TriangleBlock &block = boxes.blocks[~at];
             vn_BlockHits hits;
-            vn_meetBlock(block, triangleRay, hits);
+            vn_intersectBlock(block, triangleRay, hits);
             if (found.take<seek>(boxes, block, hits, from, tmin, ray))
                 return found.kind;
         }
@@ -74,28 +74,28 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
 
 VN_EIGHT_LANES int traced(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
 {
-    return follow<vn_Seek::TRACED>(boxes, ray, from, tmin);
+    return follow<vn_RayQuery::TRACED>(boxes, ray, from, tmin);
 }
 
 VN_EIGHT_LANES int below(const vn_BoxTree &boxes, VN_Ray &ray, const tn *above, float tmin)
 {
-    return follow<vn_Seek::BELOW>(boxes, ray, above, tmin);
+    return follow<vn_RayQuery::BELOW>(boxes, ray, above, tmin);
 }
 
 VN_EIGHT_LANES int obstacle(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
 {
-    return follow<vn_Seek::OBSTACLE>(boxes, ray, from, tmin);
+    return follow<vn_RayQuery::OBSTACLE>(boxes, ray, from, tmin);
 }
 
 VN_EIGHT_LANES int obstacles(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin,
                              std::vector<vn_PassedTriangle> *passed)
 {
-    return follow<vn_Seek::ALL_OBSTACLES>(boxes, ray, from, tmin, passed);
+    return follow<vn_RayQuery::ALL_OBSTACLES>(boxes, ray, from, tmin, passed);
 }
 
 VN_EIGHT_LANES int nextObstacle(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
 {
-    return follow<vn_Seek::NEXT_OBSTACLE>(boxes, ray, from, tmin);
+    return follow<vn_RayQuery::NEXT_OBSTACLE>(boxes, ray, from, tmin);
 }
 
 } // namespace

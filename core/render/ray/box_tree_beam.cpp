@@ -9,7 +9,7 @@
 #include <algorithm>
 
 #include "core/render/ray/box_tree.h"
-#include "core/render/ray/box_tree_meet.h"
+#include "core/render/ray/box_tree_intersect.h"
 #include "core/render/ray/light_rays.h"
 #include "core/render/shading/shadow_map.h"
 
@@ -106,10 +106,10 @@ class Beam
     }
 
     // Returns the children of a node that the beam may hit
-    VN_LANES_INLINE unsigned meet(const vn_BoxNode &node, float tmin) const
+    VN_LANES_INLINE unsigned intersect(const vn_BoxNode &node, float tmin) const
     {
         VN_Floats in, out = farthest;
-        vn_spread(tmin, in);
+        vn_broadcast(tmin, in);
         for (const Limits &limit : limits) {
             const VN_Floats nearBy = node.bounds[limit.sides[0]] - limit.foremost,
                             farOff = node.bounds[limit.sides[1]] - limit.hindmost;
@@ -122,14 +122,14 @@ class Beam
         return vn_laneBits(in <= out);
     }
 
-    // Returns those of the rays `some` that hit one child, computed step by step as in vn_meetBoxes
+    // Returns those of the rays `some` that hit one child, computed step by step as in vn_intersectBoxes
     VN_LANES_INLINE uint32_t through(const vn_BoxNode &node, int child, float tmin, uint32_t some) const
     {
         uint32_t met = 0;
 #pragma GCC unroll 4
         for (int i = 0; i < mostEights; ++i) {
             VN_Floats in, out = lengths[i];
-            vn_spread(tmin, in);
+            vn_broadcast(tmin, in);
             for (int axis = 0; axis < 3; ++axis) {
                 const int32_t(&sides)[2] = limits[axis].sides;
                 const BoxRays &eight = boxRays[i];
@@ -142,8 +142,8 @@ class Beam
     }
 
     // Adds the triangles of a block that are obstacles for the rays `some`
-    VN_LANES_INLINE void meet(const vn_BoxTree &boxes, const vn_TriangleBlock &block, float tmin,
-                              uint32_t some, vn_Obstacles &found) const
+    VN_LANES_INLINE void intersect(const vn_BoxTree &boxes, const vn_TriangleBlock &block, float tmin,
+                                   uint32_t some, vn_Obstacles &found) const
     {
         for (; some; some &= some - 1) {
             const int i = __builtin_ctz(some), lane = i % 8;
@@ -157,8 +157,8 @@ class Beam
 
             VN_Floats weights[3];
             VN_Ints inside;
-            ray.meet(block.corners[axes.across], block.corners[axes.up], block.corners[axes.along], weights,
-                     inside);
+            ray.intersect(block.corners[axes.across], block.corners[axes.up], block.corners[axes.along],
+                          weights, inside);
             for (unsigned hits = vn_laneBits(inside); hits; hits &= hits - 1) {
                 const int k = __builtin_ctz(hits);
                 const vn_BlockMember member = block.members[k];
@@ -232,7 +232,7 @@ class Beam
     VN_Floats lengths[mostEights];
 };
 
-struct Waiting {
+struct StackEntry {
     int32_t node;
     uint32_t rays;
 };
@@ -248,8 +248,9 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
     // and triangles are collected until there are several. Deeper boxes come first, so at each depth only the children
     // from one turn are waiting.
     constexpr int inTurn = 4;
-    Waiting waiting[inTurn * (vn_boxTreeDepth * 7 + 1)]; // not initialized: that takes as long as some boxes
-    Waiting blocks[fewBlocks + 8];
+    // not initialized: that takes as long as some boxes
+    StackEntry waiting[inTurn * (vn_boxTreeDepth * 7 + 1)];
+    StackEntry blocks[fewBlocks + 8];
     int nbWaiting = 0, nbBlocks = 0;
     const auto wait = [&](int32_t child, uint32_t rays) __attribute__((always_inline))
     {
@@ -258,13 +259,13 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
     const auto meetBlocks = [&]() __attribute__((always_inline))
     {
         for (int i = 0; i < nbBlocks; ++i)
-            beam.meet(boxes, boxes.blocks[~blocks[i].node], tmin, blocks[i].rays & ~found.opaque, found);
+            beam.intersect(boxes, boxes.blocks[~blocks[i].node], tmin, blocks[i].rays & ~found.opaque, found);
         nbBlocks = 0;
     };
 
     wait(boxes.root, beam.members());
     while (nbWaiting > 0) {
-        Waiting turn[inTurn];
+        StackEntry turn[inTurn];
         const int count = std::min(nbWaiting, inTurn);
         nbWaiting -= count;
         std::copy_n(waiting + nbWaiting, count, turn);
@@ -273,7 +274,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
             if (!rays)
                 continue;
             const vn_BoxNode &node = boxes.nodes[turn[k].node];
-            const unsigned met = beam.meet(node, tmin);
+            const unsigned met = beam.intersect(node, tmin);
             const bool isFork = __builtin_popcount(met) > fewWays;
             for (unsigned children = met; children; children &= children - 1) {
                 const int i = __builtin_ctz(children);

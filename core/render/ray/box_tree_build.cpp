@@ -208,7 +208,7 @@ class Builder
         VN_ObjectPool<SubtreeBuilder> builders;
         VN_parallelFor(int64_t(whole.size()), 1, [&](int64_t i, int64_t) {
             whole[i]->subtree = int32_t(i);
-            VN_ObjectPool<SubtreeBuilder>::Lent(builders)->build(*whole[i], memory, subtrees[i]);
+            VN_ObjectPool<SubtreeBuilder>::PooledObject(builders)->build(*whole[i], memory, subtrees[i]);
         });
         assemble(parts.root, subtrees, memory, tree);
     }

@@ -9,7 +9,7 @@
 #include <new>
 
 #include "core/render/ray/box_tree.h"
-#include "core/render/ray/box_tree_meet.h"
+#include "core/render/ray/box_tree_intersect.h"
 
 namespace
 {
@@ -40,7 +40,7 @@ class Meetings
     unsigned all = 0;
 };
 
-struct Waiting {
+struct StackEntry {
     int32_t node;
     uint32_t rays;
 };
@@ -62,14 +62,14 @@ class Seekers
     float farthest(int ray) const { return found()[ray].farthest; }
 
     // Tests rays against a block. Returns those whose search is finished
-    template <vn_Seek seek>
-    VN_LANES_INLINE uint32_t meet(const vn_TriangleBlock &block, uint32_t which)
+    template <vn_RayQuery seek>
+    VN_LANES_INLINE uint32_t intersect(const vn_TriangleBlock &block, uint32_t which)
     {
         uint32_t ended = 0;
         for (; which; which &= which - 1) {
             const int i = __builtin_ctz(which);
             vn_BlockHits hits;
-            vn_meetBlock(block, triangleRays()[i], hits);
+            vn_intersectBlock(block, triangleRays()[i], hits);
             if (found()[i].take<seek>(boxes, block, hits, from[i], tmin, rays[i]))
                 ended |= 1u << i;
         }
@@ -99,7 +99,7 @@ class Seekers
 };
 
 // Follows all rays; those that are finished leave the packet.
-template <vn_Seek seek>
+template <vn_RayQuery seek>
 VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int count, float tmin,
                             Seekers &seekers)
 {
@@ -109,24 +109,24 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int cou
         new (&boxRays[i]) vn_BoxRay(rays[i]);
 
     uint32_t open = seekers.all();
-    Waiting waiting[vn_boxTreeDepth * 7 + 1]; // not initialized: that takes as long as some boxes
+    StackEntry waiting[vn_boxTreeDepth * 7 + 1]; // not initialized: that takes as long as some boxes
     waiting[0] = {boxes.root, open};
     for (int nbWaiting = 1; nbWaiting > 0;) {
-        const Waiting next = waiting[--nbWaiting];
+        const StackEntry next = waiting[--nbWaiting];
         if (next.node < 0) {
-            open &= ~seekers.meet<seek>(boxes.blocks[~next.node], next.rays & open);
+            open &= ~seekers.intersect<seek>(boxes.blocks[~next.node], next.rays & open);
             continue;
         }
 
         const vn_BoxNode &node = boxes.nodes[next.node];
         Meetings meetings;
         VN_Floats nearest;
-        vn_spread(INFINITY, nearest);
+        vn_broadcast(INFINITY, nearest);
         for (uint32_t rest = next.rays & open; rest; rest &= rest - 1) {
             const int i = __builtin_ctz(rest);
             VN_Floats in;
             VN_Ints met;
-            vn_meetBoxes(node, boxRays[i], tmin, seekers.farthest(i), in, met);
+            vn_intersectBoxes(node, boxRays[i], tmin, seekers.farthest(i), in, met);
             meetings.set(i, vn_laneBits(met));
             nearest = met & (in < nearest) ? in : nearest;
         }
@@ -152,7 +152,7 @@ VN_EIGHT_LANES void traced(const vn_BoxTree &boxes, VN_Ray *rays, const tn *cons
                            float tmin, int *kinds)
 {
     Seekers seekers(boxes, rays, from, count, tmin);
-    follow<vn_Seek::TRACED>(boxes, rays, count, tmin, seekers);
+    follow<vn_RayQuery::TRACED>(boxes, rays, count, tmin, seekers);
     seekers.finish(kinds);
 }
 

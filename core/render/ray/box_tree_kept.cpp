@@ -10,7 +10,7 @@
 #include "core/render/ray/triangle_corners.h"
 #include "core/render/render_flags.h"
 #include "core/system/alloc.h"
-#include "core/system/fetch.h"
+#include "core/system/prefetch.h"
 #include "core/system/parallel.h"
 
 static constexpr int lanes = 8;
@@ -143,11 +143,11 @@ static void fetchAhead(const vn_BoxTree &boxes, const vn_BoxNode *next, int32_t 
             if (child < 0)
                 vn_fetchAll(&boxes.blocks[~child]);
     if (count > 1)
-        forTriangles(boxes, next[-2], [](const tn &triangle) { vn_fetch(&triangle); });
+        forTriangles(boxes, next[-2], [](const tn &triangle) { vn_prefetch(&triangle); });
     if (count > 0)
         forTriangles(boxes, next[-1], [](const tn &triangle) {
             for (const VN_RVertex *vertex : triangle.vertex)
-                vn_fetch(&vertex->camPosition);
+                vn_prefetch(&vertex->camPosition);
         });
 }
 

@@ -13,14 +13,14 @@ struct vn_TrianglePart : tn {
 
 void vn_fileClipped(const tn &triangle);
 
-inline const tn &vn_wholeOf(const tn &triangle)
+inline const tn &vn_unclipped(const tn &triangle)
 {
     return triangle.renderFlags & VN_RENDER_CUT ? *static_cast<const vn_TrianglePart &>(triangle).whole
                                                 : triangle;
 }
 
 // Returns the triangle that an eye ray has hit: for a part the whole triangle, and converts the weights
-inline tn *vn_meetWhole(tn *met, float (&weights)[3])
+inline tn *vn_unclippedHit(tn *met, float (&weights)[3])
 {
     if (!(met->renderFlags & VN_RENDER_CUT))
         return met;

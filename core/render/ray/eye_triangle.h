@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/geometry/render_triangle.h"
-#include "core/system/fetch.h"
+#include "core/system/prefetch.h"
 #include "core/system/lanes.h"
 
 // Triangles prepared for eye rays: many samples of a scanline are tested against one triangle at a time. All rays start
@@ -27,8 +27,8 @@ struct vn_EyeTriangle {
     bool isLayered; // surfaces behind it may be visible
 
     // Computes 1 / distance and the weights of VN_Ray; `hit` says which rays hit the triangle.
-    VN_LANES_INLINE void meet(const vn_EyeRays &rays, VN_Floats &key, VN_Floats (&weights)[3],
-                              VN_Ints &hit) const
+    VN_LANES_INLINE void intersect(const vn_EyeRays &rays, VN_Floats &key, VN_Floats (&weights)[3],
+                                   VN_Ints &hit) const
     {
         const VN_Floats(&d)[3] = rays.direction;
         key = invD * (d[0] * normal[0] + d[1] * normal[1] + d[2] * normal[2]);
@@ -59,14 +59,14 @@ void vn_forTriangles(const std::vector<tn *> &triangles, const Visit &visit)
     vn_EyeTriangle eight[8];
     for (size_t i = 0; i < count + 16; i += 8) {
         for (size_t k = i; k < std::min(i + 8, count); ++k) {
-            vn_fetch(triangles[k]);
-            vn_fetch(&triangles[k]->renderFlags); // a record may span two cache lines
+            vn_prefetch(triangles[k]);
+            vn_prefetch(&triangles[k]->renderFlags); // a record may span two cache lines
         }
         if (i < 8)
             continue;
         for (size_t k = i - 8; k < std::min(i, count); ++k)
             for (const VN_RVertex *vertex : triangles[k]->vertex)
-                vn_fetch(&vertex->camPosition);
+                vn_prefetch(&vertex->camPosition);
         if (i < 16)
             continue;
         const size_t first = i - 16;

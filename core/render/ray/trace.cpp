@@ -206,7 +206,7 @@ static bool isOpaque(const tn &triangle)
     return !(triangle.renderFlags & VN_RENDER_SEE_THROUGH);
 }
 
-bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source)
+bool vn_isBlocked(VN_Ray ray, const tn *from, const light &source)
 {
     const float distance = ray.t;
     Obstacles obstacles(ray, from);

@@ -44,8 +44,8 @@ struct vn_ShearedRayOf {
     // hits it; triangles that are almost lines are missed. One ray can test eight triangles in lanes, or eight rays one
     // triangle
     template <class Corner, class Result, class Mask>
-    VN_LANES_INLINE void meet(const Corner (&cornersAcross)[3], const Corner (&cornersUp)[3],
-                              const Corner (&cornersAlong)[3], Result (&weights)[3], Mask &inside) const
+    VN_LANES_INLINE void intersect(const Corner (&cornersAcross)[3], const Corner (&cornersUp)[3],
+                                   const Corner (&cornersAlong)[3], Result (&weights)[3], Mask &inside) const
     {
         Result x[3], y[3];
 #pragma GCC unroll 3 // else they are stored in memory
@@ -119,9 +119,9 @@ class vn_TriangleRay
     }
 
     template <class Corner, class Mask>
-    VN_LANES_INLINE void meet(const Corner (&corners)[3][3], Corner (&weights)[3], Mask &inside) const
+    VN_LANES_INLINE void intersect(const Corner (&corners)[3][3], Corner (&weights)[3], Mask &inside) const
     {
-        ray.meet(corners[axes.across], corners[axes.up], corners[axes.along], weights, inside);
+        ray.intersect(corners[axes.across], corners[axes.up], corners[axes.along], weights, inside);
     }
 
   private:

@@ -39,7 +39,7 @@ constexpr float closeBy = 1 - vn_closeBy;
 // the whole one
 static bool isOver(const tn &one, const tn &other, const VN_Vector &direction, bool isNearer)
 {
-    const tn &whole = vn_wholeOf(one), &otherWhole = vn_wholeOf(other);
+    const tn &whole = vn_unclipped(one), &otherWhole = vn_unclipped(other);
     return vn_areInOnePlace(whole, otherWhole, {}, direction) ? vn_liesOver(whole, otherWhole, direction)
                                                               : isNearer;
 }
@@ -123,12 +123,12 @@ VN_LANES_INLINE void vn_EyeSamples::writeEight(int first, const Eight &eight)
         store(eight.weights[k], weights[k], first);
 }
 
-VN_LANES_INLINE void vn_EyeSamples::Eight::meet(const vn_EyeTriangle &triangle, int32_t number,
-                                                const VN_Ints &which, tn *const *triangles)
+VN_LANES_INLINE void vn_EyeSamples::Eight::intersect(const vn_EyeTriangle &triangle, int32_t number,
+                                                     const VN_Ints &which, tn *const *triangles)
 {
     VN_Floats newKey, newWeights[3];
     VN_Ints hit;
-    triangle.meet(rays, newKey, newWeights, hit);
+    triangle.intersect(rays, newKey, newWeights, hit);
     hit &= (newKey >= key * closeBy) & which;
     const VN_Ints isNearer = newKey >= key;
     for (unsigned lanes = vn_laneBits(hit & (newKey * closeBy <= key)); lanes; lanes &= lanes - 1) {
@@ -143,21 +143,21 @@ VN_LANES_INLINE void vn_EyeSamples::Eight::meet(const vn_EyeTriangle &triangle, 
         weights[k] = hit ? newWeights[k] : weights[k];
 }
 
-VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, int32_t number,
-                                              const vn_SampleTile &tile)
+VN_EIGHT_LANES void vn_EyeSamples::intersectOpaque(const vn_EyeTriangle &triangle, int32_t number,
+                                                   const vn_SampleTile &tile)
 {
     for (int row = 0; row < tile.height; ++row)
         for (int i = 0; i < tile.width; i += 8) {
             const int first = tile.first + row * tile.rowStep + i;
             Eight eight;
             readEight(first, eight);
-            eight.meet(triangle, number, ascending < tile.width - i, triangles);
+            eight.intersect(triangle, number, ascending < tile.width - i, triangles);
             writeEight(first, eight);
         }
 }
 
-VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *prepared, const int32_t *which,
-                                              int32_t count, int first, int last)
+VN_EIGHT_LANES void vn_EyeSamples::intersectOpaque(const vn_EyeTriangle *prepared, const int32_t *which,
+                                                   int32_t count, int first, int last)
 {
     for (int i = first; i <= last; i += 8) {
         Eight eight;
@@ -165,21 +165,21 @@ VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle *prepared, co
         const VN_Ints wanted = ascending <= last - i;
         for (const int32_t *number = which; number < which + count; ++number)
             if (const vn_EyeTriangle &triangle = prepared[*number]; !triangle.isLayered)
-                eight.meet(triangle, *number, wanted, triangles);
+                eight.intersect(triangle, *number, wanted, triangles);
         writeEight(i, eight);
     }
 }
 
 // `layers` must have room for one layer for each sample, since it must not be reallocated here.
-VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first,
-                                             int last)
+VN_EIGHT_LANES void vn_EyeSamples::intersectLayer(const vn_EyeTriangle &triangle, int32_t number, int first,
+                                                  int last)
 {
     for (int i = first; i <= last; i += 8) {
         Eight eight;
         readEight(i, eight);
         VN_Floats newKey, weight[3];
         VN_Ints hit;
-        triangle.meet(eight.rays, newKey, weight, hit);
+        triangle.intersect(eight.rays, newKey, weight, hit);
         hit &= (newKey >= eight.key * closeBy) & (ascending <= last - i);
         for (unsigned bits = vn_laneBits(hit); bits; bits &= bits - 1) {
             const int lane = __builtin_ctz(bits);
@@ -189,25 +189,25 @@ VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int
     }
 }
 
-void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile)
+void vn_EyeSamples::intersect(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile)
 {
     if (!triangle.isLayered)
-        return meetOpaque(triangle, number, tile);
+        return intersectOpaque(triangle, number, tile);
     for (int row = 0; row < tile.height; ++row) {
         const int first = tile.first + row * tile.rowStep;
         vn_makeRoom(layers, size_t(tile.width));
-        meetLayer(triangle, number, first, first + tile.width - 1);
+        intersectLayer(triangle, number, first, first + tile.width - 1);
     }
 }
 
-void vn_EyeSamples::meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,
-                         int last)
+void vn_EyeSamples::intersect(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first,
+                              int last)
 {
-    meetOpaque(triangles, which, count, first, last);
+    intersectOpaque(triangles, which, count, first, last);
     for (int32_t i = 0; i < count; ++i)
         if (triangles[which[i]].isLayered) {
             vn_makeRoom(layers, size_t(last - first + 1));
-            meetLayer(triangles[which[i]], which[i], first, last);
+            intersectLayer(triangles[which[i]], which[i], first, last);
         }
 }
 
@@ -306,7 +306,7 @@ VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
     ray.direction = directionOf(sample);
     ray.t = 1 / hit.key;
     std::copy_n(hit.weights, 3, ray.weights);
-    ray.triangle = vn_meetWhole(triangles[hit.triangle], ray.weights);
+    ray.triangle = vn_unclippedHit(triangles[hit.triangle], ray.weights);
     ray.depth = 1;
     return ray;
 }
@@ -444,7 +444,7 @@ VN_EIGHT_LANES bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
     for (int i = 0; flags & VN_RENDER_CUT && i < 8; ++i) {
         const int sample = first + i;
         float itsWeights[3] = {weights[0][sample], weights[1][sample], weights[2][sample]};
-        shown[i] = vn_meetWhole(triangles[nearest[sample]], itsWeights);
+        shown[i] = vn_unclippedHit(triangles[nearest[sample]], itsWeights);
         for (int k = 0; k < 3; ++k)
             eightWeights[k][i] = itsWeights[k];
     }
@@ -530,7 +530,7 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
 
     *result = vn_background();
     while (count-- > 0) {
-        rays[count].triangle = vn_meetWhole(rays[count].triangle, rays[count].weights);
+        rays[count].triangle = vn_unclippedHit(rays[count].triangle, rays[count].weights);
         *result = VN_shade(&rays[count], *result, 1);
     }
 }

@@ -31,8 +31,8 @@ class vn_EyeSamples
 
     // Tests one triangle against a tile of samples, or many triangles against one row; `which` holds their indexes.
     // Triangles must come in ascending order of their indexes
-    void meet(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
-    void meet(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
+    void intersect(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
+    void intersect(const vn_EyeTriangle *triangles, const int32_t *which, int32_t count, int first, int last);
     void finish(); // call it after all triangles
 
     // Computes the colours of up to vn_mostBundled samples, which takes less time than one by one. The colours of each
@@ -73,13 +73,15 @@ class vn_EyeSamples
         VN_Floats key, weights[3];
         VN_Ints nearest;
 
-        void meet(const vn_EyeTriangle &triangle, int32_t number, const VN_Ints &which, tn *const *triangles);
+        void intersect(const vn_EyeTriangle &triangle, int32_t number, const VN_Ints &which,
+                       tn *const *triangles);
     };
     void readEight(int first, Eight &eight) const;
     void writeEight(int first, const Eight &eight);
-    void meetOpaque(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
-    void meetOpaque(const vn_EyeTriangle *prepared, const int32_t *which, int32_t count, int first, int last);
-    void meetLayer(const vn_EyeTriangle &triangle, int32_t number, int first, int last);
+    void intersectOpaque(const vn_EyeTriangle &triangle, int32_t number, const vn_SampleTile &tile);
+    void intersectOpaque(const vn_EyeTriangle *prepared, const int32_t *which, int32_t count, int first,
+                         int last);
+    void intersectLayer(const vn_EyeTriangle &triangle, int32_t number, int first, int last);
     bool isBefore(const Hit &hit, const Hit &other, int sample) const;
     bool isJoined(const Hit &hit) const;
     void gather(int sample);
@@ -94,12 +96,12 @@ class vn_EyeSamples
     std::vector<char> isLayered; // for each sample; empty if there are no layers
     std::vector<Hit> hits;       // of the current sample
     std::vector<float> shares;   // of the hits that matter
-    struct Sight {
+    struct VisibleSurfaces {
         std::vector<Hit> hits;
         std::vector<float> shares;
     };
-    std::vector<Sight> sights{vn_mostBundled}; // of the samples that are coloured together
-    std::vector<vn_SurfaceLook> looks;         // for each share in `sights`
+    std::vector<VisibleSurfaces> sights{vn_mostBundled}; // of the samples that are coloured together
+    std::vector<vn_SurfaceLook> looks;                   // for each share in `sights`
     std::vector<int32_t> seen;
 
     vn_SurfaceBundle surfaces;

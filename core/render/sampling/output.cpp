@@ -21,17 +21,17 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-using Four = float __attribute__((vector_size(16)));
+using Float4 = float __attribute__((vector_size(16)));
 using FourWords = uint32_t __attribute__((vector_size(16)));
 
 // Converts red, green, blue and alpha into integers from 0 to 255, without rounding
 static FourWords wordsOf(const VN_RGBAZO &sample)
 {
-    Four parts;
+    Float4 parts;
     memcpy(&parts, &sample.r, sizeof parts);
-    const Four scaled = parts * 255;
-    const Four bytes = parts > 0 ? (scaled < 255 ? scaled : Four{255, 255, 255, 255})
-                                 : Four{}; // NaN also becomes 0
+    const Float4 scaled = parts * 255;
+    // NaN also becomes 0
+    const Float4 bytes = parts > 0 ? (scaled < 255 ? scaled : Float4{255, 255, 255, 255}) : Float4{};
     using Numbers = int32_t __attribute__((vector_size(16)));
     return (FourWords) __builtin_convertvector(bytes, Numbers);
 }

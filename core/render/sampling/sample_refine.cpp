@@ -12,7 +12,7 @@
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sampling/cell_colours.h"
 #include "core/render/sampling/eye_samples.h"
-#include "core/system/fetch.h"
+#include "core/system/prefetch.h"
 
 namespace
 {
@@ -53,7 +53,7 @@ VN_EIGHT_LANES void readRow(const VN_RGBAZO *samples, int count, int all, const 
         if (i + 9 > all)
             eight = static_cast<VN_RGBAZO *>(memcpy(last, eight, size_t(all - i) * sizeof *last));
         for (int k = 0; k < 8; k += 3) // three samples need 64 bytes
-            vn_fetch(next + i + k);
+            vn_prefetch(next + i + k);
         VN_Floats lanes[8];
 #pragma GCC unroll 8
         for (int k = 0; k < 8; ++k)
@@ -156,10 +156,10 @@ class Candidates
     const std::vector<tn *> &all() const { return surfaces; }
 
     // Tests samples of a pixel against the triangles that may cover it.
-    void meet(int32_t pixel, vn_EyeSamples &samples, int from, int to) const
+    void intersect(int32_t pixel, vn_EyeSamples &samples, int from, int to) const
     {
         const int32_t begin = first[size_t(pixel)], end = first[size_t(pixel) + 1];
-        samples.meet(triangles.data(), sorted.data() + begin, end - begin, from, to);
+        samples.intersect(triangles.data(), sorted.data() + begin, end - begin, from, to);
     }
 
   private:
@@ -254,14 +254,14 @@ class Refinement
 
   private:
     // A part of a pixel; the first entries are whole pixels. Sides are given in cells, corners as indexes of colours
-    struct Part {
+    struct PixelPart {
         int32_t pixel;
         int8_t left, right, low, high;
         int32_t corners[4];
         unsigned coarse; // the corners that are replaced by parts of their own, stored from `first` on
         int32_t first;
     };
-    struct Place {
+    struct SamplePosition {
         int32_t column, row; // counted in cells over the whole picture
         int32_t pixel;
         int8_t cellColumn, cellRow;
@@ -295,7 +295,7 @@ class Refinement
 
     void divide(size_t number)
     {
-        const Part part = parts[number];
+        const PixelPart part = parts[number];
         if (!part.coarse)
             return;
         parts[number].first = int32_t(parts.size());
@@ -304,7 +304,7 @@ class Refinement
         for (int i = 0; i < 4; ++i)
             if (part.coarse & 1u << i) {
                 const bool isRight = i & 1, isUpper = i & 2;
-                Part &own = parts.emplace_back(part);
+                PixelPart &own = parts.emplace_back(part);
                 (isRight ? own.left : own.right) = h;
                 (isUpper ? own.low : own.high) = v;
                 own.coarse = 0;
@@ -315,13 +315,13 @@ class Refinement
             }
     }
 
-    void read(const Part &part, VN_RGBAZO (&c)[4]) const
+    void read(const PixelPart &part, VN_RGBAZO (&c)[4]) const
     {
         for (int i = 0; i < 4; ++i)
             c[i] = colours[size_t(part.corners[i])];
     }
 
-    void look(Part &part) const
+    void look(PixelPart &part) const
     {
         if (part.high - part.low <= 1)
             return;
@@ -333,11 +333,11 @@ class Refinement
             part.coarse |= unsigned(vn_isSharp(mean) & vn_differs(c[i], mean)) << i;
     }
 
-    VN_RGBAZO colourOf(const Part &part) const
+    VN_RGBAZO colourOf(const PixelPart &part) const
     {
         VN_RGBAZO c[4];
         read(part, c);
-        const Part *next = &parts[size_t(part.first)];
+        const PixelPart *next = &parts[size_t(part.first)];
         for (int i = 0; i < 4; ++i)
             if (part.coarse & 1u << i)
                 c[i] = colourOf(*next++);
@@ -363,7 +363,8 @@ class Refinement
                 places.push_back({column, row, pixel, cellColumn, cellRow});
                 return firstPlace + entry;
             }
-            if (const Place &place = places[size_t(entry)]; place.column == column && place.row == row)
+            if (const SamplePosition &place = places[size_t(entry)];
+                place.column == column && place.row == row)
                 return firstPlace + entry;
         }
     }
@@ -372,7 +373,7 @@ class Refinement
     void colourPlaces(const Candidates &candidates, int32_t firstPixel)
     {
         const size_t known = colours.size() - 4 * nbPixels, count = places.size() - known;
-        const Place *added = places.data() + known;
+        const SamplePosition *added = places.data() + known;
         samples.begin(int(count), candidates.all());
         for (size_t i = 0, next; i < count; i = next) {
             const int32_t pixel = added[i].pixel;
@@ -382,7 +383,7 @@ class Refinement
                             row + division.place(added[next].cellRow));
             // All samples of a pixel are tested against the same triangles: selecting them for each sample would take
             // as long.
-            candidates.meet(firstPixel + pixel, samples, int(i), int(next) - 1);
+            candidates.intersect(firstPixel + pixel, samples, int(i), int(next) - 1);
         }
         samples.finish();
 
@@ -396,8 +397,8 @@ class Refinement
     Division division;
     const CoarsePixel *pixels;
     size_t nbPixels;
-    std::vector<Part> parts;
-    std::vector<Place> places;
+    std::vector<PixelPart> parts;
+    std::vector<SamplePosition> places;
     std::vector<VN_RGBAZO> colours; // the corners of all pixels, then the colours of `places`
     std::vector<int32_t> found;     // a hash table of indexes into `places`
     vn_EyeSamples samples;
@@ -419,7 +420,7 @@ vn_PixelRefiner::vn_PixelRefiner(const vn_SpanIndex &spans) : spans(spans) {}
 void vn_PixelRefiner::refine(vn_RowWork &work, const vn_SampleRows &corners, const vn_SampleRows &pixels,
                              int low, int high)
 {
-    const VN_ObjectPool<Memory>::Lent memory(spares);
+    const VN_ObjectPool<Memory>::PooledObject memory(spares);
     auto &[candidates, refinement, coarse] = *memory;
     coarse.clear();
     ChannelRow rows[2]; // rows of corners, used alternately

@@ -6,7 +6,7 @@
 
 #include "core/matter/render/rencontrol.h"
 #include "core/render/ray/scanlines.h"
-#include "core/system/fetch.h"
+#include "core/system/prefetch.h"
 
 // Finds the triangles that samples may hit: the spans of a frame (ray/scanlines.h), indexed by scanline.
 
@@ -14,9 +14,9 @@
 void vn_spanColumns(const vn_SampleSpan &span, int scanline, const vn_SampleWindow &window, int &from,
                     int &to);
 
-// Calls meet(covered) for the samples of a window that a span may cover: once for a box, else row by row
-template <class Meet>
-void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, const Meet &meet)
+// Calls intersect(covered) for the samples of a window that a span may cover: once for a box, else row by row
+template <class Intersect>
+void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, const Intersect &intersect)
 {
     if (VN_ren.antalias) {
         const vn_SampleWindow &pixels = span.pixels; // samples lie on the corners of pixels
@@ -24,7 +24,7 @@ void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, c
             std::max(window.left, pixels.left + 1), std::min(window.right, pixels.right),
             std::max(window.low, pixels.low + 1), std::min(window.high, pixels.high)};
         if (covered.left <= covered.right && covered.low <= covered.high)
-            meet(covered);
+            intersect(covered);
         return;
     }
     const bool isBox = span.sides.leftStep == 0 && span.sides.rightStep == 0;
@@ -34,7 +34,7 @@ void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, c
         int from, to;
         vn_spanColumns(span, high, window, from, to);
         if (from <= to)
-            meet(vn_SampleWindow{from, to, low, high});
+            intersect(vn_SampleWindow{from, to, low, high});
     }
 }
 
@@ -59,7 +59,7 @@ class vn_SpanIndex
                     continue;
                 const auto &spans = above <= groupHeight ? group.leaving : group.far;
                 for (size_t i = 0; i < spans.size(); ++i) {
-                    vn_fetch(spans[std::min(i + 8, spans.size() - 1)]);
+                    vn_prefetch(spans[std::min(i + 8, spans.size() - 1)]);
                     if (spans[i]->last <= high)
                         visit(*spans[i]);
                 }

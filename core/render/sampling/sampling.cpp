@@ -34,9 +34,9 @@ namespace
 class Picture
 {
   public:
-    using Wanted = std::function<bool(const vn_PictureArea &tile)>;
+    using TileFilter = std::function<bool(const vn_PictureArea &tile)>;
 
-    Picture(bool adaptive, vn_TagRows &tags, const Wanted *isWanted = nullptr)
+    Picture(bool adaptive, vn_TagRows &tags, const TileFilter *isWanted = nullptr)
         : tags(tags), isWanted(isWanted)
     {
         const VN_FrameState &frame = VN_database;
@@ -121,14 +121,14 @@ class Picture
         std::vector<tn *> triangles;        // only those that may cover a sample: many are too small
         std::vector<vn_SampleTile> covered; // the samples that each triangle may cover
     };
-    struct Coloured {
+    struct ColouredBlocks {
         vn_EyeSamples samples; // of one block, numbered row by row from the bottom
         std::vector<Block> blocks;
     };
 
     void colour(const vn_SampleRows &rows, int low, int high)
     {
-        const VN_ObjectPool<Coloured>::Lent lent(spares);
+        const VN_ObjectPool<ColouredBlocks>::PooledObject lent(spares);
         auto &[samples, blocks] = *lent;
         const int margin = VN_database.margin();
         blocks.resize(size_t(rows.right - rows.left) / blockWidth + 1);
@@ -141,7 +141,7 @@ class Picture
             for (int row = low; row <= high; ++row)
                 samples.aimRow((row - low) * blockWidth, width, left, row);
             vn_forTriangles(block.triangles, [&](size_t number, const vn_EyeTriangle &triangle) {
-                samples.meet(triangle, int32_t(number), block.covered[number]);
+                samples.intersect(triangle, int32_t(number), block.covered[number]);
             });
             samples.finish();
             for (int row = low; row <= high; row += tileHeight) {
@@ -196,17 +196,17 @@ class Picture
     }
 
     vn_TagRows &tags;
-    const Wanted *isWanted; // null: all samples are needed
+    const TileFilter *isWanted; // null: all samples are needed
     const vn_SpanIndex spans;
     vn_PixelRefiner refiner{spans};
-    static VN_ObjectPool<Coloured> spares;
+    static VN_ObjectPool<ColouredBlocks> spares;
     std::vector<vn_SampleRows> steps;
     vn_RowWork *underWay = nullptr; // valid during render()
     std::optional<vn_FocusBlur> focus;
 };
 
 // Memory of the last picture, for the next one: the first access to new memory takes as long as filling it.
-VN_ObjectPool<Picture::Coloured> Picture::spares;
+VN_ObjectPool<Picture::ColouredBlocks> Picture::spares;
 
 // ---- Lines to the output
 
@@ -244,7 +244,7 @@ void render(bool adaptive, vn_Exposure *exposure)
 
     vn_TagRows ownTags;
     vn_TagRows &tags = exposure ? exposure->tags : ownTags;
-    const Picture::Wanted isWanted = [=](const vn_PictureArea &tile) {
+    const Picture::TileFilter isWanted = [=](const vn_PictureArea &tile) {
         return exposure->isSharpWanted(tile);
     };
     Picture picture(adaptive, tags, exposure ? &isWanted : nullptr);

@@ -39,8 +39,8 @@ void vn_TagRows::mark(const std::vector<int32_t> &models, int column, int row)
         return;
 
     for (int32_t index : models) {
-        const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index);
-        const auto *model = elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
+        const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::models, index);
+        const __VN_Model *model = vn_modelOf(elem);
         for (int i = 0; model && i < model->tags; ++i)
             if (const int tag = model->tagData[i]; tag >= 0 && tag < image->nbChannels)
                 bitsOf(line, tag)[pixel / 8] |= uint8_t(0x80 >> pixel % 8);

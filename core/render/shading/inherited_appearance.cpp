@@ -17,7 +17,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
-enum Lent { MATERIALS = 1, PICTURES = 4, SOLID = 8 };
+enum LookKind { MATERIALS = 1, PICTURES = 4, SOLID = 8 };
 
 int vn_carriesUv(int modelType)
 {

@@ -84,11 +84,11 @@ struct vn_LightOf {
     VN_NumberOf<Vector> red, green, blue;
 };
 
-VN_LANES_INLINE void vn_spread(const VN_RGBA &colour, vn_LightOf<VN_Vectors> &all)
+VN_LANES_INLINE void vn_broadcast(const VN_RGBA &colour, vn_LightOf<VN_Vectors> &all)
 {
-    vn_spread(colour.red, all.red);
-    vn_spread(colour.green, all.green);
-    vn_spread(colour.blue, all.blue);
+    vn_broadcast(colour.red, all.red);
+    vn_broadcast(colour.green, all.green);
+    vn_broadcast(colour.blue, all.blue);
 }
 
 // The direction and distance of a light, and the colour that arrives from it
@@ -115,23 +115,23 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_shinesOn(const light &source, const Vector 
 {
     using Number = VN_NumberOf<Vector>;
     auto &[towards, distance, arriving] = shine;
-    vn_spread(100000, distance);
+    vn_broadcast(100000, distance);
     if (vn_lightIsFar(&source)) {
         const VN_Vector &d = source.direction;
-        vn_spread(d, towards);
+        vn_broadcast(d, towards);
         if (fabsf(d.x) < 0.0001f && fabsf(d.y) < 0.0001f && fabsf(d.z) < 0.0001f)
             return VN_MaskOf<Vector>{};
     } else {
-        vn_spread(source.renPosition, towards);
+        vn_broadcast(source.renPosition, towards);
         towards = towards - point;
         distance = vn_squareRoot(dot(towards, towards));
         towards = towards * (distance != 0.0f ? 1.0f / distance : 1.0f);
     }
     VN_MaskOf<Vector> reaches = dot(normal, towards) >= 0.0001f;
 
-    vn_spread(source.colour.red, arriving.red);
-    vn_spread(source.colour.green, arriving.green);
-    vn_spread(source.colour.blue, arriving.blue);
+    vn_broadcast(source.colour.red, arriving.red);
+    vn_broadcast(source.colour.green, arriving.green);
+    vn_broadcast(source.colour.blue, arriving.blue);
     if (source.falloffOn) {
         reaches &= !(distance > source.end);
         const Number part = 1.0f - (distance - source.start) / (source.end - source.start);
@@ -139,7 +139,7 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_shinesOn(const light &source, const Vector 
     }
     if (source.type == VN_LIGHT_SPOT) {
         Vector spotDir;
-        vn_spread(source.spotDir, spotDir);
+        vn_broadcast(source.spotDir, spotDir);
         const Number cosine = -dot(spotDir, towards);
         reaches &= !((cosine < 0.0f) | (cosine <= source.outerCos));
         const Number part = 1.0f - (cosine - source.innerCos) / source.cosSpan;
@@ -164,7 +164,7 @@ VN_LANES_INLINE Vector vn_bulge(const Vector &point, const Vector (&corners)[3],
 }
 
 // Whether a light is hardly above a triangle, or below it, where it may still light the round surface. `up` is that of
-// vn_Foot
+// vn_ShadowOrigin
 constexpr float vn_grazing = 0.01f; // the sine of the largest angle
 template <class Vector>
 VN_LANES_INLINE VN_MaskOf<Vector> vn_grazes(const Vector &up, const Vector &towards)
@@ -248,7 +248,7 @@ VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const auto &
     const Number part = strength * passed / eyeNormal;
     const vn_LightOf<Vector> facets = {specular.red * part, specular.green * part, specular.blue * part};
     Number whole;
-    vn_spread(1, whole);
+    vn_broadcast(1, whole);
     vn_add(sum, facets, shine.arriving, whole, isSeen);
     vn_cover(alpha, facets, strength, isSeen);
 }

@@ -19,13 +19,13 @@
 
 // ---- Light that arrives
 
-vn_Lit::vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own)
+vn_LitPoint::vn_LitPoint(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own)
     : surface(surface), ray(ray), isBack(vn_isBack(surface.facing, ray.direction)),
       normal(isBack ? -own : own)
 {
 }
 
-bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine)
+bool vn_shines(const light &source, const vn_LitPoint &lit, vn_Shine &shine)
 {
     return vn_shinesOn(source, lit.surface.point, lit.normal, shine);
 }
@@ -67,10 +67,11 @@ static float mapShadow(const light &source, const VN_Vector &point)
     return float(std::clamp(part, 0.0, 1.0));
 }
 
-vn_Foot vn_footOf(const vn_Lit &lit)
+vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit)
 {
     const vn_Surface &surface = lit.surface;
-    vn_Foot foot = {surface.triangle, surface.point, lit.isBack ? -surface.facing : surface.facing, {}};
+    vn_ShadowOrigin foot = {
+        surface.triangle, surface.point, lit.isBack ? -surface.facing : surface.facing, {}};
     if (!(surface.triangle->renderFlags & VN_RENDER_SMOOTH))
         return foot;
 
@@ -90,7 +91,7 @@ static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
     return way;
 }
 
-VN_Ray vn_firstWay(const vn_Foot &foot, const vn_Shine &shine)
+VN_Ray vn_firstWay(const vn_ShadowOrigin &foot, const vn_Shine &shine)
 {
     VN_Ray way = wayFrom(foot.point, shine);
     if (vn_grazes(foot.up, shine.towards))
@@ -98,7 +99,7 @@ VN_Ray vn_firstWay(const vn_Foot &foot, const vn_Shine &shine)
     return way;
 }
 
-static VN_RGBA lightAlong(VN_Ray way, const light &source, const vn_Foot &foot, int known)
+static VN_RGBA lightAlong(VN_Ray way, const light &source, const vn_ShadowOrigin &foot, int known)
 {
     way.cell = vn_search(way.origin, VN_database.bspRoot);
     if (!way.cell) // the round surface may bulge out of the scene's box
@@ -109,7 +110,7 @@ static VN_RGBA lightAlong(VN_Ray way, const light &source, const vn_Foot &foot, 
 // Computes how much of the light passes. The flat triangles of a round surface would shade each other in steps: so if
 // only triangles that touch this one are in the way, the ray begins on the round surface. All others shade the triangle
 // itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
-static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Shine &shine, int known)
+static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &foot, const vn_Shine &shine, int known)
 {
     const VN_Ray way = vn_firstWay(foot, shine);
     const bool isGrazing = vn_grazes(foot.up, shine.towards);
@@ -124,8 +125,7 @@ static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Sh
     bool isShaded = known == 1 + VN_OPAQUE;
     if (!known) { // this search also finds models that the light does not light
         known = 1 + vn_boxTreeObstacle(VN_database.boxes, &way, foot.triangle, vn_rayMargin);
-        isShaded =
-            known == 1 + VN_OPAQUE && (!source.selective || vn_meetsOthers(way, foot.triangle, source));
+        isShaded = known == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(way, foot.triangle, source));
     }
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
@@ -133,7 +133,7 @@ static VN_RGBA passedLight(const light &source, const vn_Foot &foot, const vn_Sh
     return lightAlong(wayFrom(foot.onRoundSurface(), shine), source, foot, 0);
 }
 
-void vn_castTracedShadow(const light &source, const vn_Foot &foot, int known, vn_Shine &shine)
+void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &foot, int known, vn_Shine &shine)
 {
     if (!VN_database.boxes)
         return;
@@ -150,7 +150,7 @@ void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf
 }
 
 // Reduces the light by its shadow. `number` is the light's index in the frame.
-static void castShadow(const light &source, int number, const vn_Lit &lit, vn_Shine &shine)
+static void castShadow(const light &source, int number, const vn_LitPoint &lit, vn_Shine &shine)
 {
     if (source.shadowType != VN_SHADOW_TRACED)
         return vn_castMappedShadow(source, lit.surface.point, shine.arriving);
@@ -158,10 +158,10 @@ static void castShadow(const light &source, int number, const vn_Lit &lit, vn_Sh
     const vn_SecondaryHits *secondaryHits = lit.ray.secondaryHits;
     const int known =
         secondaryHits && number < vn_SecondaryHits::mostLights ? secondaryHits->obstacles[number] : 0;
-    vn_castTracedShadow(source, vn_footOf(lit), known, shine);
+    vn_castTracedShadow(source, vn_shadowOriginOf(lit), known, shine);
 }
 
-void vn_addLights(vn_Lit &lit, float &alpha)
+void vn_addLights(vn_LitPoint &lit, float &alpha)
 {
     const vn_Surface &surface = lit.surface;
     const bool isBent = surface.triangle->renderFlags & VN_RENDER_TEXTURED;

@@ -104,7 +104,7 @@ static void fillPowers(VN_PowEntry (&table)[200], float exponent)
 // ---- Textures
 
 // Properties of a surface that follow from its material and textures
-struct Look {
+struct SurfaceTraits {
     bool isReflective = false, isTransparent = false, isRefractive = false;
     uint32_t flags = 0;
     __VN_LclMap *reflectionMap = nullptr;
@@ -120,7 +120,7 @@ static bool showsReflectionMaps()
     return VN_ren.do2dtxt && VN_ren.doreflct;
 }
 
-static void addEffects(Look *look, const int32_t *on)
+static void addEffects(SurfaceTraits *look, const int32_t *on)
 {
     if (on[VN_EFFECT_DIFFUSE] || on[VN_EFFECT_TRANSPARENCY])
         look->flags |= VN_RENDER_SHADOW_TEXTURE;
@@ -129,14 +129,14 @@ static void addEffects(Look *look, const int32_t *on)
     look->isRefractive |= on[VN_EFFECT_REFRACTION] != 0;
 }
 
-static void addSolid(Look *look, __VN_Texture3D *texture)
+static void addSolid(SurfaceTraits *look, __VN_Texture3D *texture)
 {
     vn_setRenderAmounts(texture, meanAmbience());
     addEffects(look, texture->effectFlags);
     look->flags |= VN_RENDER_TEXTURED;
 }
 
-static void addPicture(Look *look, __VN_LclMap *texture)
+static void addPicture(SurfaceTraits *look, __VN_LclMap *texture)
 {
     vn_setRenderAmounts(texture, meanAmbience());
     addEffects(look, texture->effectOn);
@@ -156,7 +156,7 @@ static void choosePicture(__VN_LclMap *texture)
         vn_fatal("Invalid 2D texture file name: ", texture->name ? texture->name : "", 2);
 }
 
-static uint32_t flagsOf(const Look &look)
+static uint32_t flagsOf(const SurfaceTraits &look)
 {
     uint32_t flags = look.flags;
     if (look.isReflective) {
@@ -210,7 +210,7 @@ static void prepare(__VN_Material *material, const std::vector<__VN_LclMap *> &p
 {
     setTerms(material);
 
-    Look look;
+    SurfaceTraits look;
     look.isReflective = VN_ren.doreflct && material->reflect > 0.01f;
     look.isTransparent = material->transp > leastTransparency;
     look.isRefractive = VN_ren.dorefrct && material->refraction != 1;
@@ -244,7 +244,7 @@ static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Te
 {
     uint32_t flags = 0;
     if (!pictures.empty() && !materials.empty()) {
-        Look look;
+        SurfaceTraits look;
         for (__VN_LclMap *picture : pictures)
             addPicture(&look, picture);
         if (look.reflectionMap)
@@ -253,7 +253,7 @@ static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Te
         flags = flagsOf(look);
     }
     if (solid) {
-        Look look;
+        SurfaceTraits look;
         addSolid(&look, solid);
         flags |= flagsOf(look) & ~VN_RENDER_ONE_SIDED;
     }
@@ -297,8 +297,8 @@ void VN_materials()
 
 // The objects of an element's relations
 template <class Object>
-static std::vector<Object *> worn(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation,
-                                  VN_ChapKind kind)
+static std::vector<Object *> usedTextures(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation,
+                                          VN_ChapKind kind)
 {
     std::vector<Object *> objects;
     for (const __VN_Elem *other : vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind]))
@@ -307,9 +307,9 @@ static std::vector<Object *> worn(VN_ElemDict *dict, const __VN_Elem *elem, VN_R
     return objects;
 }
 
-static __VN_Texture3D *wornSolid(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation)
+static __VN_Texture3D *usedSolid(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation)
 {
-    const auto solids = worn<__VN_Texture3D>(dict, elem, relation, VN_CHAP_TEXTURES3D);
+    const auto solids = usedTextures<__VN_Texture3D>(dict, elem, relation, VN_CHAP_TEXTURES3D);
     return solids.empty() ? nullptr : solids[0];
 }
 
@@ -321,12 +321,13 @@ void VN_processMaterials(VN_ElemDict *render)
     startRandom();
     vn_forLiveElements<__VN_Material>(
         render, VN_CHAP_MATERIALS, [render](__VN_Elem *elem, __VN_Material *material) {
-            prepare(material, worn<__VN_LclMap>(render, elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
-                    wornSolid(render, elem, VN_REL_LOCAL_TEXTURE3D));
+            prepare(material,
+                    usedTextures<__VN_LclMap>(render, elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+                    usedSolid(render, elem, VN_REL_LOCAL_TEXTURE3D));
         });
     vn_forLiveElements<__VN_Model>(render, VN_CHAP_MODELS, [render](__VN_Elem *elem, __VN_Model *) {
-        flagsOfModel(worn<__VN_LclMap>(render, elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
-                     wornSolid(render, elem, VN_REL_GLOBAL_TEXTURE3D),
-                     worn<__VN_Material>(render, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS));
+        flagsOfModel(usedTextures<__VN_LclMap>(render, elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+                     usedSolid(render, elem, VN_REL_GLOBAL_TEXTURE3D),
+                     usedTextures<__VN_Material>(render, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS));
     });
 }

@@ -47,13 +47,13 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
         int owners[vn_mostBundled];
         for (int i = 0; i < count; ++i) {
             vn_SecondaryHits &at = secondaryHits[i];
-            const vn_Lit lit(at.surface, hits[i], at.normal);
+            const vn_LitPoint lit(at.surface, hits[i], at.normal);
             vn_Shine &shine = at.shines[number];
             if (!vn_isLit(*at.surface.material) || !vn_lightReaches(source, at.surface.triangle->elemIndex) ||
                 !vn_shines(*source, lit, shine))
                 continue;
             owners[rays.count] = i;
-            const VN_Ray way = vn_firstWay(vn_footOf(lit), shine);
+            const VN_Ray way = vn_firstWay(vn_shadowOriginOf(lit), shine);
             rays.add(way.origin, way.direction, way.t, at.surface.triangle);
         }
 
@@ -73,7 +73,7 @@ void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
     seen.resize(vn_mostBundled);
     for (int i = 0; i < count; ++i) {
         const vn_SecondaryHits &at = secondaryHits[i];
-        const vn_Lit lit(at.surface, hits[i], at.normal);
+        const vn_LitPoint lit(at.surface, hits[i], at.normal);
         if (hits[i].depth > vn_mostMirrors ||
             !(at.surface.triangle->renderFlags & VN_RENDER_TRACED_REFLECTION) ||
             !vn_mirror(hits[i], *at.surface.material, at.surface.point, lit.normal, seen[nbRays]))

@@ -180,7 +180,7 @@ bool vn_isRefracted(const tn &triangle)
 }
 
 // Computes the surface's own colour. Highlights increase alpha
-static void colourSurface(vn_Lit &lit, float &alpha)
+static void colourSurface(vn_LitPoint &lit, float &alpha)
 {
     const int model = lit.surface.material->shadingModel;
     if (model == VN_SHADING_CONSTANT || model == VN_SHADING_VERTEX_COLOUR) {
@@ -208,7 +208,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     VN_Vector normal =
         secondaryHits ? secondaryHits->normal : vn_surfaceNormal(surface, flags & VN_RENDER_SMOOTH);
     vn_setTerms(surface, normal);
-    vn_Lit lit(surface, *ray, normal);
+    vn_LitPoint lit(surface, *ray, normal);
 
     // If the surfaces behind can't change the pixel visibly, the surface counts as opaque.
     float opacity = opacityOf(surface, *ray, lit.normal);

@@ -71,25 +71,25 @@ bool vn_isRefracted(const tn &triangle);
 // ---- Lights, and the rays that surfaces send out
 
 // A ray's hit while lights are added
-struct vn_Lit {
+struct vn_LitPoint {
     const vn_Surface &surface;
     const VN_Ray &ray;
     bool isBack;         // the ray hits the back of the triangle
     VN_Vector normal;    // faces the ray
     VN_RGBA colour = {}; // sum of the light so far
 
-    vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own);
+    vn_LitPoint(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own);
 };
 
 // Computes the light that arrives if there are no obstacles; false: none
-bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
+bool vn_shines(const light &source, const vn_LitPoint &lit, vn_Shine &shine);
 
 // Adds all lights with their shadows to lit.colour. Highlights increase the alpha of transparent surfaces
-void vn_addLights(vn_Lit &lit, float &alpha);
+void vn_addLights(vn_LitPoint &lit, float &alpha);
 
 // Where rays to lights leave a triangle. The first ray begins on the triangle. A second one begins on the round surface
 // that the triangle approximates, if the light grazes the triangle, or if only adjacent triangles are in the way
-struct vn_Foot {
+struct vn_ShadowOrigin {
     const tn *triangle;
     VN_Vector point;
     VN_Vector up;    // the triangle's own normal, of any length, on the side that faces the viewing ray
@@ -101,12 +101,12 @@ struct vn_Foot {
         return isRound ? point + bulge : point;
     }
 };
-vn_Foot vn_footOf(const vn_Lit &lit);
-VN_Ray vn_firstWay(const vn_Foot &foot, const vn_Shine &shine);
+vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit);
+VN_Ray vn_firstWay(const vn_ShadowOrigin &foot, const vn_Shine &shine);
 
 // Reduce the light that arrives by its shadow: by obstacles on the way, or by the light's shadow map at a point. `known`
 // is 1 + vn_Obstacle if the obstacle of the first ray has been found already, else 0
-void vn_castTracedShadow(const light &source, const vn_Foot &foot, int known, vn_Shine &shine);
+void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &foot, int known, vn_Shine &shine);
 void vn_castMappedShadow(const light &source, const VN_Vector &point, vn_LightOf<VN_Vector> &arriving);
 
 // The colour under the simplest shading model

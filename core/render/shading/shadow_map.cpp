@@ -72,7 +72,7 @@ VN_EIGHT_LANES static void meetRow(const vn_EyeTriangle &triangle, MapRow &row, 
         memcpy(&nearest, &row.nearest[i], sizeof key);
         memcpy(&second, &row.second[i], sizeof key);
 
-        triangle.meet(rays, key, weights, hit);
+        triangle.intersect(rays, key, weights, hit);
         const VN_Floats t = 1.0f / key;
         const VN_Floats farther = t < nearest ? nearest : t;
         // Where triangles join, a ray hits both, but they are one surface.

@@ -12,9 +12,8 @@ static const __VN_Model *texturedModel(const tn &triangle)
 {
     if (!(triangle.renderFlags & VN_RENDER_TEXTURED))
         return nullptr;
-    const __VN_Elem *elem =
-        VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], triangle.elemIndex);
-    return elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::models, triangle.elemIndex);
+    return vn_modelOf(elem);
 }
 
 vn_Surface::vn_Surface(const tn &triangle, const VN_Vector &point, const float (&weights)[3])

@@ -66,7 +66,7 @@ void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface);
 VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known = 0);
 
 // Whether such a ray meets opaque triangles, up to its own t, that don't touch `from`
-bool vn_meetsOthers(VN_Ray ray, const tn *from, const light &source);
+bool vn_isBlocked(VN_Ray ray, const tn *from, const light &source);
 
 // Looks up a cosine in a table of powers, with interpolation
 inline float vn_power(const VN_PowEntry (&table)[200], float cosine)

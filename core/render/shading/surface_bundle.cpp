@@ -98,7 +98,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::add(const VN_Vectors &directions, const VN
     // By component: the whole would be read too early.
     eight.direction = {directions.x, directions.y, directions.z};
     eight.distance = eight.pathLength = distances;
-    vn_spread(1, eight.share);
+    vn_broadcast(1, eight.share);
     eight.depth = VN_Ints{} + 1;
 #pragma GCC unroll 3 // else the compiler copies them by a function call
     for (int i = 0; i < 3; ++i)
@@ -152,12 +152,12 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::look(float covered)
     bulge = vn_choose(isSmooth, vn_bulge(point, corners, normals, weights, isBack), VN_Vectors{});
 
     const VN_MatSample &work = material->work;
-    vn_spread(work.diffuse, terms.diffuse);
-    vn_spread(work.specular, terms.specular);
-    vn_spread(work.reflect, terms.reflect);
-    vn_spread(work.ambient, sum);
-    vn_spread(1, opacity);
-    vn_spread(covered, alpha);
+    vn_broadcast(work.diffuse, terms.diffuse);
+    vn_broadcast(work.specular, terms.specular);
+    vn_broadcast(work.reflect, terms.reflect);
+    vn_broadcast(work.ambient, sum);
+    vn_broadcast(1, opacity);
+    vn_broadcast(covered, alpha);
 }
 
 // Computes textures and transparency, which differ from point to point
@@ -192,7 +192,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookAt(const light &source)
     isReached = vn_shinesOn(source, point, normal, shine) & (ascending < count) & (opacity >= vn_nearlyClear);
 }
 
-vn_Foot vn_SurfaceBundle::Eight::foot(int lane) const
+vn_ShadowOrigin vn_SurfaceBundle::Eight::foot(int lane) const
 {
     const VN_Vector own = vn_laneOf(facing, lane);
     return {triangles[lane], vn_laneOf(point, lane), isBack[lane] ? -own : own, vn_laneOf(bulge, lane)};
@@ -450,7 +450,7 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::finish()
                       vn_clampPart(alpha),
                       point.z,
                       {}};
-    vn_spread(vn_noDistance, all.o);
+    vn_broadcast(vn_noDistance, all.o);
     vn_storeColours(all, count, [&](int i) { return colours[i]; });
 }
 

@@ -56,19 +56,19 @@ static int whole(float value)
 namespace
 {
 // A position in the picture, in texels
-struct Place {
+struct TexelPosition {
     float x, y;
 };
 } // namespace
 
 // Converts texture coordinates into a position. Where the projection closes, it counts from the fraction of the offset,
 // since the texture continues across the seam.
-static Place placeOf(float u, float v, const __VN_LclMap &texture)
+static TexelPosition placeOf(float u, float v, const __VN_LclMap &texture)
 {
     const float along = (u - (texture.uWrap ? texture.uOffsetFrac : texture.uOffset)) * texture.uFactor;
     const float down = (v - (texture.vWrap ? texture.vOffsetFrac : texture.vOffset)) * texture.vFactor;
     const float x = texture.uFlip ? -along : along, y = texture.vFlip ? -down : down;
-    return texture.uvSwap ? Place{y, x} : Place{x, y};
+    return texture.uvSwap ? TexelPosition{y, x} : TexelPosition{x, y};
 }
 
 namespace
@@ -92,11 +92,11 @@ struct Picture {
     const uint8_t *at(int column, int row) const { return texels + row * rowBytes + column * 5; }
 };
 
-using Four = float __attribute__((vector_size(16)));
+using Float4 = float __attribute__((vector_size(16)));
 
 // Stored as a vector, so that all channels are computed at once.
 struct Texel {
-    Four rgba;
+    Float4 rgba;
     float intensity;
 
     VN_RGBAI colour() const { return {rgba[0], rgba[1], rgba[2], rgba[3], intensity}; }
@@ -115,7 +115,7 @@ static Texel read(const uint8_t *texel)
                                                           5, 21, 6, 22, 7, 23),
                  noShorts = {};
     const Ints ints = (Ints)__builtin_shufflevector(shorts, noShorts, 0, 8, 1, 9, 2, 10, 3, 11);
-    return {__builtin_convertvector(ints, Four), float(texel[4])};
+    return {__builtin_convertvector(ints, Float4), float(texel[4])};
 }
 
 // The difference of neighbours gives the slope of a bump.
@@ -158,13 +158,13 @@ struct Presence {
 
 static Texel dim(Texel texel, float part)
 {
-    texel.rgba *= Four{part, part, part, 1};
+    texel.rgba *= Float4{part, part, part, 1};
     return texel;
 }
 
 // Interpolates between the four texels around a position
-static void lookUpBetween(const Picture &picture, Place place, const Presence &presence, VN_RGBAI *colour,
-                          int neighbours, VN_RGBAI *uNext, VN_RGBAI *vNext)
+static void lookUpBetween(const Picture &picture, TexelPosition place, const Presence &presence,
+                          VN_RGBAI *colour, int neighbours, VN_RGBAI *uNext, VN_RGBAI *vNext)
 {
     const int left = whole(place.x - 0.5f), low = whole(place.y - 0.5f);
     const float toRight = place.x - 0.5f - float(left), toHigh = place.y - 0.5f - float(low);
@@ -196,7 +196,7 @@ void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *
     }
 
     const Picture picture(*texture);
-    const Place place = placeOf(u, v, *texture);
+    const TexelPosition place = placeOf(u, v, *texture);
     if (bilinear)
         return lookUpBetween(picture, place, Presence(*texture), colour, neighbours, uNext, vNext);
 
@@ -224,7 +224,7 @@ bool vn_texelAt(const __VN_LclMap &texture, __VN_Tcoord pair, int width, int hei
         return false;
 
     const Picture texels(placed);
-    const Place place = placeOf(pair.u, pair.v, placed);
+    const TexelPosition place = placeOf(pair.u, pair.v, placed);
     *column = texels.columns.from(whole(place.x)).at[0];
     *row = texels.rows.from(whole(place.y)).at[0];
     return true;

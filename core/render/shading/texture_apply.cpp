@@ -19,10 +19,10 @@
 // ---- From the model's own space to camera space and back
 
 // Two sides of a triangle in one of these spaces, and their cross product
-struct Sides {
+struct TriangleBasis {
     VN_Vector a, b, n;
 
-    Sides(const tn &triangle, VN_Vector VN_RVertex::*place)
+    TriangleBasis(const tn &triangle, VN_Vector VN_RVertex::*place)
     {
         const VN_RVertex *const(&p)[3] = triangle.vertex;
         a = p[1]->*place - p[0]->*place;
@@ -32,7 +32,7 @@ struct Sides {
 };
 
 // Converts a direction from one space into the other
-static VN_Vector carry(const VN_Vector &d, const Sides &from, const Sides &to)
+static VN_Vector carry(const VN_Vector &d, const TriangleBasis &from, const TriangleBasis &to)
 {
     const float square = dot(from.n, from.n);
     if (!(square > 0))
@@ -237,7 +237,7 @@ static VN_Vector alongSurface(const vn_Surface &surface, const Corners &corners)
 static bool aroundSupport(const vn_Surface &surface, const Corners &corners, const VN_Vector &normal,
                           Tangents &tangents)
 {
-    const Sides sides(*surface.triangle, &VN_RVertex::camPosition);
+    const TriangleBasis sides(*surface.triangle, &VN_RVertex::camPosition);
     const __VN_Tcoord &c0 = corners.at[0], &c1 = corners.at[1], &c2 = corners.at[2];
     const float ua = c1.u - c0.u, va = c1.v - c0.v, ub = c2.u - c0.u, vb = c2.v - c0.v;
     const float turn = ua * vb - ub * va;
@@ -253,7 +253,7 @@ static bool aroundSupport(const vn_Surface &surface, const Corners &corners, con
 static bool findTangents(const vn_Surface &surface, const Corners &corners, int method,
                          const VN_Vector &normal, Tangents &tangents)
 {
-    const Sides own(*surface.triangle, &VN_RVertex::position),
+    const TriangleBasis own(*surface.triangle, &VN_RVertex::position),
         seen(*surface.triangle, &VN_RVertex::camPosition);
     const auto toCamera = [&](const VN_Vector &d) { return vn_unit(carry(d, own, seen)); };
     const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
@@ -374,7 +374,7 @@ void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Ve
     for (int i = 0; i < 3; ++i)
         point += surface.weights[i] * triangle.vertex[i]->position;
     if (normal && texture.effectFlags[VN_EFFECT_BUMP_SWITCH]) {
-        const Sides own(triangle, &VN_RVertex::position), seen(triangle, &VN_RVertex::camPosition);
+        const TriangleBasis own(triangle, &VN_RVertex::position), seen(triangle, &VN_RVertex::camPosition);
         for (int i = 0; i < 3; ++i)
             axes[i] = carry(plainAxes[i], seen, own);
     }

@@ -262,16 +262,16 @@ static int lastFrame; // rendered before
 // frame that shows it so. Sequences are left out, since they change in each frame.
 static void tellChange(const glb_map *map, const std::string &path)
 {
-    struct Shown {
+    struct KnownFile {
         uint64_t file; // 0: there was none
         bool isTold;
     };
-    static std::unordered_map<std::string, Shown> pictures;
+    static std::unordered_map<std::string, KnownFile> pictures;
     if (!VN_standaloneRenderer || isInHiddenFolder(path))
         return;
 
     const uint64_t file = vn_fileState(path);
-    Shown &shown = pictures.try_emplace(path, Shown{file, false}).first->second;
+    KnownFile &shown = pictures.try_emplace(path, KnownFile{file, false}).first->second;
     if (std::exchange(shown.file, file) == file || shown.isTold || VN_ren.rcurfrm <= lastFrame)
         return;
 

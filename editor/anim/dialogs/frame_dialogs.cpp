@@ -89,17 +89,16 @@ static bool isAnyDrivenByTime(bool inSeconds)
 
 static bool isSelectionDrivenByTime()
 {
-    const int formulas = VN_cid.id[VN_CHAP_EXPRESSIONS];
     for (const __VN_Elem *elem : vn_elemsOfSelection()) {
         const __VN_GrafNode *node = elem->grafNode;
         if (node && node->type == VN_GRAF_TEXTURE2D && isFilm(node->data))
             return true;
         for (const VN_ARelation &relation : vn_relations(elem->forward)) {
-            if (relation.id != VN_REL_EXPRESSION_LINK || relation.chapter != formulas)
+            if (relation.id != VN_REL_EXPRESSION_LINK || relation.chapter != chapters::expressions)
                 continue;
-            const __VN_Elem *formula = vn_elemdictLiveElem(vn_currentDict(), formulas, relation.elem);
-            if (formula && formula->data &&
-                isDrivenByTime(*static_cast<const VN_Expression *>(formula->data), false))
+            const __VN_Elem *formula =
+                vn_elemdictLiveElem(vn_currentDict(), chapters::expressions, relation.elem);
+            if (formula && formula->data && isDrivenByTime(*vn_expressionOf(formula), false))
                 return true;
         }
     }
@@ -120,7 +119,7 @@ static bool isRate(float rate)
 // A trajectory has a point for each frame.
 static bool hasTrajectories()
 {
-    for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), VN_CHAP_MODELS)))
+    for (__VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapters::models]))
         if (vn_explicitPathRelation(elem))
             return true;
     return false;
@@ -130,8 +129,8 @@ static bool hasTrajectories()
 static void followRate(float formerRate)
 {
     const float factor = formerRate / VN_frameRate;
-    for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), VN_CHAP_WAVES))) {
-        auto *wave = static_cast<wave_list_struct *>(elem->data);
+    for (const __VN_Elem *elem : vn_liveElements(vn_currentDict()->chapters[chapters::waves])) {
+        wave_list_struct *wave = vn_waveOf(elem);
         if (!wave)
             continue;
         vn_waveSaveHistory(VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE));

@@ -36,7 +36,7 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/animation_offset.h"
 #include "dialogs/track_filter.h"
 #include "editor/anim/dialogs.h"
@@ -182,12 +182,12 @@ static int askOffset(VN_ElemDict *dict, const __VN_Elem *file)
 
     float first = std::numeric_limits<float>::max(), last = -first;
     int count = 0;
-    const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_ANIMATION);
+    const VN_ElemList &list = dict->chapters[chapters::animation];
     for (const __VN_Elem *elem : vn_liveElements(list)) {
         if (elem->hierLevel == 0 || elem->hierRoot != file->index)
             continue;
         ++count;
-        const auto *curve = static_cast<fcurve *>(elem->data);
+        const fcurve *curve = vn_curveOf(elem);
         if (!curve || curve->nbKeys == 0)
             continue;
         first = std::min(first, curve->keys[0].time);
@@ -242,32 +242,32 @@ static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 
 static void dropAnimation(VN_ElemDict *dict, const __VN_Elem *file)
 {
-    const int chapter = VN_cid.id[VN_CHAP_ANIMATION], root = file->index;
-    const VN_ElemList &list = dict->chapters[chapter];
+    const int root = file->index;
+    const VN_ElemList &list = dict->chapters[chapters::animation];
     for (__VN_Elem *elem : vn_liveElements(list)) {
         if (elem->hierLevel == 0 || elem->hierRoot != root)
             continue;
-        auto *curve = static_cast<fcurve *>(elem->data);
-        removeElement(dict, chapter, elem);
+        fcurve *curve = vn_curveOf(elem);
+        removeElement(dict, chapters::animation, elem);
         VN_fcurveRemove(&curve);
     }
 }
 
 static void dropKeys(VN_ElemDict *dict, __VN_Elem *file)
 {
-    if (auto *keys = static_cast<VN_HierAnim *>(file->data)) {
+    if (VN_HierAnim *keys = vn_animationOf(file)) {
         VN_hieranimDispose(keys);
         free(keys);
         file->data = nullptr;
     }
-    removeElement(dict, VN_cid.id[VN_CHAP_STRUCT_KEYS], file);
+    removeElement(dict, chapters::structKeys, file);
 }
 
 static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
 {
     read(dict, true);
-    __VN_Elem *file = enteredFile(dict, VN_cid.id[VN_CHAP_ANIMATION]);
-    auto *anim = file ? static_cast<VN_HierAnim *>(file->data) : nullptr;
+    __VN_Elem *file = enteredFile(dict, chapters::animation);
+    VN_HierAnim *anim = vn_animationOf(file);
     const int matched = anim ? match(dict, anim, target) : 0;
     if (matched > 0) {
         int chapter = -1, index = -1;
@@ -287,8 +287,8 @@ static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
 static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int filter)
 {
     read(dict, false);
-    __VN_Elem *file = enteredFile(dict, VN_cid.id[VN_CHAP_STRUCT_KEYS]);
-    auto *keys = file ? static_cast<VN_HierAnim *>(file->data) : nullptr;
+    __VN_Elem *file = enteredFile(dict, chapters::structKeys);
+    VN_HierAnim *keys = vn_animationOf(file);
     int matched = 0;
     for (const Target &target : targets) {
         const int count = keys ? match(dict, keys, target) : 0;
@@ -297,7 +297,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int f
         matched += count;
         chooseTracks(keys, filter);
         VN_elemdictMapStructKey(dict, &VN_RD, file, file->index, nullptr, 1, 0);
-        if (__VN_Model *model = vn_grafnodeModel(target.root))
+        if (__VN_Model *model = vn_modelOf(target.root))
             VN_modelUpdateSonState(model->father, model, 1);
     }
     if (file)
@@ -317,7 +317,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int f
 
 int VN_dbLoadHierAnimFromDict(VN_ElemDict *dict, int chapter, int filter)
 {
-    const bool isAnimation = chapter == VN_cid.id[VN_CHAP_ANIMATION];
+    const bool isAnimation = chapter == chapters::animation;
     __VN_Elem *file = enteredFile(dict, chapter);
     if (!file)
         return 0;
@@ -357,8 +357,7 @@ int VN_dialogSaveStructKey()
                                                 : "Select items from a SINGLE hierarchy.");
         return 0;
     }
-    const int keys = VN_cid.id[VN_CHAP_STRUCT_KEYS];
-    const auto chosen = vn_placeElementFile(keys, "key", name);
+    const auto chosen = vn_placeElementFile(chapters::structKeys, "key", name);
     if (!chosen)
         return 0;
     name = chosen->name;
@@ -367,8 +366,8 @@ int VN_dialogSaveStructKey()
     __VN_Elem *root = VN_elemdictFindElemFromGrafNode(targets[0].root, &chapter, &index);
     if (!root)
         return 0;
-    if (!VN_elemdictSaveHierStructKey(chosen->file.c_str(), dict, &dict->chapters[keys], VN_pDbiout, chapter,
-                                      root))
+    if (!VN_elemdictSaveHierStructKey(chosen->file.c_str(), dict, &dict->chapters[chapters::structKeys],
+                                      VN_pDbiout, chapter, root))
         return 0;
     vn_statusSaved(chosen->file.c_str());
     return 1;

@@ -27,9 +27,8 @@
 namespace
 {
 using enum dialogs::f_curve_key::Item;
-constexpr int kinds[] = {KEY, KEYFRAME, PATH_KEY},
-              interpolations[] = {CONSTANT, LINEAR, SPLINE, SLOPE_ZERO,
-                                  PLATEAU}; // by VN_KeyType and VN_Interpolation
+constexpr int kinds[] = {KEY, KEYFRAME, PATH_KEY};                                // by VN_KeyType
+constexpr int interpolations[] = {CONSTANT, LINEAR, SPLINE, SLOPE_ZERO, PLATEAU}; // by VN_Interpolation
 
 class KeyDialog
 {

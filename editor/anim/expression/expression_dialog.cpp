@@ -164,7 +164,7 @@ static Texts textsOf(VN_Expression *given, VN_ArgType args, VN_ExprVarType vars)
 
 static bool isInstalled(const VN_ARelation &relation)
 {
-    return relation.id == VN_REL_EXPRESSION_LINK && relation.chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+    return relation.id == VN_REL_EXPRESSION_LINK && relation.chapter == chapters::expressions;
 }
 
 ExpressionDialog::ExpressionDialog(__VN_Dialog *opened, VN_ExprDialogMode given, VN_Expression **out,
@@ -265,16 +265,15 @@ VN_ARelation *ExpressionDialog::installed() const
 
 void ExpressionDialog::showPlace()
 {
-    const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
     if (place < expressions.size()) {
         const __VN_Elem *shownElem =
-            VN_elemdictGetElem(vn_currentDict(), expressionChapter, expressions[place]);
-        VN_Expression *expression = shownElem ? static_cast<VN_Expression *>(shownElem->data) : nullptr;
+            VN_elemdictGetElem(vn_currentDict(), chapters::expressions, expressions[place]);
+        VN_Expression *expression = vn_expressionOf(shownElem);
         show(textsOf(expression, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
         VN_setTexed(dialog, NAME, shownElem ? shownElem->listNode->name : "");
     } else {
         show({vn_expElementReference(chapter, elem) + ".", {}, {}});
-        VN_setTexed(dialog, NAME, VN_elemdictGetNewName(vn_currentDict(), expressionChapter, "expr"));
+        VN_setTexed(dialog, NAME, VN_elemdictGetNewName(vn_currentDict(), chapters::expressions, "expr"));
     }
     const std::string counter =
         std::to_string(place + 1) + " of " + std::to_string(std::max(expressions.size(), place + 1));
@@ -320,11 +319,11 @@ bool ExpressionDialog::install(VN_Expression *expression)
     VN_Expression *kept = nullptr;
     std::string formerName;
     if (replaces) {
-        const __VN_Elem *old = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], rel->elem);
+        const __VN_Elem *old = VN_elemdictGetElem(dict, chapters::expressions, rel->elem);
         former = rel->elem;
         active = rel->active;
         fcvElem = std::exchange(rel->fcvElem, -1); // the new relation takes over the f-curve
-        kept = VN_expDataCopy(static_cast<VN_Expression *>(old->data));
+        kept = VN_expDataCopy(vn_expressionOf(old));
         formerName = old->listNode->name;
         VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, rel->serial);
     }
@@ -495,8 +494,8 @@ void ExpressionDialog::load()
                           "expression in the dialog will be lost.", "Wish to continue ?", "Cancel",
                           "Continue") != 1)
         return;
-    const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
-    const auto chosen = vn_chooseElementFile(expressionChapter, VN_edGetSuffixFromChapter(expressionChapter));
+    const auto chosen =
+        vn_chooseElementFile(chapters::expressions, VN_edGetSuffixFromChapter(chapters::expressions));
     if (!chosen)
         return;
     const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
@@ -523,9 +522,8 @@ void ExpressionDialog::save()
     VN_Expression *expression = parse(false);
     if (!expression)
         return;
-    const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
     if (const auto chosen = vn_placeElementFile(
-            expressionChapter, VN_edGetSuffixFromChapter(expressionChapter), textOf(dialog, NAME))) {
+            chapters::expressions, VN_edGetSuffixFromChapter(chapters::expressions), textOf(dialog, NAME))) {
         if (VN_writeAnExpression(chosen->file.c_str(), chosen->name.c_str(), expression)) {
             VN_setTexed(dialog, NAME, chosen->name.c_str());
             VN_displayStatus("Expression saved.");

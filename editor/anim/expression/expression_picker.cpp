@@ -53,8 +53,7 @@ vn_ExpPicked vn_expPickElement(const std::string &before)
     if (!elem)
         return {};
     // If the user has typed the kind of the element already, it isn't written again.
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    return {vn_expElementReference(kind < 0 ? chapter : models, elem) + "."};
+    return {vn_expElementReference(kind < 0 ? chapter : chapters::models, elem) + "."};
 }
 
 // ---- Parameters
@@ -101,13 +100,13 @@ static std::string choose(const std::string &title, std::vector<Choice> choices)
 
 static std::vector<Choice> parametersOf(__VN_Elem *elem, int chapter, bool isTarget)
 {
-    const VN_GrafType type = elem->grafNode                             ? elem->grafNode->type
-                             : chapter == VN_cid.id[VN_CHAP_MATERIALS]  ? VN_GRAF_MATERIAL
-                             : chapter == VN_cid.id[VN_CHAP_TEXTURES2D] ? VN_GRAF_TEXTURE2D
-                             : chapter == VN_cid.id[VN_CHAP_TEXTURES3D] ? VN_GRAF_TEXTURE3D
-                             : chapter == VN_cid.id[VN_CHAP_WAVES]      ? VN_GRAF_WAVE
-                                                                        : VN_GRAF_MODEL;
-    auto *model = vn_graftypeIsModel(type) ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const VN_GrafType type = elem->grafNode                    ? elem->grafNode->type
+                             : chapter == chapters::materials  ? VN_GRAF_MATERIAL
+                             : chapter == chapters::textures2D ? VN_GRAF_TEXTURE2D
+                             : chapter == chapters::textures3D ? VN_GRAF_TEXTURE3D
+                             : chapter == chapters::waves      ? VN_GRAF_WAVE
+                                                               : VN_GRAF_MODEL;
+    __VN_Model *model = vn_graftypeIsModel(type) ? vn_modelOf(elem) : nullptr;
     VN_Textlist *list = vn_textListOf({});
     VN_fcvBuildList(type == VN_GRAF_CAMERA_INTEREST ? VN_GRAF_CAMERA : type, model, list);
 
@@ -145,8 +144,7 @@ static std::vector<Choice> parametersOf(__VN_Elem *elem, int chapter, bool isTar
 static std::vector<Choice> valuesOfEffect(__VN_Elem *elem, bool isTarget)
 {
     __VN_CustomStatus *module = nullptr;
-    const custom_effect_list_struct *effect =
-        VN_cusGetEffectByIcon(static_cast<__VN_Model *>(elem->data), &module);
+    const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(vn_modelOf(elem), &module);
     int nbDriven = 0;
     VN_FcvAccessInfo *access = nullptr;
     const char **names = nullptr;
@@ -172,7 +170,7 @@ std::vector<std::string> vn_expParametersOf(__VN_Elem *elem, int chapter)
     std::vector<std::string> texts;
     for (const Choice &choice : parametersOf(elem, chapter, false))
         texts.push_back(choice.text);
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         for (const Choice &choice : valuesOfEffect(elem, false))
             texts.push_back(choice.text);
     return texts;

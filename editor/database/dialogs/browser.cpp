@@ -126,8 +126,7 @@ void Browser::showPlace()
         vn_dialogActivate(dialog, NAME); // it was greyed when the dialog opened
     if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
         view->multiSelect =
-            hasCommands() ||
-            (takesSeveral && (pane.showsFiles() || pane.chapter != VN_cid.id[VN_CHAP_SCENES]));
+            hasCommands() || (takesSeveral && (pane.showsFiles() || pane.chapter != chapters::scenes));
     if (hasCommands())
         vn_dbShowCommands(pane);
     showSuffixes();
@@ -162,7 +161,7 @@ bool Browser::isLoadable(const __VN_Elem *file) const
     const std::vector<string> &own = pane.suffixes;
     const int chapter = VN_edGetChapterFromSuffix(pane.dict, suffix.c_str());
     if (std::find(own.begin(), own.end(), suffix) != own.end() ||
-        (chapter >= 0 && chapter != VN_cid.id[VN_CHAP_SCENES]))
+        (chapter >= 0 && chapter != chapters::scenes))
         return true;
     pane.tell(VN_DBM_SUFFIX_UNKNOWN);
     return false;
@@ -377,7 +376,7 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
     if (!dialog)
         return 0;
 
-    const int wanted = chapter ? *chapter : VN_cid.id[VN_CHAP_SCENES];
+    const int wanted = chapter ? *chapter : chapters::scenes;
     if (!dict->isSceneDictionary)
         VN_elemdictSetSelection(dict, 0); // clears the former selection
     int accepted = 0;
@@ -389,8 +388,8 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
         browser.pane.hasParent = mode != VN_DBMODE_PLACE && (mode != VN_DBMODE_INSERT || wanted < 0);
         try {
             // The chapter that the user most likely wants, if any will do
-            const int models = VN_cid.id[VN_CHAP_MODELS];
-            accepted = browser.ask(level, mode == VN_DBMODE_INSERT && wanted < 0 ? models : wanted, multiple);
+            accepted = browser.ask(level, mode == VN_DBMODE_INSERT && wanted < 0 ? chapters::models : wanted,
+                                   multiple);
         } catch (const gl::NoInput &) { // the display was closed
         }
 

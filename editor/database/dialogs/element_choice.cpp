@@ -52,8 +52,8 @@ class ElementChoice
 // A spot light consists of two elements. Only the lower one is offered.
 bool ElementChoice::isOffered(const __VN_Elem *elem) const
 {
-    const auto *shown = static_cast<light *>(elem->data);
-    if (pane.chapter != VN_cid.id[VN_CHAP_LIGHTS] || !shown)
+    const light *shown = vn_lightOf(elem);
+    if (pane.chapter != chapters::lights || !shown)
         return true;
     return vn_isLightType(shown->type) &&
            std::find(lights.begin(), lights.end(), vn_lightKind(shown->type).node) != lights.end() &&
@@ -62,9 +62,9 @@ bool ElementChoice::isOffered(const __VN_Elem *elem) const
 
 bool ElementChoice::ask()
 {
-    if (pane.chapter == VN_cid.id[VN_CHAP_LIGHTS])
+    if (pane.chapter == chapters::lights)
         VN_setDialogTitle(dialog, "Lights List");
-    if (pane.chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (pane.chapter == chapters::models)
         VN_setDialogTitle(dialog, "Models List");
     if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
         view->multiSelect = 1;

@@ -79,7 +79,7 @@ static bool load(const VN_DbPane &pane, const __VN_Elem *elem, const QLN_Scene &
     if (QLN_databaseLoad(pane.db->path, &database))
         return false;
     const string name = elem->listNode->fullName;
-    if (pane.chapter == VN_cid.id[VN_CHAP_SCENES])
+    if (pane.chapter == chapters::scenes)
         return QLN_sceneLoad(&database, name.c_str(), &scene) == 0;
     QLN_Elem model;
     return QLN_elementLoad(&database, &scene, (name + ".hrc").c_str(), &model) == 0;

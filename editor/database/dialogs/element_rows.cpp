@@ -64,7 +64,7 @@ void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y)
 
 bool vn_dbIsPictureChapter(int chapter)
 {
-    return chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
+    return chapter == chapters::pictures || chapter == chapters::renderPictures;
 }
 
 VN_ListSettings *vn_dbListSettings(VN_ElemDict *dict, int chapter)

@@ -71,7 +71,7 @@ bool Exchange::canTransfer() const
 {
     if (!left.list() || !right.list())
         return false;
-    const bool isScene = !left.showsFiles() && left.chapter == VN_cid.id[VN_CHAP_SCENES];
+    const bool isScene = !left.showsFiles() && left.chapter == chapters::scenes;
     if (left.showsFiles() || right.showsFiles())
         return !isScene && (renames || left.directory() != right.directory());
     const bool fits = left.chapter == right.chapter ||
@@ -100,7 +100,7 @@ void Exchange::showPlaces()
     for (const int item : {OPTIONS, FIND, DELETE})
         VN_setStateGhost(dialog, item, !left.list());
     VN_setStateGhost(dialog, CONTENTS, !left.list() || !vn_dbContentsAreReadable(left));
-    const bool isUsed = left.level == VN_DBLEVEL_ELEMENTS && left.chapter != VN_cid.id[VN_CHAP_SCENES] &&
+    const bool isUsed = left.level == VN_DBLEVEL_ELEMENTS && left.chapter != chapters::scenes &&
                         !vn_dbIsPictureChapter(left.chapter);
     VN_setStateGhost(dialog, UNUSED, !isUsed);
     VN_setStateGhost(dialog, USERS, !isUsed);
@@ -128,9 +128,9 @@ void Exchange::follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event)
 
 int Exchange::transferFiles(bool copies)
 {
-    const bool isScenes = !left.showsFiles() && left.chapter == VN_cid.id[VN_CHAP_SCENES];
+    const bool isScenes = !left.showsFiles() && left.chapter == chapters::scenes;
     const auto chapterOf = [](const VN_DbPane &pane) {
-        return pane.showsFiles() ? VN_cid.id[VN_CHAP_OUTSIDE_DB_FILES] : pane.chapter;
+        return pane.showsFiles() ? chapters::outsideFiles : pane.chapter;
     };
     return isScenes
                ? VN_dbMSceneFilesMoveDel(left.db, right.db, left.dict, right.dict, left.list(), right.list(),

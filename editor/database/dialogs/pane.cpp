@@ -56,11 +56,11 @@ static string withSlash(const string &directory)
 
 VN_DbPane::VN_DbPane(__VN_Dialog *shownIn, Items its, VN_DbMode purpose, VN_DbInfo *start,
                      VN_ElemDict *listed)
-    : dialog(shownIn), items(its), mode(purpose), dict(listed), db(start), chapter(VN_cid.id[VN_CHAP_SCENES])
+    : dialog(shownIn), items(its), mode(purpose), dict(listed), db(start), chapter(chapters::scenes)
 {
     dialog->rgb = 1; // icons have their own colours
     dialog->changeHook = vn_dbListIconsRefresh;
-    VN_ElemList *files = &vn_chapterOfKind(dict, VN_CHAP_OUTSIDE_DB_FILES);
+    VN_ElemList *files = &dict->chapters[chapters::outsideFiles];
     VN_strSet(&files->outsideDir, VN_cwd && isDirectory(VN_cwd) ? VN_cwd : "/");
 }
 
@@ -77,7 +77,7 @@ VN_DbPane::~VN_DbPane()
 VN_ElemList *VN_DbPane::list() const
 {
     if (showsFiles())
-        return &vn_chapterOfKind(dict, VN_CHAP_OUTSIDE_DB_FILES);
+        return &dict->chapters[chapters::outsideFiles];
     return level == VN_DBLEVEL_ELEMENTS ? vn_elemdictChapter(dict, chapter) : nullptr;
 }
 

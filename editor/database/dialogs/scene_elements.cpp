@@ -122,7 +122,7 @@ void vn_dbEditSubstitution(VN_DbPane &pane)
     for (__VN_Elem *elem : elems) {
         if (item != APPLY || !elem->listNode)
             continue;
-        vn_elementSaveHistoryName(elem, VN_cid.id[VN_CHAP_MODELS]);
+        vn_elementSaveHistoryName(elem, chapters::models);
         elem->substitution = number;
         VN_strSet(&elem->listNode->prec, std::to_string(number).c_str());
         elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
@@ -219,9 +219,9 @@ void vn_dbShowElement(VN_DbPane &pane, int element)
     if (elem->grafNode)
         VN_dialogGrafNodeInfo(elem->grafNode);
     else if (vn_isShaderChapter(kind) && elem->data)
-        VN_udfEditParms(static_cast<__VN_UDF *>(elem->data));
+        VN_udfEditParms(vn_shaderOf(elem));
     else if (kind == VN_CHAP_ANIMATION && elem->hierLevel > 0 && elem->data) {
-        auto *curve = static_cast<fcurve *>(elem->data);
+        fcurve *curve = vn_curveOf(elem);
         const char *owner = elem->listNode ? elem->listNode->prefix : nullptr;
         if (!*curve->name) // only editors of curves name them, when they show them
             VN_getFcurveDname(curve, owner ? owner : "");

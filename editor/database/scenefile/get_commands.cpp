@@ -26,7 +26,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "core/system/told_troubles.h"
+#include "core/system/collected_errors.h"
 #include "dialogs/scene_information.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs.h"
@@ -69,16 +69,16 @@ static void selectOnlyLoaded(const std::set<const __VN_GrafNode *> &selectedBefo
 
 static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
 {
-    const bool isOpen = VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)) > 0;
+    const bool isOpen = VN_elemlistCountValidElems(&dict->chapters[chapters::models]) > 0;
     VN_elemdictAddSelElemsFromDb(dict, &VN_dbed, 0);
     VN_elemdictMoveElemsFromOutsideChapter(dict);
-    if (chapter == VN_cid.id[VN_CHAP_STRUCT_KEYS] || chapter == VN_cid.id[VN_CHAP_ANIMATION]) {
+    if (chapter == chapters::structKeys || chapter == chapters::animation) {
         VN_dbLoadHierAnimFromDict(dict, chapter, filter);
         return;
     }
 
     const vn_LongWork work("Loading");
-    const vn_ToldTroubles troubles;
+    const vn_CollectedErrors troubles;
     const std::vector<__VN_Elem *> models = entered(dict, VN_CHAP_MODELS);
     const std::set<const __VN_GrafNode *> selectedBefore = selectedNodes();
     const int isScene = !entered(dict, VN_CHAP_SCENES).empty(),
@@ -275,7 +275,7 @@ static bool renameScene(VN_ElemDict *dict, __VN_Elem *scene, const char *prefix,
 {
     const std::string former = scene->listNode->name ? scene->listNode->name : "";
     vn_sceneSaveHistoryName();
-    if (!VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, prefix, name))
+    if (!VN_elemdictChangeName(dict, chapters::scenes, scene, prefix, name))
         return false;
     if (former != scene->listNode->name)
         VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 0, 1, former.c_str());

@@ -29,7 +29,7 @@ static void enter(__VN_Model *model)
     VN_addInDictionary = 1;
     VN_uniqueNameFlag = 0; // the names of the whole hierarchy are made unique below
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = vn_elementOf(model);
     if (elem)
         elem->isNew = VN_ELEM_ENTERED;
     VN_dbCheckDuplicateNames(vn_currentDict());

@@ -103,9 +103,9 @@ class KeptPictures
   public:
     explicit KeptPictures(VN_ElemDict *dict)
     {
-        const VN_ElemList &list = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
+        const VN_ElemList &list = dict->chapters[chapters::textures2D];
         for (int i = 0; i < list.nbElems; ++i)
-            if (auto *texture = static_cast<__VN_LclMap *>(list.elems[i]->data); texture && texture->picName)
+            if (__VN_LclMap *texture = vn_texture2DOf(list.elems[i]); texture && texture->picName)
                 kept.emplace_back(texture, texture->picName);
     }
     ~KeptPictures()
@@ -148,7 +148,7 @@ static int saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldNa
 static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCopy, KeptNames &names)
 {
     const bool bringsPictures =
-        dict->db != db && (chapter == VN_cid.id[VN_CHAP_MODELS] || chapter == VN_cid.id[VN_CHAP_TEXTURES2D]);
+        dict->db != db && (chapter == chapters::models || chapter == chapters::textures2D);
     int saved;
     {
         const KeptPictures pictures(dict);
@@ -234,7 +234,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
         const std::string missed = vn_missedBySelection(dict);
         text += " as " + wanted + (missed.empty() ? "" : ", without " + missed);
     }
-    if (!wholeScene && chapter == VN_cid.id[VN_CHAP_MODELS]) {
+    if (!wholeScene && chapter == chapters::models) {
         if (vn_isAnyInstanceSelected(dict))
             text = "Saved. For other scenes, \"Expand Instances\" first.";
         else if (vn_isAnyBentModelSelected(dict))
@@ -252,7 +252,7 @@ static void setPath(VN_ElemDict *dict, int chapter, VN_DbListNode *node, const c
 
     char prefixed[1024]; // pictures have no versions
     VN_dbfilenameSetPrefix(prefixed, node);
-    const char *name = chapter == VN_cid.id[VN_CHAP_PICTURES] ? prefixed : node->fullName;
+    const char *name = chapter == chapters::pictures ? prefixed : node->fullName;
     const std::string path =
         VN_diskPath(std::string(VN_pDbiout->curChapPath) + name, std::string(".") + suffix);
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());

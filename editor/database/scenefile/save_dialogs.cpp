@@ -149,7 +149,7 @@ const char *whatIsMissing(VN_ElemDict *dict, int chapter, std::string *buffer)
     };
     static constexpr Rule models = {VN_CHAP_MODELS, {VN_GRAF_MODEL}, "No ROOT model selected."};
 
-    if (chapter == VN_cid.id[VN_CHAP_ANIMATION])
+    if (chapter == chapters::animation)
         return vn_edIsAnimRootElemSelected(dict) ? nullptr : "No animated ROOT element selected.";
 
     for (const VN_ChapKind kind : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES})
@@ -198,7 +198,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
             if (!isSceneName(prefix, name))
                 continue;
             const int isNew = scene->isNew;
-            VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, prefix.c_str(), name.c_str());
+            VN_elemdictChangeName(dict, chapters::scenes, scene, prefix.c_str(), name.c_str());
             scene->isNew = isNew;
             *selectedOnly = event == SAVE_SELECTED;
             result = 1;
@@ -290,7 +290,7 @@ static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem 
             if (!save.acceptsSpace())
                 break;
             std::string name = vn_typedText(dialog, NAME);
-            if (chapter == VN_cid.id[VN_CHAP_PICTURES] && name.ends_with(".pic"))
+            if (chapter == chapters::pictures && name.ends_with(".pic"))
                 name.resize(name.size() - 4); // files of pictures always get this suffix
             if (!isNamed(name))
                 continue;

@@ -19,7 +19,7 @@
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/setupfile.h"
 
@@ -37,7 +37,7 @@ static const char *const setupSuffixes[] = {"sts"};
 int VN_setupFileLoad()
 {
     const std::optional<vn_ChosenFile> chosen =
-        vn_chooseFile(VN_cid.id[VN_CHAP_SETUP_VANT], setupSuffixes, VN_DBLEVEL_ELEMENTS, VN_DBMODE_LOAD);
+        vn_chooseFile(chapters::vantSetups, setupSuffixes, VN_DBLEVEL_ELEMENTS, VN_DBMODE_LOAD);
     if (!chosen)
         return 0;
 
@@ -50,7 +50,7 @@ int VN_setupFileLoad()
 int VN_setupFileSave()
 {
     const std::optional<vn_ChosenFile> chosen =
-        vn_placeFile(VN_cid.id[VN_CHAP_SETUP_VANT], setupSuffixes, VN_DBLEVEL_ELEMENTS, true);
+        vn_placeFile(chapters::vantSetups, setupSuffixes, VN_DBLEVEL_ELEMENTS, true);
     if (!chosen)
         return 0;
     if (VN_setupFileSavePath(chosen->file.c_str())) {

@@ -517,9 +517,9 @@ std::string spreadsheetName(const char *name)
     std::string fullName = name;
     if (VN_elemDicts) {
         VN_ElemDict *dict = VN_elemDicts[VN_procData->dictIndex];
-        const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
-        const int index = VN_elemdictFindElemByNameOnly(dict, chapter, nullptr, name, -1, 0);
-        const __VN_Elem *elem = index >= 0 ? VN_elemdictGetElem(dict, chapter, index) : nullptr;
+        const int index = VN_elemdictFindElemByNameOnly(dict, chapters::spreadsheets, nullptr, name, -1, 0);
+        const __VN_Elem *elem =
+            index >= 0 ? VN_elemdictGetElem(dict, chapters::spreadsheets, index) : nullptr;
         if (elem && elem->listNode && elem->listNode->fullName)
             fullName = elem->listNode->fullName;
     }

@@ -170,7 +170,7 @@ static bool isReady(__VN_Model *envelope, __VN_Model *skeleton)
 static __VN_GrafNode *pickedRoot(const VN_Event *event, __VN_Model *selected)
 {
     const auto isInOtherHierarchy = [own = VN_modelRoot(selected)](const __VN_GrafNode *node) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         return model && VN_modelRoot(model) != own;
     };
     __VN_GrafNode *node = vn_actorPicked(event, isInOtherHierarchy);
@@ -193,7 +193,7 @@ static bool isInItsOwnAxes(const __VN_Model *model)
 static bool isMoved(const __VN_Model *model)
 {
     for (; model; model = model->father) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
+        const __VN_Elem *elem = vn_elementOf(model);
         const bool hasGroup = elem && elem->forward.nbGroups > VN_RELGR_TRANSFO;
         if (hasGroup)
             for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_TRANSFO]))
@@ -214,8 +214,8 @@ static bool hasKeyedSon(const __VN_Model *model)
 static void removeKeysOfPlace(__VN_Model *model)
 {
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})
-        vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, attribute, attribute);
-    VN_edCheckAnimFileDispose(VN_edGetElemFromModel(model, nullptr), VN_cid.id[VN_CHAP_MODELS]);
+        vn_edFcvRemove(model, chapters::models, VN_RELGR_TRANSFO, attribute, attribute);
+    VN_edCheckAnimFileDispose(vn_elementOf(model), chapters::models);
 }
 
 namespace
@@ -227,7 +227,7 @@ enum class Pose { STAYS, FROZEN, GOES_ALONG, GIVEN_UP };
 // the skin is therefore frozen into its points first, so that the keys still mean places in the world.
 static Pose keepPose(__VN_GrafNode *envelopeNode, const __VN_Model *skeleton)
 {
-    __VN_Model *envelope = vn_grafnodeModel(envelopeNode);
+    __VN_Model *envelope = vn_modelOf(envelopeNode);
     const bool moves = isMoved(envelope);
     if (!vn_isKeyedBelowParent(skeleton) || (isInItsOwnAxes(envelope) && !moves))
         return Pose::STAYS;
@@ -263,7 +263,7 @@ static bool standsStill(const __VN_Model *envelope)
 void vn_chainAttach(VN_Event *event, int global)
 {
     __VN_GrafNode *envelopeNode = vn_actorSelected();
-    __VN_Model *envelope = envelopeNode ? vn_grafnodeModel(envelopeNode) : nullptr;
+    __VN_Model *envelope = vn_modelOf(envelopeNode);
     if (!envelope)
         return;
     if (vn_isLocalEnvelope(envelope))
@@ -277,7 +277,7 @@ void vn_chainAttach(VN_Event *event, int global)
     envelopeNode = VN_findGlData(vn_currentGrafList(), envelope, VN_GRAF_MODEL);
 
     __VN_GrafNode *skeletonNode = pickedRoot(event, envelope);
-    __VN_Model *skeleton = skeletonNode ? vn_grafnodeModel(skeletonNode) : nullptr;
+    __VN_Model *skeleton = vn_modelOf(skeletonNode);
     if (!skeleton)
         return;
     if (VN_modelRoot(envelope) == skeleton)
@@ -338,7 +338,7 @@ static void placeBehindFirst(__VN_Model *envelope)
 void vn_envelopeAttach(VN_Event *event)
 {
     __VN_GrafNode *skeletonNode = vn_actorSelected();
-    __VN_Model *skeleton = skeletonNode ? vn_grafnodeModel(skeletonNode) : nullptr;
+    __VN_Model *skeleton = vn_modelOf(skeletonNode);
     if (!skeleton)
         return;
     if (const char *why = whyNoSkeleton(skeleton))
@@ -350,7 +350,7 @@ void vn_envelopeAttach(VN_Event *event)
         return displayStatusWarning("Local envelopes need a skeleton of two valid models.");
 
     __VN_GrafNode *envelopeNode = pickedRoot(event, skeleton);
-    __VN_Model *envelope = envelopeNode ? vn_grafnodeModel(envelopeNode) : nullptr;
+    __VN_Model *envelope = vn_modelOf(envelopeNode);
     if (!envelope)
         return;
     if (VN_modelRoot(skeleton) == envelope)
@@ -387,7 +387,7 @@ void vn_envelopeAttach(VN_Event *event)
 void vn_autoEnvelopSet(VN_Event *event)
 {
     __VN_GrafNode *rootNode = vn_actorSelected();
-    __VN_Model *root = rootNode ? vn_grafnodeModel(rootNode) : nullptr;
+    __VN_Model *root = vn_modelOf(rootNode);
     if (!root || (event->code != gl::LEFTMOUSE && event->code != gl::MIDDLEMOUSE))
         return;
     if (!vn_modelIsChainRoot(root) || !root->son)
@@ -398,7 +398,7 @@ void vn_autoEnvelopSet(VN_Event *event)
     __VN_Model *curve = nullptr;
     if (event->code == gl::LEFTMOUSE) {
         const __VN_GrafNode *picked = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
-        curve = picked ? vn_grafnodeModel(picked) : nullptr;
+        curve = vn_modelOf(picked);
         if (!curve || (curve->type != VN_MODELTYPE_SPLINE && curve->type != VN_MODELTYPE_NURBS_CURVE))
             return displayStatusWarning("You must pick a curve (spline or NURBS)");
     }

@@ -109,7 +109,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
     const __VN_GrafNode *node = vn_actorSelected();
     if (!node)
         return;
-    __VN_Model *joint = vn_grafnodeModel(node);
+    __VN_Model *joint = vn_modelOf(node);
     if (joint->type != VN_MODELTYPE_JOINT)
         return displayStatusWarning("A joint must be selected.");
     if (!joint->envInfo)
@@ -119,7 +119,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
     if (event->code == gl::LEFTMOUSE) {
         const char *none = "You must pick a curve";
         __VN_GrafNode *picked = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
-        const __VN_Model *model = picked ? vn_grafnodeModel(picked) : nullptr;
+        const __VN_Model *model = vn_modelOf(picked);
         if (!model || model->type != VN_MODELTYPE_SPLINE || !model->data)
             return displayStatusWarning(none);
         VN_foolDisplay(vn_currentGrafList(), 1, 2, picked);

@@ -48,7 +48,7 @@ struct Skins {
 static Skins selectedSkins()
 {
     const __VN_GrafNode *node = vn_actorSelected();
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return {};
 
@@ -140,13 +140,13 @@ void vn_envelopReassignMan(VN_Event *event)
     if (event->code == gl::LEFTMOUSE) {
         const char *none = "A skeleton model must be selected.";
         const auto isJoint = [&](const __VN_GrafNode *node) {
-            __VN_Model *model = vn_grafnodeModel(node);
+            __VN_Model *model = vn_modelOf(node);
             return model && !whyNotJoint(model, skins);
         };
         const __VN_GrafNode *picked = vn_actorPicked(event, isJoint, none);
         if (!picked)
             return displayStatusWarning(none);
-        joint = vn_grafnodeModel(picked);
+        joint = vn_modelOf(picked);
         if (const char *why = whyNotJoint(joint, skins))
             return displayStatusWarning(why);
     }

@@ -46,7 +46,7 @@ void vn_envelopSkeletonSet(VN_Event *event)
     if (!node)
         return;
 
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (event->code == gl::LEFTMOUSE) {
         if (model->envRole != VN_ENV_NONE && model->envRole != VN_ENV_PARENT)
             return displayStatusWarning("The model is already part of a skeleton or envelope.");
@@ -76,12 +76,12 @@ static void paint(const __VN_GrafNode *like, __VN_GrafNode *node)
 // Colours a bone, its bounds, and the points that have more than half of their weight there.
 static void paintBone(__VN_GrafNode *node, int colour)
 {
-    __VN_Model *bone = vn_grafnodeModel(node);
+    __VN_Model *bone = vn_modelOf(node);
     node->colour = (node->colour & VN_unselectWM) | colour;
     for (__VN_Model *son = bone->son; son; son = son->brother)
         if (vn_isAssignmentBound(son))
             paint(node, VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL));
-    for (const envlist *list = bone->envInfo ? bone->envInfo->lists : nullptr; list; list = list->next)
+    for (const envlist *list = vn_firstSkin(bone->envInfo); list; list = list->next)
         for (const envvert *vertex = list->verts; vertex && list->model; vertex = vertex->next)
             if (vertex->weight > 50 && vertex->vertex >= 0)
                 vn_envelopVrtColSet(list->model, vertex->vertex, colour);
@@ -109,7 +109,7 @@ static void saveColours(__VN_Model *bone)
     vn_modelSaveHistorySkeleton(bone);
     std::set<__VN_Model *> skins;
     for (__VN_Model *model = bone; model; model = VN_modelNextSon(bone, model))
-        for (const envlist *list = model->envInfo ? model->envInfo->lists : nullptr; list; list = list->next)
+        for (const envlist *list = vn_firstSkin(model->envInfo); list; list = list->next)
             skins.insert(list->model);
     for (__VN_Model *skin : skins)
         vn_envelopeSaveHistoryWeights(skin ? VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL)
@@ -119,7 +119,7 @@ static void saveColours(__VN_Model *bone)
 void vn_envelopSkelColour(int set)
 {
     __VN_GrafNode *node = vn_actorSelected();
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;
     const bool isSkin = vn_isGlobalEnvelope(model);
@@ -136,11 +136,11 @@ void vn_envelopJntColour(VN_Event *event)
     __VN_GrafNode *node = vn_actorSelected();
     if (!node || (event->code != gl::LEFTMOUSE && event->code != gl::MIDDLEMOUSE))
         return;
-    if (!vn_isEnvelopeSkeleton(vn_grafnodeModel(node)))
+    if (!vn_isEnvelopeSkeleton(vn_modelOf(node)))
         return displayStatusWarning(noSkeleton);
 
     const int colour = node->colour & VN_select7WM;
-    saveColours(vn_grafnodeModel(node));
+    saveColours(vn_modelOf(node));
     paintBone(node, colour >= VN_select6WM ? VN_select1WM : colour + VN_selectStep);
 }
 
@@ -156,7 +156,7 @@ void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type)
     const int button = gl::LEFTMOUSE - event->code;
     if (!node || button < 0 || button > 2)
         return;
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (!vn_isEnvelopeSkeleton(model))
         return displayStatusWarning(noSkeleton);
 
@@ -169,7 +169,7 @@ void vn_envJntAssBound(VN_Event *event, VN_EnvBndMdlType type)
 
 std::vector<__VN_Model *> vn_jointsToEdit(const __VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const bool isJoint = model->type == VN_MODELTYPE_JOINT;
     std::vector<__VN_Model *> joints;
     if (!isJoint && !vn_modelIsChainRoot(model)) {
@@ -302,7 +302,7 @@ void vn_envelopReset()
     const __VN_GrafNode *node = vn_actorSelected();
     if (!node)
         return;
-    const std::vector<__VN_Model *> roots = rootsToReset(vn_grafnodeModel(node));
+    const std::vector<__VN_Model *> roots = rootsToReset(vn_modelOf(node));
     if (roots.empty())
         return displayStatusWarning("Not a valid model for this operation");
 

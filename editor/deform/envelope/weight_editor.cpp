@@ -311,7 +311,7 @@ static std::vector<Skin> selectedSkins(bool *hasUntagged)
 {
     std::vector<Skin> skins;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         const bool isRigid = model->envRole == VN_ENV_RIGID;
         __VN_Model *root = isRigid || vn_modelIsSkin(model) ? VN_envelopSkelRoot(model) : nullptr;
         if (!root || (isRigid && VN_mainGlobEnv(model)))

@@ -18,7 +18,7 @@ __VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node)
     if (!VN_graflistHitGrafnone(view, node, &polygon))
         return node;
 
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     const auto *system = static_cast<const VN_MetaSystem *>(model->definition);
     VN_Vector hit = vn_metaCorner(system, polygon, 0);
     VN_vectorMultiplyMatrix(&hit, model->gmat, &hit, 1);

@@ -141,7 +141,7 @@ void VN_doPickShape()
     VN_displayMouse("Pick System", "Pick System / User Setup", "Cancel");
     VN_Event *event = nullptr;
     const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
-    VN_MetaSystem *target = node ? systemOf(vn_grafnodeModel(node)) : nullptr;
+    VN_MetaSystem *target = node ? systemOf(vn_modelOf(node)) : nullptr;
     VN_displayMouse("", "", "");
     if (!system || !target || system == target)
         return;

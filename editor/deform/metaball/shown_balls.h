@@ -51,5 +51,5 @@ inline __VN_Model *vn_pickBesideDialog()
     VN_Event *event = nullptr;
     const __VN_GrafNode *node = VN_pickGrafNode(&event, 0);
     VN_dialogOpenTmp();
-    return node ? vn_grafnodeModel(node) : nullptr;
+    return vn_modelOf(node);
 }

@@ -26,7 +26,7 @@ static struct {
 
 static bool isNeeded(VN_ElemDict *dict)
 {
-    const int count = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D).nbElems;
+    const int count = dict->chapters[chapters::textures2D].nbElems;
     for (int i = 0; i < count; ++i)
         if (vn_elemIsSirius(dict, i))
             return true;

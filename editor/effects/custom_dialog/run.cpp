@@ -52,10 +52,10 @@ void showText(const char *text, const char *title)
         free(row.text);
 }
 
-class Run
+class EffectDialog
 {
   public:
-    Run(VN_CustomDialog *custom, bool edits, __VN_UDF *tied, const char *text)
+    EffectDialog(VN_CustomDialog *custom, bool edits, __VN_UDF *tied, const char *text)
         : dialog(custom), items(custom->dialog), edit(edits),
           shader(custom->kind == VN_SHADER_DIALOG ? tied : nullptr), effect(vn_cusDialogEffect),
           isDso(vn_cusIsDso(effect)),
@@ -78,7 +78,7 @@ class Run
         if (vn_isOpen(items)) {
             beginPreview();
             watchText();
-            converse();
+            handleEvents();
             if (refreshItem)
                 vn_cusEndPreview();
         }
@@ -149,7 +149,7 @@ class Run
 
     // ---- Events
 
-    void converse()
+    void handleEvents()
     {
         try {
             while (!isOver)
@@ -388,5 +388,5 @@ class Run
 
 int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description)
 {
-    return dialog && dialog->dialog ? Run(dialog, edit != 0, shader, description).run() : CANCELLED;
+    return dialog && dialog->dialog ? EffectDialog(dialog, edit != 0, shader, description).run() : CANCELLED;
 }

@@ -22,7 +22,7 @@
 static custom_effect_list_struct *selectedEffect()
 {
     const __VN_GrafNode *node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;
-    __VN_Model *icon = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *icon = vn_modelOf(node);
     if (!icon || icon->role != VN_ALGO_CUS_ICON) {
         VN_displayStatusError("An icon must be selected.");
         return nullptr;
@@ -51,10 +51,10 @@ static void keepResults(const custom_effect_list_struct *effect)
     for (int line = 0; data && operation >= 0 && line < data->nbResLines; ++line)
         for (int i = 0; i < data->resOccurrences[line]; ++i) {
             const VN_CustomElem &result = data->results[vn_cusLineStart(data->resOccurrences, line) + i];
-            if (result.chapid != VN_cid.id[VN_CHAP_MODELS])
+            if (result.chapid != chapters::models)
                 continue;
             const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), result.chapid, result.elemid);
-            auto *model = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+            __VN_Model *model = vn_modelOf(elem);
             const int scope = VN_reldictGetScope(&VN_RD, operation + line, 1);
             if (model)
                 vn_cusTransferToData(scope == VN_SCOPE_TREE ? VN_modelRoot(model) : model,

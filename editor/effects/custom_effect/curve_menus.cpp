@@ -41,7 +41,7 @@ Effects selectedEffects()
     Effects effects;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *icon = node->selected ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *icon = node->selected ? vn_modelOf(node) : nullptr;
         __VN_CustomStatus *module;
         custom_effect_list_struct *effect =
             icon && icon->role == VN_ALGO_CUS_ICON ? VN_cusGetEffectByIcon(icon, &module) : nullptr;

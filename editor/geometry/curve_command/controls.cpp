@@ -37,7 +37,7 @@ struct Controls {
 };
 
 // What the dialog offers for a geometry
-struct Extent {
+struct ControlLimits {
     bool isSurface = false;
     int mostU = 0, mostV = 0; // largest shifts
     int closedU = 0, closedV = 0;
@@ -45,7 +45,7 @@ struct Extent {
 };
 } // namespace
 
-static Extent extentOf(VN_ModelType type, const void *geometry)
+static ControlLimits extentOf(VN_ModelType type, const void *geometry)
 {
     if (type == VN_MODELTYPE_SPLINE) {
         const auto *spline = static_cast<const VN_Spline *>(geometry);
@@ -146,7 +146,7 @@ void ControlsDialog::write(int item, int value, int most)
 
 void ControlsDialog::takeShifts()
 {
-    const Extent extent = extentOf(model->type, model->definition);
+    const ControlLimits extent = extentOf(model->type, model->definition);
     controls.shiftU = std::clamp(VN_getTexedLong(dialog, SHIFT_U), 0, std::max(extent.mostU, 0));
     controls.shiftV = std::clamp(VN_getTexedLong(dialog, SHIFT_V), 0, std::max(extent.mostV, 0));
 }
@@ -154,7 +154,7 @@ void ControlsDialog::takeShifts()
 void ControlsDialog::show()
 {
     preview.show([this](void *geometry) { perform(model, geometry, controls); });
-    const Extent extent = extentOf(model->type, model->definition);
+    const ControlLimits extent = extentOf(model->type, model->definition);
     write(SHIFT_U, controls.shiftU, extent.mostU);
     write(SHIFT_V, controls.shiftV, extent.mostV);
     for (const int item : {int(SHIFT_V), SHIFT_V + 1, SHIFT_V + 2, 10, int(REVERSE_V), int(SWAP)})
@@ -193,7 +193,7 @@ void vn_dialogCurveControls()
         return;
     }
     __VN_GrafNode *node = list->lastSelected;
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (model && vn_modelIsSkin(model)) {
         VN_dialogRequest("You can't change the geometry", "of an envelope.", "", "Ok");
         return;

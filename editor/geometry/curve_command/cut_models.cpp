@@ -37,7 +37,7 @@
 static __VN_GrafNode *lastSelectedModel()
 {
     __VN_GrafNode *node = vn_currentGrafList()->lastSelected;
-    return node && vn_grafnodeModel(node) ? node : nullptr;
+    return vn_modelOf(node) ? node : nullptr;
 }
 
 // ---- Cutting ----
@@ -143,7 +143,7 @@ void vn_modelCut(VN_Event *event)
     __VN_GrafNode *node = lastSelectedModel();
     if (!node || !VN_grafNodeIsSelected(node))
         return;
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (vn_modelIsSkin(model)) {
         VN_dialogRequest("You can't change the geometry", "of an envelope.", "", "Ok");
         return;
@@ -214,7 +214,7 @@ void vn_mdlClose()
     __VN_GrafNode *node = lastSelectedModel();
     if (!node)
         return;
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (VN_modelLattice(model, nullptr)) {
         VN_statusDisplayMessage("Cannot close a lattice.", VN_SEVERITY_WARNING);
         return;

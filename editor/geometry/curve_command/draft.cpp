@@ -51,7 +51,7 @@ struct Drafting {
     bool isEndKept = false;      // the original end of the curve is saved for undo
     Values former = values;      // of the arc with which the original curve may end
 
-    __VN_Model *model() const { return vn_grafnodeModel(node); }
+    __VN_Model *model() const { return vn_modelOf(node); }
     VN_Spline *curve() const { return static_cast<VN_Spline *>(model()->definition); }
     bool readValues();
     bool canGoOn() const;
@@ -360,7 +360,7 @@ void vn_drafting()
     if (list->multiSelect)
         return refuse("To do drafting,", "you must be in single selection mode.");
     __VN_GrafNode *node = list->lastSelected;
-    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    const __VN_Model *model = vn_modelOf(node);
     if (model && model->type == VN_MODELTYPE_NURBS_CURVE)
         return refuse("You cannot do drafting", "with a NURBS curve.");
     if (!model || model->type != VN_MODELTYPE_SPLINE)

@@ -220,7 +220,7 @@ void vn_freeFormNurbsDraw(VN_Event *event)
     } else if (curve->dir.closed) {
         --curve->dir.noPoints; // the last point is the same as the first
         VN_knotsCrvReparametrization(curve);
-        VN_modelTouchGeometry(vn_grafnodeModel(drawn));
+        VN_modelTouchGeometry(vn_modelOf(drawn));
     }
     finish();
 }

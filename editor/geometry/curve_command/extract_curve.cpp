@@ -64,7 +64,7 @@ void vn_extractSpline(VN_Event *event)
         return;
     }
     __VN_GrafNode *node = list->lastSelected;
-    __VN_Model *surface = node && node->selected ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *surface = node && node->selected ? vn_modelOf(node) : nullptr;
     if (!vn_modelIsSurface(surface) || surface->type == VN_MODELTYPE_MESH || !surface->definition)
         return vn_warnUser("Select a patch, a face or a NURBS surface first.");
 

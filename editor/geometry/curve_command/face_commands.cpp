@@ -59,7 +59,7 @@ static VN_Face *faceOf(void *curve, VN_ModelType type)
 // Turns a curve into a face. The model keeps its place, materials and clusters.
 static void becomeFace(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const VN_ModelType type = model->type;
     const vn_GeometryKind *former = vn_geometryKind(type);
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -88,7 +88,7 @@ static void becomeFace(__VN_GrafNode *node)
         model->definition = VN_faceCopy(static_cast<VN_Face *>(model->data[0]));
         VN_modelReadjustDefinition(model);
     }
-    VN_edModelChangeName(model, VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], "face"));
+    VN_edModelChangeName(model, VN_elemdictGetNewName(vn_currentDict(), chapters::models, "face"));
     VN_updateGnFunc(node);
     VN_modelklusterListCvtToFace(model);
     VN_modelTouchGeometry(model);
@@ -101,7 +101,7 @@ static void addFaceBeside(__VN_Model *curve)
     VN_gblIndex = VN_indexModifAllocate(curve, VN_IMODIF_IDENTITY);
     VN_Face *face = faceOf(curve->definition, curve->type);
     int32_t *numbers = std::exchange(VN_gblIndex, nullptr);
-    vn_modelBringHome(curve, VN_MODELTYPE_FACE, face);
+    vn_modelToOwnSpace(curve, VN_MODELTYPE_FACE, face);
     VN_modelAddDefinition(model, VN_MODELTYPE_FACE, face);
     VN_modelCopyTransformation(curve, model);
     vn_addNewModel(model);
@@ -120,7 +120,7 @@ void vn_createFace()
     const vn_HistoryStep one;
     int count = 0;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (VN_modelHasModellingRel(model)) {
             VN_dialogRequest("This model is a result of a modelling",
                              "relation, thus it cannot be converted.", "", "Ok");
@@ -168,13 +168,13 @@ void vn_attachHole(VN_Event *event)
         return;
     }
     __VN_GrafNode *node = list->lastSelected;
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;
     if (model->type != VN_MODELTYPE_FACE)
         return vn_warnUser("A face must be selected to attach hole to it.");
     const __VN_GrafNode *picked = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
-    const __VN_Model *curve = picked ? vn_grafnodeModel(picked) : nullptr;
+    const __VN_Model *curve = vn_modelOf(picked);
     if (!curve)
         return;
     const bool takesSplines = static_cast<const VN_Face *>(model->definition)->isSpline;
@@ -200,7 +200,7 @@ static __VN_Model *curveOf(__VN_Model *model, int hole)
         face->isSpline
             ? VN_modelGetNode(VN_splineCopy(&face->holes[hole - 1]), VN_MODELTYPE_SPLINE, "spline")
             : VN_modelGetNode(VN_nurbsCrvCopy(&face->nurbsCurves[hole]), VN_MODELTYPE_NURBS_CURVE, "nurbs");
-    vn_modelBringHome(model, curve->type, curve->definition);
+    vn_modelToOwnSpace(model, curve->type, curve->definition);
     VN_modelCopyTransformation(model, curve);
     return curve;
 }
@@ -214,7 +214,7 @@ void vn_detachDeleteHole(VN_Event *event)
     if (event->type != VN_EVENT_VIEW || event->code == gl::RIGHTMOUSE)
         return;
     __VN_GrafNode *node = vn_pickSelected(static_cast<__VN_Grafport *>(event->data));
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return;
     // Only the contours of the selected face can be picked.

@@ -107,7 +107,7 @@ static __VN_Model *pickSpline(VN_Event **event)
             return nullptr;
         }
         const __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>((*event)->data));
-        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *model = vn_modelOf(node);
         if (model && model->type == VN_MODELTYPE_SPLINE)
             return model;
         if (model)
@@ -137,7 +137,7 @@ void vn_dialogSplineMerge(VN_Event **event)
     const VN_GrafList *list = vn_currentGrafList();
     if (list->multiSelect)
         return refuse("To merge curves,", "you must be in single selection mode.");
-    __VN_Model *selected = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    __VN_Model *selected = vn_modelOf(list->lastSelected);
     if (selected && selected->type == VN_MODELTYPE_NURBS_CURVE)
         return vn_dialogNurbsCrvMerge(selected);
     if (!selected || selected->type != VN_MODELTYPE_SPLINE)

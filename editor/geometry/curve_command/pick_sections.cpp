@@ -83,7 +83,7 @@ int vn_fourSided(VN_Event *)
 
     std::vector<__VN_Model *> curves;
     const auto isFurtherCurve = [&](const __VN_GrafNode *node) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         return model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE) &&
                !std::count(curves.begin(), curves.end(), model);
     };
@@ -95,7 +95,7 @@ int vn_fourSided(VN_Event *)
             continue;
         const __VN_GrafNode *node =
             vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), isFurtherCurve);
-        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *model = vn_modelOf(node);
         if (!model || std::count(curves.begin(), curves.end(), model))
             continue;
         if (!isFurtherCurve(node)) {
@@ -162,7 +162,7 @@ bool Skin::mayFollow(const Section &next) const
         return refuse("The curve must have a visible segment.");
     if (sections.empty())
         return true;
-    const Section first(vn_grafnodeModel(sections[0]));
+    const Section first(vn_modelOf(sections[0]));
     if (!first.spline != !next.spline)
         return refuse("You must select the same type of curves");
     if (next.spline)
@@ -216,7 +216,7 @@ int Skin::build()
     }
     std::vector<__VN_Model *> models;
     for (__VN_GrafNode *section : sections)
-        models.push_back(vn_grafnodeModel(section));
+        models.push_back(vn_modelOf(section));
     const Section first(models[0]);
 
     __VN_SkinningData *data = nullptr;
@@ -256,7 +256,7 @@ int vn_doSkin(VN_Event *event)
         skin.emplace();
         __VN_GrafNode *selected = nullptr;
         const bool isOne = VN_graflistCountSelected(vn_currentGrafList(), &selected) == 1;
-        if (isOne && vn_grafnodeModel(selected) && Section(vn_grafnodeModel(selected)).isVisible())
+        if (isOne && vn_modelOf(selected) && Section(vn_modelOf(selected)).isVisible())
             skin->sections = {selected};
         else
             vn_unselectAll();
@@ -280,7 +280,7 @@ int vn_doSkin(VN_Event *event)
     }
     auto *view = static_cast<__VN_Grafport *>(event->data);
     __VN_GrafNode *node = event->code == gl::MIDDLEMOUSE ? vn_pickSelected(view) : vn_pickCurve(view, true);
-    if (!node || !vn_grafnodeModel(node))
+    if (!vn_modelOf(node))
         return 1;
     std::vector<__VN_GrafNode *> &sections = skin->sections;
     const auto place = std::find(sections.begin(), sections.end(), node);
@@ -289,7 +289,7 @@ int vn_doSkin(VN_Event *event)
     } else if (place != sections.end()) {
         sections.erase(place);
     } else {
-        const Section next(vn_grafnodeModel(node));
+        const Section next(vn_modelOf(node));
         if (!skin->mayFollow(next))
             return 1;
         if (next.hasHoles)

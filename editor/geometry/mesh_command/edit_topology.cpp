@@ -48,7 +48,7 @@ static bool refuse(const char *text)
 // is changed.
 static bool mayEdit(const __VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (!vn_modelIsMesh(model))
         return refuse("The model must be a polygon mesh.");
     if (!vn_modelHasDeformer(model) && !VN_quickStretchActive(model))
@@ -65,7 +65,7 @@ static void changeAll(__VN_GrafNode *node, const std::function<void(VN_Mesh *mes
 
 static VN_Mesh *shownMesh(const __VN_GrafNode *node)
 {
-    return static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    return static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
 }
 
 // ---- Edits
@@ -241,7 +241,7 @@ void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
     const VN_Mesh *mesh = shownMesh(node);
     const VN_Edge &ends = vn_meshEdge(mesh, edge);
     VN_Vector place;
-    if (placeUnderPointer(view, vn_grafnodeModel(node), x, y, mesh->vertices[ends.vertex1].position,
+    if (placeUnderPointer(view, vn_modelOf(node), x, y, mesh->vertices[ends.vertex1].position,
                           mesh->vertices[ends.vertex2].position, &place))
         vn_modelSplitEdge(node, edge, &place);
 }
@@ -421,7 +421,7 @@ static int closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *
     VN_Vector place = view->camera->interest;
     float inverse[4][4];
     VN_screenToWorld(view, event->x, event->y, &place, 0, 0);
-    if (vn_placementInverse(vn_grafnodeModel(node)->gmat, inverse))
+    if (vn_placementInverse(vn_modelOf(node)->gmat, inverse))
         VN_vectorMultiplyMatrix(&place, inverse, &place, 1);
     if (!vn_modelAddPolygon(node, vertices, &place))
         return 0;

@@ -28,7 +28,7 @@ VN_Mesh *vn_orderedMesh(VN_Mesh *mesh)
 // Orders the mesh of a model, whose deformers are kept.
 static void order(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     vn_MeshPtr ordered(model->nbdef > 0 ? vn_orderedMesh(static_cast<VN_Mesh *>(model->data[0])) : nullptr);
     if (!ordered)
         return;
@@ -51,7 +51,7 @@ void VN_orderPerform()
         if (!node->selected || !vn_graftypeIsModel(node->type))
             continue;
 
-        __VN_Model *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         if (model->type != VN_MODELTYPE_MESH) {
             ++refused;
             continue;

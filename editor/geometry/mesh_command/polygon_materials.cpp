@@ -27,7 +27,7 @@ static __VN_Model *selectedMesh()
         refusal = "Polygon materials need single selection mode.";
     else if (!list->lastSelected)
         refusal = "A model must be selected.";
-    else if (model = vn_grafnodeModel(list->lastSelected); !vn_modelIsMesh(model))
+    else if (model = vn_modelOf(list->lastSelected); !vn_modelIsMesh(model))
         refusal = " Polygon material can be used only with polygon mesh.";
     if (!refusal)
         return model;
@@ -248,7 +248,7 @@ void vn_materialAutomaticColour()
     VN_GrafList *list = vn_currentGrafList();
     bool isMesh = false;
     for (__VN_GrafNode *node : vn_nodes(list)) {
-        __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *model = node->selected ? vn_modelOf(node) : nullptr;
         if (!vn_modelIsMesh(model))
             continue;
         isMesh = true;

@@ -54,7 +54,7 @@ template <class Select>
 static void forSelectedMeshes(Select select)
 {
     for (__VN_GrafNode *node : vn_selectedNodes()) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (vn_modelIsMesh(model))
             select(node, model);
         else
@@ -112,7 +112,7 @@ int VN_meshRefFrameCreate()
     }
 
     if (__VN_GrafNode *node = list->lastSelected) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         VN_Mesh *mesh = vn_modelIsMesh(model) ? static_cast<VN_Mesh *>(model->data[model->curdef]) : nullptr;
         if (!mesh)
             displayStatusWarning("Reference frames can only be created with mesh objects");

@@ -27,9 +27,9 @@ namespace
 {
 // A quadrilateral and one of its sides. Side i is the edge from corner i to the next one; turned(1) is the next side,
 // turned(2) the opposite one.
-struct Side {
+struct QuadSide {
     int polygon, side;
-    Side turned(int quarters) const { return {polygon, (side + quarters) % 4}; }
+    QuadSide turned(int quarters) const { return {polygon, (side + quarters) % 4}; }
 };
 
 class QuadRows
@@ -41,20 +41,21 @@ class QuadRows
     void lay(__VN_Model *model, const vn_RowTexture &how) const;
 
   private:
-    std::optional<Side> across(const Side &from, bool selectedOnly) const;
-    Side walk(Side from, int *count) const;
-    int vertexAt(const Side &at, int corner) const
+    std::optional<QuadSide> across(const QuadSide &from, bool selectedOnly) const;
+    QuadSide walk(QuadSide from, int *count) const;
+    int vertexAt(const QuadSide &at, int corner) const
     {
         return mesh->polygons[at.polygon].nodes[(at.side + corner) % 4].vertex;
     }
 
     const VN_Mesh *mesh;
-    std::vector<std::vector<Side>> rows; // for each quadrilateral, the side towards the next one in its row
+    // for each quadrilateral, the side towards the next one in its row
+    std::vector<std::vector<QuadSide>> rows;
 };
 } // namespace
 
 // Returns the same edge as a side of the neighbouring polygon. Empty: there is none with four corners.
-std::optional<Side> QuadRows::across(const Side &from, bool selectedOnly) const
+std::optional<QuadSide> QuadRows::across(const QuadSide &from, bool selectedOnly) const
 {
     const int number = mesh->polygons[from.polygon].nodes[from.side].edge;
     if (!number)
@@ -66,16 +67,16 @@ std::optional<Side> QuadRows::across(const Side &from, bool selectedOnly) const
         return {};
     for (int i = 3; i >= 0; --i)
         if (mesh->polygons[other].nodes[i].edge == -number)
-            return Side{other, i};
+            return QuadSide{other, i};
     return {};
 }
 
 // Goes straight on until the selection ends or the way returns to its start. Returns the side at which it stopped.
-Side QuadRows::walk(Side from, int *count) const
+QuadSide QuadRows::walk(QuadSide from, int *count) const
 {
     const int start = from.polygon;
     *count = 1;
-    for (std::optional<Side> next; (next = across(from, true)) && next->polygon != start; ++*count) {
+    for (std::optional<QuadSide> next; (next = across(from, true)) && next->polygon != start; ++*count) {
         if (*count > mesh->nbPolygons)
             break; // a strip that crosses itself never returns to its start
         from = next->turned(2);
@@ -106,7 +107,7 @@ bool QuadRows::find()
 
     // Go to one end of a column, back to the other end, and from there along the row in both directions.
     int unused, nbRows, rowLength;
-    Side corner = walk({last, 0}, &unused);
+    QuadSide corner = walk({last, 0}, &unused);
     corner = walk(corner.turned(2), &nbRows);
     corner = walk(corner.turned(1), &unused);
     corner = walk(corner.turned(2), &rowLength);
@@ -114,10 +115,10 @@ bool QuadRows::find()
         return refuse("the selection is not a rectangular array.");
 
     std::vector<char> seen(size_t(mesh->nbPolygons));
-    std::optional<Side> first = corner.turned(3); // towards the next row
+    std::optional<QuadSide> first = corner.turned(3); // towards the next row
     for (int row = 0; row < nbRows; ++row) {
-        std::optional<Side> at = first ? std::optional(first->turned(3)) : first;
-        std::vector<Side> &sides = rows.emplace_back();
+        std::optional<QuadSide> at = first ? std::optional(first->turned(3)) : first;
+        std::vector<QuadSide> &sides = rows.emplace_back();
         for (int i = 0; i < rowLength; ++i) {
             if (!at || !(mesh->polygons[at->polygon].flags & VN_POLYGON_SELECTED) ||
                 seen[size_t(at->polygon)])
@@ -152,7 +153,7 @@ void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
     const size_t nbRows = rows.size(), nbColumns = rows[0].size();
     std::vector<std::vector<VN_Vector>> lines(nbRows + 1), columns(nbColumns + 1);
     for (size_t line = 0; line <= nbRows; ++line) {
-        const std::vector<Side> &row = rows[std::min(line, nbRows - 1)];
+        const std::vector<QuadSide> &row = rows[std::min(line, nbRows - 1)];
         const int near = line < nbRows ? 3 : 2, far = line < nbRows ? 0 : 1;
         for (size_t i = 0; i <= nbColumns; ++i) {
             const int vertex = i < nbColumns ? vertexAt(row[i], near) : vertexAt(row[i - 1], far);
@@ -173,7 +174,7 @@ void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
         for (size_t row = 0; row < nbRows; ++row)
             for (size_t i = 0; i < nbColumns; ++i)
                 for (int corner = 0; corner < 4; ++corner) {
-                    const Side &at = rows[row][i];
+                    const QuadSide &at = rows[row][i];
                     const size_t line = row + (corner == 1 || corner == 2), column = i + (corner < 2);
                     if (at.polygon >= shape->nbPolygons || shape->polygons[at.polygon].nbNodes != 4)
                         continue;
@@ -265,7 +266,7 @@ static void separateMaterial(__VN_Model *model)
 void TARN_t2dAutoAssign()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    __VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    __VN_Model *model = list && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr;
     if (!vn_modelIsMesh(model))
         return displayStatusWarning("One mesh must be selected.");
 

@@ -37,7 +37,7 @@ static __VN_Model *firstOperand()
 {
     const VN_GrafList *list = vn_currentGrafList();
     const char *why = nullptr, *what = "to perform a Boolean operation.", *more = "";
-    __VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    __VN_Model *model = list && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr;
     if (!list || list->multiSelect)
         why = "The system must be in single selection mode";
     else if (!model)
@@ -119,10 +119,9 @@ static __VN_Model *pickOperand(VN_Event **event)
             return nullptr;
         }
         const __VN_GrafNode *node =
-            vn_pickForSelected(static_cast<__VN_Grafport *>((*event)->data), [](const __VN_GrafNode *each) {
-                return vn_modelIsSurface(vn_grafnodeModel(each));
-            });
-        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+            vn_pickForSelected(static_cast<__VN_Grafport *>((*event)->data),
+                               [](const __VN_GrafNode *each) { return vn_modelIsSurface(vn_modelOf(each)); });
+        __VN_Model *model = vn_modelOf(node);
         if (vn_modelIsSurface(model))
             return model;
     }

@@ -57,10 +57,9 @@ static std::vector<__VN_Model *> followersOf(__VN_Model *surface)
 {
     std::vector<__VN_Model *> models = vn_modelsOnSurface(surface);
     for (const int relation : madeOfSurfaces)
-        for (const __VN_Elem *elem :
-             vn_relatedElems(vn_currentDict(), VN_edGetElemFromModel(surface, nullptr), 0, VN_RELGR_GEOM,
-                             relation, VN_cid.id[VN_CHAP_MODELS]))
-            if (auto *model = static_cast<__VN_Model *>(elem->data); !std::ranges::count(models, model))
+        for (const __VN_Elem *elem : vn_relatedElems(vn_currentDict(), vn_elementOf(surface), 0,
+                                                     VN_RELGR_GEOM, relation, chapters::models))
+            if (__VN_Model *model = vn_modelOf(elem); !std::ranges::count(models, model))
                 models.push_back(model);
     return models;
 }
@@ -86,7 +85,7 @@ static bool maySpoilWhatFollows(__VN_Model *surface)
 template <class Make>
 static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const vn_ModelPtr fresh(VN_modelAllocate(model->name));
     if (!fresh)
         return false;
@@ -133,7 +132,7 @@ static bool convertPatch(__VN_GrafNode *node)
         return true;
     target.show(dialog);
     const auto choose = [](__VN_Dialog *shown, int item, void *) { target.take(shown, item); };
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (!vn_askDialog(dialog, OK, CANCEL, choose) || !maySpoilWhatFollows(model))
         return true;
 
@@ -153,7 +152,7 @@ static bool convertPatch(__VN_GrafNode *node)
 
 static bool convertNurbsSurface(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (!maySpoilWhatFollows(model))
         return true;
 
@@ -198,7 +197,7 @@ static vn_MeshPtr trianglesOf(VN_Mesh *mesh, const VN_Mesh *first)
 
 static bool triangulate(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (VN_meshNbTriangles(static_cast<VN_Mesh *>(model->data[0])) > VN_nbPolMax)
         return false;
 
@@ -307,13 +306,13 @@ static void setBasis(VN_Spline *spline, VN_SplineType basis)
 
 static void changeBasis(__VN_GrafNode *node, VN_SplineType basis)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     int next = 0;
     setBasis(static_cast<VN_Spline *>(VN_modelNextDefGet(model, &next)), basis);
     {
-        const vn_IndexTablesAside aside;
+        const vn_IgnoreIndexTables aside;
         while (void *spline = VN_modelNextDefGet(model, &next))
             setBasis(static_cast<VN_Spline *>(spline), basis);
     }
@@ -382,7 +381,7 @@ static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
     if (!vn_askDialog(dialog, OK, CANCEL, CurveChoices::click, &choices))
         return nullptr;
 
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const std::unique_ptr<void, void (*)(void *)> shown(vn_modelShownCopy(model),
                                                         vn_geometryKind(model->type)->dispose);
     if (!shown)
@@ -421,7 +420,7 @@ void vn_convert()
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-            __VN_Model *model = vn_grafnodeModel(node);
+            __VN_Model *model = vn_modelOf(node);
             if (VN_modelHasModellingRel(model)) {
                 VN_systemNotice("This model is a result of a modelling",
                                 "relation, thus it cannot be converted.", "");

@@ -38,7 +38,7 @@ static constexpr float samePlace = 0.0001f;
 static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
 {
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
-    const vn_IndexTablesEnd tables;
+    const vn_FreeIndexTables tables;
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     vn_followVertices(vn_verticesOf(mesh), made.get(), samePlace);
     VN_modelDeleteDefinition(model, 1);
@@ -70,7 +70,7 @@ static void subdivideMesh(__VN_GrafNode *node)
     for (int &count : counts)
         count = count < 0 ? usual : count;
 
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     VN_Vector low = mesh->nbVertices ? mesh->vertices[0].position : VN_origin, high = low;
     for (int i = 0; i < mesh->nbVertices; ++i) {
@@ -97,7 +97,7 @@ void vn_subdivideSelection()
     if (list->multiSelect)
         return VN_systemNotice("To subdivide an object", "you must be in single selection mode", "");
     __VN_GrafNode *node = list->lastSelected;
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return VN_mdlStatusMessages();
 
@@ -236,7 +236,8 @@ static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &
 }
 
 // Moves the points along their edges to where the deformed mesh meets the ground.
-static void settle(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &ground, std::vector<OnEdge> onEdges)
+static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &ground,
+                          std::vector<OnEdge> onEdges)
 {
     auto *own = static_cast<VN_Mesh *>(model->data[0]);
     constexpr int most = 16;
@@ -249,7 +250,7 @@ static void settle(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &ground,
         std::swap(*own, *made);
         if (!shown || shown->nbVertices != made->nbVertices)
             break;
-        vn_modelBringHome(model, VN_MODELTYPE_MESH, shown.get());
+        vn_modelToOwnSpace(model, VN_MODELTYPE_MESH, shown.get());
         bool isExact = true;
         for (OnEdge &each : onEdges) {
             const VN_Vector &at = shown->vertices[each.vertex].position;
@@ -276,7 +277,7 @@ static void settle(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &ground,
 static void clip(__VN_GrafNode *node)
 {
     const vn_LongWork work("Clipping the selection");
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     auto *own = static_cast<VN_Mesh *>(model->data[0]);
     const auto &world = model->gmat;
     const VN_PlaneCoef ground = {world[0][1], world[1][1], world[2][1], world[3][1]};
@@ -310,7 +311,7 @@ static void clip(__VN_GrafNode *node)
         // points yet.
         if (!vn_modelIsSkin(model) && !model->klusters && !VN_quickStretchActive(model) &&
             !vn_cusEffectOn(model))
-            settle(model, made.get(), ground, onEdges);
+            moveOntoPlane(model, made.get(), ground, onEdges);
         VN_meshComputesPolygonNormal(made.get(), -1);
     }
 
@@ -326,7 +327,7 @@ void vn_clipSelection()
         const vn_HistoryStep step;
         const vn_SharedLooks shared;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-            const __VN_Model *model = vn_grafnodeModel(node);
+            const __VN_Model *model = vn_modelOf(node);
             if (model->type == VN_MODELTYPE_SPLINE) {
                 isDone = true;
                 if (!list->multiSelect)

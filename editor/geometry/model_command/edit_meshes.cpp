@@ -43,7 +43,7 @@ bool worksOnTags()
 
 bool isMesh(const __VN_GrafNode *node)
 {
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     return model->type == VN_MODELTYPE_MESH && model->nbdef > 0;
 }
 
@@ -63,11 +63,11 @@ struct Space {
         mirrors = VN_matrixDeterminant3(matrix) < 0;
         return true;
     }
-    void enter(VN_Mesh *mesh) const { go(mesh, matrix, normals); }
-    void leave(VN_Mesh *mesh) const { go(mesh, back, backNormals); }
+    void enter(VN_Mesh *mesh) const { transform(mesh, matrix, normals); }
+    void leave(VN_Mesh *mesh) const { transform(mesh, back, backNormals); }
 
   private:
-    void go(VN_Mesh *mesh, const float to[4][4], const float normalsTo[4][4]) const
+    void transform(VN_Mesh *mesh, const float to[4][4], const float normalsTo[4][4]) const
     {
         VN_meshTransform(mesh, to, normalsTo);
         if (mirrors)
@@ -125,7 +125,7 @@ bool mayCut(const std::vector<__VN_GrafNode *> &nodes, vn_MeshMaker make, float 
     double most = make == roundOff ? 1 : HUGE_VAL;
     Space space;
     for (__VN_GrafNode *node : nodes) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         const vn_MeshPtr placed(make == bevel && space.take(model)
                                     ? VN_meshCopy(static_cast<VN_Mesh *>(model->data[0]))
                                     : nullptr);
@@ -152,7 +152,7 @@ void cutCorners(int number, vn_MeshMaker make)
     if (nodes.empty())
         return vn_warnUser("A polygon must be selected.");
     if (worksOnTags() && std::none_of(nodes.begin(), nodes.end(), [](const __VN_GrafNode *node) {
-            return VN_objectIsTagged(vn_grafnodeModel(node));
+            return VN_objectIsTagged(vn_modelOf(node));
         }))
         return vn_warnUser("There are no tagged points...");
 
@@ -172,7 +172,7 @@ void cutCorners(int number, vn_MeshMaker make)
             cut.amount = float(1.0 - double(cut.amount));
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : nodes)
-            if (make == roundOff || cut.space.take(vn_grafnodeModel(node)))
+            if (make == roundOff || cut.space.take(vn_modelOf(node)))
                 isTooMuch |= !vn_remakeMeshes(node, make, &cut);
     }
     if (isTooMuch)
@@ -208,7 +208,7 @@ static bool mayClean(const __VN_Model *model)
 
 static void cleanUp(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     const vn_MeshPtr cleaned(VN_meshCopy(mesh));
     if (!cleaned || !VN_dialogMeshCleanup(cleaned.get()) || vn_isSameMesh(*mesh, *cleaned))
@@ -217,7 +217,7 @@ static void cleanUp(__VN_GrafNode *node)
 
     // Joined vertices are at the place of the first one of them.
     const std::vector<VN_Vector> old = vn_verticesOf(mesh);
-    const vn_IndexTablesEnd tables;
+    const vn_FreeIndexTables tables;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     vn_followVertices(old, cleaned.get(), 0.0001f);
@@ -236,7 +236,7 @@ void vn_cleanupSelection()
     const vn_HistoryStep step;
     bool hasMesh = false, hasOther = false;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-        if (!mayClean(vn_grafnodeModel(node)))
+        if (!mayClean(vn_modelOf(node)))
             continue;
         (isMesh(node) ? hasMesh : hasOther) = true;
         if (isMesh(node))
@@ -276,7 +276,7 @@ void vn_recomputeNormal()
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
             vn_leaveIfGivenUp();
-            __VN_Model *model = vn_grafnodeModel(node);
+            __VN_Model *model = vn_modelOf(node);
             if (VN_modelHasRegenModellingRel(model))
                 continue; // it gets new normals each time it is computed
             int branch = 0;

@@ -46,7 +46,7 @@ static __VN_Model *selectedModel()
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     return nodes.size() > 1 ? refuse("Too many models are selected.")
            : nodes.empty()  ? refuse("A model must be selected.")
-                            : vn_grafnodeModel(nodes[0]);
+                            : vn_modelOf(nodes[0]);
 }
 
 static __VN_Model *solid(__VN_Model *model)
@@ -104,11 +104,11 @@ int VN_dialogAnimBoolean()
     VN_Event *event = nullptr;
     if (!VN_pickGrafNode(&event, 1))
         return 0;
-    const auto isSolid = [](const __VN_GrafNode *each) { return vn_modelIsSurface(vn_grafnodeModel(each)); };
+    const auto isSolid = [](const __VN_GrafNode *each) { return vn_modelIsSurface(vn_modelOf(each)); };
     const __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data), isSolid);
     if (!node)
         return 0;
-    __VN_Model *second = vn_grafnodeModel(node);
+    __VN_Model *second = vn_modelOf(node);
     second = !second           ? refuse("A model must be selected.")
              : second == first ? refuse("You must select a different model.")
                                : solid(second);
@@ -127,25 +127,24 @@ int VN_dialogInfoAnimBoolean()
 {
     __VN_Model *result = selectedModel();
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = result ? VN_edGetElemFromModel(result, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(result);
     if (!elem)
         return 0;
     std::vector<__VN_Elem *> operands =
-        vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, VN_cid.id[VN_CHAP_MODELS]);
+        vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, chapters::models);
     const auto last = std::unique(operands.begin(), operands.end()); // each operand has two links
     if (last - operands.begin() < 2) {
         refuse("An animated Boolean must be selected.");
         return 0;
     }
-    VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
-                               VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, chapters::models,
+                               nullptr, nullptr);
     const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, 1, VN_RELGR_GEOM);
     auto *data = static_cast<VN_RelAnimBoolData *>(relation->data);
     if (!data)
         return 0;
     VN_RelAnimBoolData changed = *data;
-    if (!askHow(&changed, static_cast<__VN_Model *>(operands[0]->data),
-                static_cast<__VN_Model *>(operands[1]->data)))
+    if (!askHow(&changed, vn_modelOf(operands[0]), vn_modelOf(operands[1])))
         return 0;
     if (changed.active && !data->active) // an undo brings back the shape that it has had meanwhile
         VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), result, VN_GRAF_MODEL),

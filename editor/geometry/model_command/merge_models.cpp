@@ -247,7 +247,7 @@ int VN_mergePerform()
     std::vector<__VN_Model *> models;
     bool hasInstance = false;
     for (const __VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         hasInstance |= model->role == VN_ALGO_INSTANCE;
         if (vn_modelIsSurface(model))
             models.push_back(model);

@@ -23,7 +23,7 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/merge_patches.h"
 #include "draw/geometry.h"
 #include "editor/geometry/model_command.h"
@@ -111,8 +111,8 @@ static std::optional<Border> pickBorder(const VN_Event *event, const std::option
     auto *view = static_cast<__VN_Grafport *>(event->data);
     // If both surfaces have an edge there, the first one must not be picked again.
     __VN_GrafNode *node = vn_pickForSelected(
-        view, [&](const __VN_GrafNode *each) { return !first || vn_grafnodeModel(each) != first->model; });
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        view, [&](const __VN_GrafNode *each) { return !first || vn_modelOf(each) != first->model; });
+    __VN_Model *model = vn_modelOf(node);
     int sample = 0;
     if (!model)
         return {};

@@ -83,7 +83,7 @@ static PickedPolygon polygonAt(__VN_Grafport *view, int x, int y)
     PickedPolygon nearest;
     double distance = HUGE_VAL;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         if (!vn_modelIsMesh(model))
             continue;
         const auto *mesh = static_cast<VN_Mesh *>(model->definition);
@@ -141,7 +141,7 @@ void VN_polySelection()
         }
         if (saved.insert(picked.node).second)
             VN_modelSaveHistoryGeometry(picked.node, VN_GEOTARGET_GEOMETRY);
-        __VN_Model *model = vn_grafnodeModel(picked.node);
+        __VN_Model *model = vn_modelOf(picked.node);
         vn_forShownMeshes(model, [&](VN_Mesh *mesh) {
             if (picked.polygon >= mesh->nbPolygons)
                 return;

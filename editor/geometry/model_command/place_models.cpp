@@ -74,7 +74,7 @@ static void keepPicturesOfInstances(__VN_Model *source, __VN_Model *image)
 static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
 {
     VN_GrafList *list = vn_currentGrafList();
-    __VN_Model *source = vn_grafnodeModel(node);
+    __VN_Model *source = vn_modelOf(node);
     const bool isBranch = node->selected == VN_SELECTED_HEAD;
     if (!VN_skeValidateCopyDelete(source, node->selected)) {
         displayStatusWarning("A part of a chain cannot be symmetrised");
@@ -105,7 +105,7 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
             vn_modelJoinInPlace(father, added);
     }
     if (VN_glbDuplic.materialDup || VN_glbDuplic.materialShr) {
-        vn_keepInherited(image, vn_grafnodeModel(node)->father, VN_glbDuplic.materialDup);
+        vn_keepInherited(image, vn_modelOf(node)->father, VN_glbDuplic.materialDup);
         if (VN_glbManip.scalingMethod != VN_SCALING_CLASSICAL)
             keepPicturesOfInstances(source, image);
     }
@@ -163,7 +163,7 @@ int vn_symmetrySelection()
     VN_dynamicChainsUpdate();
     VN_mdlStatusMessages();
     for (const auto &[node, state] : mirrored)
-        vn_tellWhatCopiesLack(node, state);
+        vn_warnOfIncompleteCopies(node, state);
     VN_glbDuplic.deformAnim = follows;
     vn_checkScene();
     return 1;
@@ -291,7 +291,7 @@ static bool pickReference(WorldBox *box)
         if (event->code == VN_buttonRight)
             return false;
         const __VN_GrafNode *node = vn_pickForSelected(static_cast<__VN_Grafport *>(event->data));
-        if (__VN_Model *model = node ? vn_grafnodeModel(node) : nullptr) {
+        if (__VN_Model *model = vn_modelOf(node)) {
             *box = worldBox(model, event->code == VN_buttonMiddle);
             return true;
         }
@@ -301,7 +301,7 @@ static bool pickReference(WorldBox *box)
 
 static void align(__VN_GrafNode *node, const WorldBox &reference)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const bool isBranch = node->selected == VN_SELECTED_HEAD;
     const WorldBox box = worldBox(model, isBranch);
     VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
@@ -319,7 +319,7 @@ int vn_dialogAlignment()
 {
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     std::erase_if(nodes, [](const __VN_GrafNode *node) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         return model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
     });
     if (nodes.empty() || !askForAxes())
@@ -333,7 +333,7 @@ int vn_dialogAlignment()
     const bool isPicked = pickReference(&reference);
     if (isPicked) {
         const vn_HistoryStep step;
-        vn_FramesAlong frames(vn_FramesAlong::STAY);
+        vn_MoveFrames frames(vn_MoveFrames::STAY);
         for (__VN_GrafNode *node : nodes)
             align(node, reference);
         frames.follow();

@@ -41,7 +41,7 @@ Shake shake; // global, as the function for NURBS points can't get it as an argu
 static void shakePoint(double x, double y, double z, double *newX, double *newY, double *newZ)
 {
     VN_Vector offset = {};
-    vn_shake(offset, shake.size, shake.steps);
+    vn_jitter(offset, shake.size, shake.steps);
     *newX = x + double(offset.x);
     *newY = y + double(offset.y);
     *newZ = z + double(offset.z);
@@ -81,7 +81,7 @@ static bool hasPoints(const __VN_Model *model)
 
 static void shakeModel(__VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     int branch = 0;
     if (VN_Lattice *lattice = VN_modelLattice(model, &branch)) {
         vn_savePoints(node);
@@ -99,12 +99,12 @@ int vn_randomizeSelection()
 {
     using enum dialogs::randomize::Item;
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
-    std::erase_if(nodes, [](const __VN_GrafNode *node) { return !hasPoints(vn_grafnodeModel(node)); });
+    std::erase_if(nodes, [](const __VN_GrafNode *node) { return !hasPoints(vn_modelOf(node)); });
     const bool taggedOnly = VN_glbManip.target == VN_MANIP_TAG;
     const char *refusal = nodes.empty() ? "No valid item selected."
                           : taggedOnly && std::none_of(nodes.begin(), nodes.end(),
                                                        [](const __VN_GrafNode *node) {
-                                                           return VN_objectIsTagged(vn_grafnodeModel(node));
+                                                           return VN_objectIsTagged(vn_modelOf(node));
                                                        })
                               ? "There are no tagged points..."
                               : nullptr;
@@ -184,7 +184,7 @@ void vn_nurbsParametrization()
     std::vector<__VN_GrafNode *> nodes;
     bool wasTrimmed = false;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         const bool isSurface = model->type == VN_MODELTYPE_NURBS_SURFACE && model->nbdef;
         if (isSurface && isTrimmed(static_cast<VN_NurbsSrf *>(model->data[0])))
             wasTrimmed = true;
@@ -211,7 +211,7 @@ void vn_nurbsParametrization()
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : nodes) {
-            __VN_Model *model = vn_grafnodeModel(node);
+            __VN_Model *model = vn_modelOf(node);
             VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
             int next = 0;
             while (void *geometry = VN_modelNextDefGet(model, &next))

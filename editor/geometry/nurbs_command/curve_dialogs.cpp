@@ -165,5 +165,5 @@ void VN_nurbsSubdivision(__VN_Model *model)
     }
     leave(dialog);
     VN_dialogClose(dialog);
-    former.settle(item == CANCEL);
+    former.finish(item == CANCEL);
 }

@@ -28,7 +28,7 @@ vn_FormerShapes::~vn_FormerShapes()
     dropClusters(clusters);
 }
 
-void vn_FormerShapes::settle(bool isCancelled)
+void vn_FormerShapes::finish(bool isCancelled)
 {
     const auto count = [this](void *shape) { return vn_geometryKind(model->type)->nbPoints(shape); };
     if (isCancelled)

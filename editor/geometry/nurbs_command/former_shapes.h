@@ -20,7 +20,7 @@ class vn_FormerShapes
 
     // To be called when the dialog is closed: restores the model if cancelled, or else binds new points of a skin to
     // its skeleton
-    void settle(bool isCancelled);
+    void finish(bool isCancelled);
 
   private:
     void dropClusters(kluster *list);

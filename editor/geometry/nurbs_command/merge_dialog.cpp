@@ -206,8 +206,8 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
         if (!merged)
             return;
         if (node) {
-            VN_modelSubstituteIDefinition(vn_grafnodeModel(node), 0, merged);
-            VN_modelTouchGeometry(vn_grafnodeModel(node));
+            VN_modelSubstituteIDefinition(vn_modelOf(node), 0, merged);
+            VN_modelTouchGeometry(vn_modelOf(node));
         } else {
             vn_unselectAll();
             node = VN_graflistAddData(list, VN_modelGetNode(merged, type, "smerge"), VN_GRAF_MODEL, 1);
@@ -226,7 +226,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
     }
     VN_dialogClose(dialog);
     if (item == OK || !node)
-        return node ? vn_grafnodeModel(node) : nullptr;
+        return vn_modelOf(node);
     VN_graflistDeleteGrafnode(list, node);
     if (selected)
         VN_selectGrafnode(list, selected, VN_SELECT_NODE);

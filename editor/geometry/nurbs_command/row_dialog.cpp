@@ -131,5 +131,5 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
     shown->highlighted = 0;
     shown = nullptr;
     VN_dialogClose(dialog);
-    former.settle(item == CANCEL);
+    former.finish(item == CANCEL);
 }

@@ -30,7 +30,7 @@ class DeleteDialog
 {
   public:
     DeleteDialog(__VN_GrafNode *selected, surfaceOpType what)
-        : node(selected), model(vn_grafnodeModel(selected)), kind(what)
+        : node(selected), model(vn_modelOf(selected)), kind(what)
     {
     }
     void run(int chosen); // chosen: index of a curve, or -1
@@ -168,7 +168,7 @@ void VN_nurbsDelTrimOrProj(VN_Event *event, surfaceOpType kind)
     if (list->multiSelect)
         return VN_systemNotice("To delete a trim curve,", "you must be in single selection mode.", "");
     __VN_GrafNode *node = list->lastSelected;
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model || !node->selected || model->type != VN_MODELTYPE_NURBS_SURFACE || !model->definition)
         return displayStatusWarning("A NURBS surface must be selected.");
 

@@ -249,19 +249,18 @@ void Arrows::hide()
 static __VN_Model *followerOf(__VN_Model *source)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(source, nullptr) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(source);
     const int at = elem ? vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) : -1;
     if (at < 0)
         return nullptr;
     const VN_ARelation &relation = *elem->backward.groups[VN_RELGR_GEOM].rels[at];
-    const __VN_Elem *trimmed = VN_elemdictGetElem(dict, relation.chapter, relation.elem);
-    auto *model = trimmed ? static_cast<__VN_Model *>(trimmed->data) : nullptr;
+    const __VN_Elem *trimmed = vn_elementAt(dict, relation);
+    __VN_Model *model = vn_modelOf(trimmed);
     return model && model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition ? model : nullptr;
 }
 
 TrimDialog::TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind)
-    : node(selected), source(vn_grafnodeModel(selected)), curve(shown), operation(kind),
-      settings(remembered[kind])
+    : node(selected), source(vn_modelOf(selected)), curve(shown), operation(kind), settings(remembered[kind])
 {
     if (__VN_Model *whole = vn_trimSource(source))
         follower = std::exchange(source, whole);
@@ -531,7 +530,7 @@ static __VN_GrafNode *selectedSurface()
 {
     __VN_GrafNode *node = nullptr;
     const __VN_Model *model =
-        VN_graflistCountSelected(vn_currentGrafList(), &node) == 1 ? vn_grafnodeModel(node) : nullptr;
+        VN_graflistCountSelected(vn_currentGrafList(), &node) == 1 ? vn_modelOf(node) : nullptr;
     if (model && model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition)
         return node;
     displayStatusWarning(model ? "A NURBS surface must be selected."
@@ -545,7 +544,7 @@ static __VN_Model *pickClosedCurve()
     VN_displayMouse("Pick curve", "Pick curve", "Cancel");
     while (const VN_Event *event = vn_nextPick()) {
         __VN_GrafNode *node = vn_pickCurve(static_cast<__VN_Grafport *>(event->data));
-        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *model = vn_modelOf(node);
         if (!model || model->type != VN_MODELTYPE_NURBS_CURVE || !model->definition)
             displayStatusWarning("Pick a NURBS curve: \"Effect, Convert\" makes one.");
         else if (!static_cast<const __VN_NurbsCrv *>(model->definition)->dir.closed)

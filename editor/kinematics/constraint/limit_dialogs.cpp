@@ -21,22 +21,22 @@
 namespace
 {
 // One side of a limit: a check box that switches it on, and the number for the limit
-struct Side {
+struct LimitFields {
     int check, number;
 };
 } // namespace
 
 // Greys the numbers that have no effect.
-static void greySides(__VN_Dialog *dialog, std::span<const Side> sides, bool count)
+static void greySides(__VN_Dialog *dialog, std::span<const LimitFields> sides, bool count)
 {
-    for (const Side &side : sides) {
+    for (const LimitFields &side : sides) {
         VN_setStateGhost(dialog, side.check, !count);
         VN_setStateGhost(dialog, side.number, !count || !vn_itemIsOn(dialog, side.check));
     }
 }
 
 template <class Limit> // VN_RelPosLimData, VN_RelRotLimData
-static std::vector<vn_RecordField> fieldsOf(Limit &limit, std::span<const Side> sides)
+static std::vector<vn_RecordField> fieldsOf(Limit &limit, std::span<const LimitFields> sides)
 {
     std::vector<vn_RecordField> fields;
     for (int i = 0; i < 6; ++i) {
@@ -53,7 +53,7 @@ static std::vector<vn_RecordField> fieldsOf(Limit &limit, std::span<const Side> 
 static VN_RelPosLimData *limitOfSelection()
 {
     for (const __VN_GrafNode *node : vn_selectedNodes())
-        if (__VN_Model *model = vn_grafnodeModel(node))
+        if (__VN_Model *model = vn_modelOf(node))
             if (const VN_ARelation *rel = vn_constraintOf(model, VN_REL_POSITION_LIMIT); rel && rel->data)
                 return static_cast<VN_RelPosLimData *>(rel->data);
     return nullptr;
@@ -62,8 +62,9 @@ static VN_RelPosLimData *limitOfSelection()
 int vn_positionLimitDialog()
 {
     using enum dialogs::position_limit::Item;
-    static constexpr Side sides[] = {{X_HAS_LOWER, X_LOWER}, {X_HAS_UPPER, X_UPPER}, {Y_HAS_LOWER, Y_LOWER},
-                                     {Y_HAS_UPPER, Y_UPPER}, {Z_HAS_LOWER, Z_LOWER}, {Z_HAS_UPPER, Z_UPPER}};
+    static constexpr LimitFields sides[] = {{X_HAS_LOWER, X_LOWER}, {X_HAS_UPPER, X_UPPER},
+                                            {Y_HAS_LOWER, Y_LOWER}, {Y_HAS_UPPER, Y_UPPER},
+                                            {Z_HAS_LOWER, Z_LOWER}, {Z_HAS_UPPER, Z_UPPER}};
 
     VN_RelPosLimData *present = limitOfSelection(), entered;
     vn_poslimSetDefault(&entered);
@@ -124,15 +125,16 @@ static void warnOfCrossed(const VN_RelRotLimData &limit, int *isCrossed)
 void vn_rotationLimitDialog()
 {
     using enum dialogs::rotation_limit::Item;
-    static constexpr Side sides[] = {{X_HAS_LOWER, X_LOWER}, {X_HAS_UPPER, X_UPPER}, {Y_HAS_LOWER, Y_LOWER},
-                                     {Y_HAS_UPPER, Y_UPPER}, {Z_HAS_LOWER, Z_LOWER}, {Z_HAS_UPPER, Z_UPPER}};
+    static constexpr LimitFields sides[] = {{X_HAS_LOWER, X_LOWER}, {X_HAS_UPPER, X_UPPER},
+                                            {Y_HAS_LOWER, Y_LOWER}, {Y_HAS_UPPER, Y_UPPER},
+                                            {Z_HAS_LOWER, Z_LOWER}, {Z_HAS_UPPER, Z_UPPER}};
 
     __VN_GrafNode *node = nullptr;
     const int count = vn_countSelectedModels(&node);
     if (count != 1)
         return VN_displayStatusError(count ? "One model must be selected." : "A model must be selected.");
 
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     VN_RelRotLimData entered;
     vn_rotlimSetDefault(&entered);
     if (const VN_ARelation *rel = vn_constraintOf(model, VN_REL_ROTATION_LIMIT); rel && rel->data)

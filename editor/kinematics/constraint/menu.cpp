@@ -7,7 +7,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/kinematics/constraint/limit_dialogs.h"
 #include "editor/matter/pick_command.h"

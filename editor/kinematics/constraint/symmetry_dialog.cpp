@@ -40,12 +40,12 @@
 static std::vector<fcurve *> placementCurves(__VN_Model *model)
 {
     std::vector<fcurve *> curves;
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})
         if (elem && VN_reldictIsRelActive(&VN_RD, attribute, 0))
-            for (const __VN_Elem *curve : vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO,
-                                                          attribute, VN_cid.id[VN_CHAP_ANIMATION]))
-                if (auto *fcv = static_cast<fcurve *>(curve->data))
+            for (const __VN_Elem *curve :
+                 vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, attribute, chapters::animation))
+                if (fcurve *fcv = vn_curveOf(curve))
                     curves.push_back(fcv);
     return curves;
 }
@@ -84,7 +84,7 @@ class OnlySelected
         __VN_GrafNode *node = nullptr;
         while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
             former.emplace_back(node, node->selected);
-            node->selected = vn_grafnodeModel(node) == model ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+            node->selected = vn_modelOf(node) == model ? VN_SELECTED_NODE : VN_SELECTED_NOT;
         }
     }
     OnlySelected(const OnlySelected &) = delete;
@@ -127,7 +127,7 @@ static void applyToKeys(__VN_Model *model, __VN_Model *partner, const VN_RelSymm
 {
     for (__VN_Model *each : {model, partner})
         for (fcurve *fcv : placementCurves(each))
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+            VN_fcurveSaveHistory(vn_elementOf(fcv));
 
     if (former.fStrt != now->fStrt || former.hcLen != now->hcLen)
         for (__VN_Model *each : {model, partner})
@@ -158,7 +158,7 @@ static std::vector<Pair> pairsOf(__VN_Model *given)
         models = {given};
     else
         for (const __VN_GrafNode *node : vn_selectedNodes())
-            if (__VN_Model *model = vn_grafnodeModel(node))
+            if (__VN_Model *model = vn_modelOf(node))
                 models.push_back(model);
 
     std::vector<Pair> pairs;
@@ -167,7 +167,7 @@ static std::vector<Pair> pairsOf(__VN_Model *given)
         const __VN_Elem *partner = VN_symmetryGetElem(model, nullptr, &data, 0, 0);
         const bool isKnown = std::ranges::any_of(pairs, [=](const Pair &pair) { return pair.data == data; });
         if (partner && data && !isKnown)
-            pairs.push_back({model, static_cast<__VN_Model *>(partner->data), data});
+            pairs.push_back({model, vn_modelOf(partner), data});
     }
     return pairs;
 }
@@ -248,7 +248,7 @@ void VN_symmetrySet(VN_Event *event)
     __VN_GrafNode *picked = event ? vn_pickForSelected(static_cast<__VN_Grafport *>(event->data)) : nullptr;
     if (!picked)
         return;
-    __VN_Model *reference = vn_grafnodeModel(picked);
+    __VN_Model *reference = vn_modelOf(picked);
     if (!reference) {
         VN_displayStatusError("Symmetry can be applied to models only");
         return;
@@ -258,7 +258,7 @@ void VN_symmetrySet(VN_Event *event)
     if (vn_countSelectedModels(&selected) != 1)
         return VN_displayStatusError("Select the one model that is to mirror the other.");
     vn_flashNodes({selected, picked});
-    vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
+    vn_symmetrySetPair(vn_modelOf(selected), reference);
     if (vn_refusesNewCycle(selected, picked, VN_REL_SYMMETRY_CONSTRAINT))
         return;
     VN_dopeFlagsSet(1, 0, 1, 1);

@@ -49,9 +49,9 @@ static Curves curvesOf(const VN_ParticleStatus &setup, __VN_Model *model)
         for (const int relation : {VN_ATTR_SHAPE_INTERPOLATION, VN_ATTR_SHAPE_WEIGHTS})
             if (fcurve *each = VN_edFindFcv(shapes, VN_RELGR_PARAM, relation); each && each->nbKeys > 0)
                 curves.push_back(each);
-    addRange(curves, VN_edGetElemFromModel(model, nullptr), VN_RELGR_TRANSFO);
+    addRange(curves, vn_elementOf(model), VN_RELGR_TRANSFO);
     for (int i = 0; setup.MaterialInterp && i < model->nbMtrl; ++i)
-        addRange(curves, VN_edGetElemFromMaterial(model->mtrl[i], nullptr), VN_RELGR_PARAM);
+        addRange(curves, vn_elementOf(model->mtrl[i]), VN_RELGR_PARAM);
     return curves;
 }
 
@@ -100,8 +100,7 @@ static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
 
     // All curves repeat together. A particle that is hidden before its first flight must stay hidden.
     if (setup.Hide > 0)
-        if (fcurve *visible =
-                VN_edFindFcv(VN_edGetElemFromModel(model, nullptr), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE))
+        if (fcurve *visible = VN_edFindFcv(vn_elementOf(model), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE))
             curves.push_back(visible);
     for (fcurve *curve : curves) {
         curve->postExtrap = VN_EXTRAP_CYCLE;

@@ -30,10 +30,10 @@ static void tellUnopened(const std::string &file)
 namespace
 {
 // A copy of the settings for the dialog, which replaces the user's settings when accepted
-class Shown
+class EditedSettings
 {
   public:
-    Shown(__VN_Dialog *opened, const VN_ParticleStatus &from) : dialog(opened), setup(from)
+    EditedSettings(__VN_Dialog *opened, const VN_ParticleStatus &from) : dialog(opened), setup(from)
     {
         setup.Name = nullptr;
         VN_strSet(&setup.Name, from.Name);
@@ -75,8 +75,8 @@ class Shown
             fields.push_back({items[2], &vector->z});
         }
     }
-    ~Shown() { free(setup.Name); }
-    Shown(const Shown &) = delete;
+    ~EditedSettings() { free(setup.Name); }
+    EditedSettings(const EditedSettings &) = delete;
 
     void show()
     {
@@ -113,14 +113,14 @@ class Shown
     {
         if (!read())
             return;
-        const auto chosen = vn_placeElementFile(VN_cid.id[VN_CHAP_SETUP_FLOCK], "flk", "flock");
+        const auto chosen = vn_placeElementFile(chapters::flockSetups, "flk", "flock");
         if (chosen && !vn_particleSetupSaveAs(chosen->file.c_str(), &setup))
             tellUnopened(chosen->file);
     }
 
     void load()
     {
-        const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_SETUP_FLOCK], "flk", VN_DBLEVEL_DATABASES);
+        const auto chosen = vn_chooseElementFile(chapters::flockSetups, "flk", VN_DBLEVEL_DATABASES);
         if (!chosen)
             return;
         if (FILE *file = vn_openToRead(chosen->file.c_str())) {
@@ -165,7 +165,7 @@ int vn_dialogParticle(VN_ParticleStatus *setup)
     if (!dialog)
         return -1;
 
-    Shown shown(dialog, *setup);
+    EditedSettings shown(dialog, *setup);
     shown.show();
     VN_dialogDraw(dialog);
     int item;

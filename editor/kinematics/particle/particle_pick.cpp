@@ -15,7 +15,7 @@ __VN_Model *vn_particlePickModel()
     while (__VN_GrafNode *node = VN_pickGrafNode(&event, rightButton))
         if (vn_graftypeIsModel(node->type)) {
             VN_flashObject(node, 5);
-            return vn_grafnodeModel(node);
+            return vn_modelOf(node);
         }
     return nullptr;
 }

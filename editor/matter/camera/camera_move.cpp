@@ -86,7 +86,7 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
 {
     switch (node->type) {
     case VN_GRAF_MODEL: {
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         int branch;
         if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
             VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, 0);
@@ -94,19 +94,19 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
         break;
     }
     case VN_GRAF_CAMERA:
-        VN_addCamTrans(static_cast<VN_Camera *>(node->data), delta);
+        VN_addCamTrans(vn_cameraOf(node), delta);
         break;
     case VN_GRAF_CAMERA_INTEREST:
-        VN_addCitTrans(static_cast<VN_Camera *>(node->data), delta);
+        VN_addCitTrans(vn_cameraOf(node), delta);
         break;
     case VN_GRAF_SPOT:
-        VN_addLigTrans(static_cast<light *>(node->data), delta);
+        VN_addLigTrans(vn_lightOf(node), delta);
         break;
     case VN_GRAF_SPOT_INTEREST:
-        VN_addLitTrans(static_cast<light *>(node->data), delta);
+        VN_addLitTrans(vn_lightOf(node), delta);
         break;
     case VN_GRAF_POINT:
-        static_cast<light *>(node->data)->position += *delta;
+        vn_lightOf(node)->position += *delta;
         break;
     default: // infinite lights and suns have a direction, but no position
         break;
@@ -118,12 +118,12 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
 static bool holdsPlace(VN_ChapKind kind, const __VN_Elem *elem)
 {
     if (kind == VN_CHAP_MODELS) {
-        const auto *model = static_cast<__VN_Model *>(elem->data);
+        const __VN_Model *model = vn_modelOf(elem);
         return model &&
                (!model->father || model->type == VN_MODELTYPE_JOINT || model->role == VN_ALGO_EFFECTOR);
     }
     if (kind == VN_CHAP_LIGHTS) {
-        const auto *lig = static_cast<light *>(elem->data);
+        const light *lig = vn_lightOf(elem);
         return lig && !vn_lightIsFar(lig);
     }
     return true;
@@ -152,8 +152,7 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
             const int axis = curve->type - typeX;
             if (axis < 0 || axis >= 3)
                 continue;
-            VN_fcurveSaveHistory(
-                VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, nullptr));
+            VN_fcurveSaveHistory(VN_elemdictGetElemFromData(dict, chapters::animation, curve, nullptr));
             moveKeys(curve, offsets[axis]);
         }
     }
@@ -190,7 +189,7 @@ class FormerPlaces
     static bool isPlaced(const __VN_GrafNode *node)
     {
         int branch;
-        __VN_Model *model = node->type == VN_GRAF_MODEL ? vn_grafnodeModel(node) : nullptr;
+        __VN_Model *model = node->type == VN_GRAF_MODEL ? vn_modelOf(node) : nullptr;
         return model ? !VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch)
                      : node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT;
     }
@@ -211,7 +210,7 @@ class FormerGoals
     explicit FormerGoals(VN_GrafList *list)
     {
         for (const __VN_GrafNode *node : vn_nodes(list)) {
-            __VN_Model *top = node->type == VN_GRAF_MODEL ? vn_grafnodeModel(node) : nullptr;
+            __VN_Model *top = node->type == VN_GRAF_MODEL ? vn_modelOf(node) : nullptr;
             for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model))
                 if (isReaching(model))
                     ends.push_back({model, model->gtrs, model->invKin->goal});
@@ -232,11 +231,11 @@ class FormerGoals
         return vn_modelIsEffector(model) && model->invKin && model->invKin->goalState == VN_IKGOAL_SOLVED;
     }
 
-    struct End {
+    struct MovedEffector {
         __VN_Model *model;
         VN_Vector place, goal;
     };
-    std::vector<End> ends;
+    std::vector<MovedEffector> ends;
 };
 } // namespace
 
@@ -259,9 +258,9 @@ void VN_camAndScnToOrigin()
     const VN_Vector delta = -camera->position;
     const FormerPlaces places(list);
     const FormerGoals goals(list);
-    vn_FramesAlong frames(vn_FramesAlong::MOVE);
+    vn_MoveFrames frames(vn_MoveFrames::MOVE);
     for (__VN_GrafNode *node : vn_nodes(list))
-        if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father)
+        if (const __VN_Model *model = vn_modelOf(node); model && !model->father)
             VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
     for (const __VN_GrafNode *node : vn_nodes(list))
         moveNode(node, &delta);

@@ -7,7 +7,7 @@
 #include "core/model/history.h"
 #include "core/model/view.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "draw/over_picture.h"
 #include "editor/matter/camera.h"
 #include "editor/ui/canvas.h"

@@ -186,18 +186,18 @@ static vn_BallPicture picture(__VN_Material &material, int size, const Texture &
 
 vn_BallPicture vn_ballOfMaterial(const __VN_Material &material, int size)
 {
-    __VN_Material worn = material;
-    return picture(worn, size, [](int, int, const VN_Vector &, VN_Vector *) {});
+    __VN_Material shown = material;
+    return picture(shown, size, [](int, int, const VN_Vector &, VN_Vector *) {});
 }
 
 vn_BallPicture vn_ballOfTexture(const __VN_Material &material, const __VN_Texture3D &texture, int size)
 {
-    __VN_Material worn = material;
+    __VN_Material shown = material;
     __VN_Texture3D solid = texture;
     vn_setRenderAmounts(&solid, meanAmbience());
-    worn.texture3D = &solid;
-    return picture(worn, size, [&](int, int, const VN_Vector &point, VN_Vector *normal) {
-        VN_renderTxt3d(&worn, point, normal);
+    shown.texture3D = &solid;
+    return picture(shown, size, [&](int, int, const VN_Vector &point, VN_Vector *normal) {
+        VN_renderTxt3d(&shown, point, normal);
     });
 }
 
@@ -228,14 +228,14 @@ static VN_RGBAI texel(uint32_t pixel)
 vn_BallPicture vn_ballOfTexture(const __VN_Material &material, const __VN_LclMap &texture, int width,
                                 int height, const uint32_t *pixels, int size)
 {
-    __VN_Material worn = material;
+    __VN_Material shown = material;
     __VN_LclMap flat = texture;
     vn_setRenderAmounts(&flat, meanAmbience());
     const int left = (size - width / 2) / 2, low = (size - height / 2) / 2;
-    return picture(worn, size, [&](int column, int row, const VN_Vector &, VN_Vector *) {
+    return picture(shown, size, [&](int column, int row, const VN_Vector &, VN_Vector *) {
         const int x = 2 * (column - left), y = 2 * (row - low);
         if (x >= 0 && x < width && y >= 0 && y < height)
-            VN_renderTxt2d(&worn, &flat, texel(pixels[int64_t(y) * width + x]));
+            VN_renderTxt2d(&shown, &flat, texel(pixels[int64_t(y) * width + x]));
     });
 }
 

@@ -34,11 +34,11 @@ vn_ColourRamp::Sizes vn_ColourRamp::sizes()
 }
 
 // From the top: alpha, colours and arrows; at the bottom, a square and a strip for each colour
-vn_ColourRamp::Place vn_ColourRamp::place() const
+vn_ColourRamp::Layout vn_ColourRamp::place() const
 {
     const VN_Scroll *whole = vn_dialogItem(dialog, area);
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
-    Place place;
+    Layout place;
     place.left = whole->x1 + (whole->x2 - whole->x1 - width + 1) / 2;
     place.alphaLow = whole->y2 - GAP - strip;
     place.colourLow = place.alphaLow - GAP - square;
@@ -105,7 +105,7 @@ void vn_ColourRamp::draw() const
         return;
     const vn_DialogDrawing drawing(whole);
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
-    const Place at = place();
+    const Layout at = place();
     vn_dialogBox(VN_dialogLight, whole->x1 + 1, whole->y1 + 1, whole->x2 - 1, whole->y2 - 1);
     for (int column = 0; column < width; ++column) {
         const VN_RGBA colour = colourAt(float(column) / float(width - 1));
@@ -174,7 +174,7 @@ void vn_ColourRamp::drag(int entry, int x, const std::function<void()> &moved)
 void vn_ColourRamp::take(int x, int y, bool exchanges)
 {
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
-    const Place at = place();
+    const Layout at = place();
     const auto isIn = [y](int low, int height) { return y >= low && y < low + height; };
     VN_RGBA &own = *chosen();
     const int column = x - at.left;

@@ -28,11 +28,11 @@ class vn_ColourRamp
     struct Sizes {
         int square, strip, width, arrow, halfArrow;
     };
-    struct Place {
+    struct Layout {
         int left, alphaLow, colourLow, arrowLow, squareLow, stripLow;
     };
     static Sizes sizes();
-    Place place() const;
+    Layout place() const;
     int columnOf(int entry) const; // from the left end of the ramp
     int squareLeft(int entry) const;
     float positionOf(int entry) const;

@@ -171,23 +171,22 @@ MaterialEditor *MaterialEditor::open = nullptr;
 // Returns the name of the element, as the material's record has only the beginning of a long one.
 static const char *nameOf(__VN_Material *material)
 {
-    const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    const __VN_Elem *elem = vn_elementOf(material);
     return elem && elem->listNode && elem->listNode->name ? elem->listNode->name : material->name;
 }
 
 static constexpr VN_RGBA __VN_Material::*colours[] = {&__VN_Material::ambient, &__VN_Material::diffuse,
                                                       &__VN_Material::specular};
 
-MaterialEditor::MaterialEditor(__VN_Dialog *shown, __VN_Material *material, std::vector<__VN_Model *> wearers)
-    : dialog(shown), follower(shown, changed), edited(material), models(std::move(wearers)),
+MaterialEditor::MaterialEditor(__VN_Dialog *shown, __VN_Material *material, std::vector<__VN_Model *> users)
+    : dialog(shown), follower(shown, changed), edited(material), models(std::move(users)),
       triangle(shown, TRIANGLE, &work)
 {
     __VN_Material *source = edited ? edited : &VN_defaultMaterial;
     VN_materialInitialize(&work);
     vn_materialTakeLook(source, &work);
     snprintf(work.name, sizeof work.name, "%s",
-             edited ? edited->name
-                    : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS], "mat"));
+             edited ? edited->name : VN_elemdictGetNewName(vn_currentDict(), chapters::materials, "mat"));
     for (const auto &slot : slots)
         work.*slot.shader = VN_udfCopy(source->*slot.shader);
     for (size_t i = 0; i < 3; ++i)
@@ -240,7 +239,7 @@ void MaterialEditor::showShaders()
                       -1,
                       &(work.*slots[i].shader),
                       &VN_cid.id[slots[i].chapter],
-                      own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
+                      vn_elementOf(own)};
     }
     VN_udfUiHandleAction(dialog, shaders, 3, -1);
 }
@@ -296,7 +295,7 @@ void MaterialEditor::store()
 
 void MaterialEditor::load()
 {
-    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(VN_cid.id[VN_CHAP_MATERIALS], "mtr");
+    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(chapters::materials, "mtr");
     if (!file)
         return;
     __VN_Material *loaded = VN_elemdictReadMaterial(file->path.c_str()), *record = loaded;
@@ -316,7 +315,7 @@ void MaterialEditor::load()
 void MaterialEditor::save()
 {
     const std::optional<vn_ChosenFile> file =
-        vn_placeElementFile(VN_cid.id[VN_CHAP_MATERIALS], "mtr", vn_typedText(dialog, NAME));
+        vn_placeElementFile(chapters::materials, "mtr", vn_typedText(dialog, NAME));
     if (!file)
         return;
     snprintf(work.name, sizeof work.name, "%s", file->name.c_str());
@@ -341,14 +340,13 @@ __VN_Material *MaterialEditor::newMaterial(__VN_Model *model)
     if (!VN_mdlAddDefaultMaterial(model))
         return nullptr;
     __VN_Material *made = vn_modelCurrentMaterial(model);
-    vn_edNameElement(VN_edGetElemFromMaterial(made, nullptr), VN_cid.id[VN_CHAP_MATERIALS],
-                     vn_typedText(dialog, NAME).c_str());
+    vn_edNameElement(vn_elementOf(made), chapters::materials, vn_typedText(dialog, NAME).c_str());
     return made;
 }
 
 bool MaterialEditor::apply()
 {
-    __VN_Elem *elem = edited ? VN_edGetElemFromMaterial(edited, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(edited);
     if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_MATERIALS))
         return false;
     if (!VN_udfUiChangeName(dialog, shaders, 3)) {
@@ -406,22 +404,25 @@ int MaterialEditor::remove()
 namespace
 {
 // Gives a material the settings of the edited one for a preview. It keeps its own textures.
-class Dressed
+class ShowEditedMaterial
 {
   public:
-    explicit Dressed(__VN_Material *material) : worn(material), former(*material) { exchange(&work); }
-    Dressed(const Dressed &) = delete;
-    ~Dressed() { exchange(&former); }
+    explicit ShowEditedMaterial(__VN_Material *material) : changed(material), former(*material)
+    {
+        exchange(&work);
+    }
+    ShowEditedMaterial(const ShowEditedMaterial &) = delete;
+    ~ShowEditedMaterial() { exchange(&former); }
 
   private:
     void exchange(const __VN_Material *look)
     {
-        vn_materialTakeLook(look, worn);
+        vn_materialTakeLook(look, changed);
         for (const auto &slot : slots)
-            worn->*slot.shader = look->*slot.shader;
+            changed->*slot.shader = look->*slot.shader;
     }
 
-    __VN_Material *worn;
+    __VN_Material *changed;
     const __VN_Material former;
 };
 } // namespace
@@ -429,30 +430,30 @@ class Dressed
 // Removes the material that the model got for a preview. Polygons with an index for a later material aren't changed.
 static void takeBack(__VN_Model *model)
 {
-    __VN_Material *lent = model->mtrl[--model->nbMtrl];
+    __VN_Material *added = model->mtrl[--model->nbMtrl];
     if (model->nbMtrl == 0)
         free(std::exchange(model->mtrl, nullptr));
-    VN_edModelRelaxMaterial(model, lent);
-    VN_edDisposeMaterial(lent, 1);
+    VN_edModelRelaxMaterial(model, added);
+    VN_edDisposeMaterial(added, 1);
 }
 
 void MaterialEditor::renderPreview()
 {
     store();
-    std::vector<__VN_Model *> lent;
-    std::set<__VN_Material *> worn; // several models can share one
+    std::vector<__VN_Model *> bare;  // models without a material, which get one for the preview
+    std::set<__VN_Material *> shown; // several models can share one
     for (__VN_Model *model : models) {
         if (!vn_modelCurrentMaterial(model) && VN_mdlAddDefaultMaterial(model))
-            lent.push_back(model);
+            bare.push_back(model);
         if (__VN_Material *material = vn_modelCurrentMaterial(model))
-            worn.insert(material);
+            shown.insert(material);
     }
     {
-        const std::deque<Dressed> dressed(worn.begin(), worn.end());
+        const std::deque<ShowEditedMaterial> previews(shown.begin(), shown.end());
         __VN_Model *last = models.back();
         vn_renderEdited({VN_PREVIEW_MATERIAL, last, vn_modelCurrentMaterial(last), nullptr, nullptr});
     }
-    for (__VN_Model *model : lent)
+    for (__VN_Model *model : bare)
         takeBack(model);
 }
 
@@ -527,7 +528,7 @@ static __VN_Dialog *openDialog(const char *title, bool hasModels)
 
 static int edit(const char *title, __VN_Material *edited, const std::vector<__VN_Model *> &models)
 {
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = openDialog(title, !models.empty());
     if (!dialog)
         return 0;
@@ -539,7 +540,7 @@ static int edit(const char *title, __VN_Material *edited, const std::vector<__VN
 
 int VN_smallmaterialEditor(__VN_GrafNode *node)
 {
-    auto *material = node ? static_cast<__VN_Material *>(node->data) : nullptr;
+    __VN_Material *material = vn_materialOf(node);
     return material ? edit("Info Material", material, {}) : 0;
 }
 
@@ -552,15 +553,15 @@ static void forgetNewMaterial(__VN_Model *model)
 
 static int editModels(const std::vector<__VN_Model *> &models)
 {
-    std::set<__VN_Material *> worn;
+    std::set<__VN_Material *> current;
     for (__VN_Model *model : models)
         if (__VN_Material *material = vn_modelCurrentMaterial(model))
-            worn.insert(material);
-    if (worn.size() > 1 && !VN_systemWarning("Editing in multi mode will overwrite",
-                                             "the models current materials with default values.",
-                                             "Press OK if you want to overwrite them."))
+            current.insert(material);
+    if (current.size() > 1 && !VN_systemWarning("Editing in multi mode will overwrite",
+                                                "the models current materials with default values.",
+                                                "Press OK if you want to overwrite them."))
         return 0;
-    const int isChanged = edit("Material Editor", worn.size() == 1 ? *worn.begin() : nullptr, models);
+    const int isChanged = edit("Material Editor", current.size() == 1 ? *current.begin() : nullptr, models);
     if (!isChanged)
         std::for_each(models.begin(), models.end(), forgetNewMaterial);
     return isChanged;
@@ -578,7 +579,7 @@ int vn_materialDialog()
         displayStatusWarning("Material edit in single select mode only.");
         return 0;
     }
-    if (std::none_of(nodes.begin(), nodes.end(), vn_grafnodeModel)) {
+    if (std::none_of(nodes.begin(), nodes.end(), vn_modelOf)) {
         displayStatusWarning("An object must be selected.");
         return 0;
     }

@@ -23,7 +23,7 @@ void vn_renderEdited(const VN_PreviewStructure &what)
         vn_frameRender(0, nullptr);
     }
     {
-        const vn_InRgb inRgb; // the dialog uses RGB mode, which the renderer has left
+        const vn_UseRgbMode inRgb; // the dialog uses RGB mode, which the renderer has left
         VN_dialogOpenTmp();
     }
     VN_dialogStart();

@@ -41,7 +41,7 @@ namespace
 using enum dialogs::texture_file_2d::Item;
 
 // What the textures belong to: a material, or the model itself
-struct Wearer {
+struct TextureOwner {
     __VN_Model *model = nullptr;
     __VN_Material *material = nullptr; // null: the textures belong to the model itself
     __VN_LclMap **first = nullptr, **current = nullptr;
@@ -51,7 +51,7 @@ struct Wearer {
 class Texture2DEditor
 {
   public:
-    Texture2DEditor(__VN_Dialog *dialog, const Wearer &wearer, const __VN_Material *shownOn,
+    Texture2DEditor(__VN_Dialog *dialog, const TextureOwner &owner, const __VN_Material *shownOn,
                     __VN_LclMap *edited, __VN_LclMap *sample);
     Texture2DEditor(const Texture2DEditor &) = delete;
     ~Texture2DEditor();
@@ -66,12 +66,12 @@ class Texture2DEditor
     bool apply(); // false: refused, and the dialog stays open
     __VN_LclMap *append(__VN_LclMap *from);
     void drop(__VN_LclMap *texture);
-    void settle();
+    void accept();
     void takeBack();
     void renderPreview();
 
     __VN_Dialog *dialog;
-    const Wearer wearer;
+    const TextureOwner owner;
     vn_Texture2DPage page;
     __VN_LclMap *edited; // null: a new one
     __VN_LclMap *formerCurrent;
@@ -99,14 +99,13 @@ static void giveSettings(__VN_LclMap *from, __VN_LclMap *to)
 static void nameElement(__VN_LclMap *texture, const char *name)
 {
     if (name)
-        vn_edNameElement(VN_edGetElemFromTexture2D(texture, nullptr), VN_cid.id[VN_CHAP_TEXTURES2D],
-                         std::string(name).c_str());
+        vn_edNameElement(vn_elementOf(texture), chapters::textures2D, std::string(name).c_str());
 }
 
 static void give(__VN_LclMap *from, __VN_LclMap *to)
 {
     giveSettings(from, to);
-    vn_udfHandOver(to, VN_cid.id[VN_CHAP_TEXTURES2D], &to->shader, &from->shader);
+    vn_udfHandOver(to, chapters::textures2D, &to->shader, &from->shader);
     VN_texture2DSetDirty(to);
 }
 
@@ -122,13 +121,13 @@ static void clearAmounts(__VN_LclMap *texture)
 
 // ---- The editor
 
-Texture2DEditor::Texture2DEditor(__VN_Dialog *shown, const Wearer &owner, const __VN_Material *shownOn,
+Texture2DEditor::Texture2DEditor(__VN_Dialog *shown, const TextureOwner &owner, const __VN_Material *shownOn,
                                  __VN_LclMap *texture, __VN_LclMap *sample)
-    : dialog(shown), wearer(owner), page(shown, owner.model, shownOn), edited(texture),
+    : dialog(shown), owner(owner), page(shown, owner.model, shownOn), edited(texture),
       formerCurrent(owner.current ? *owner.current : nullptr)
 {
     for (const int item : {int(PREVIOUS), int(NEXT), int(PREVIEW), int(REMOVE), int(KEY)})
-        VN_setStateGhost(dialog, item, !wearer.model);
+        VN_setStateGhost(dialog, item, !owner.model);
     edit(texture);
     if (sample)
         page.load(sample);
@@ -155,26 +154,26 @@ __VN_LclMap *Texture2DEditor::append(__VN_LclMap *from)
         return nullptr;
     made->glTexId = -1;
     int32_t uncounted = 0;
-    vn_textureLink(wearer.first, wearer.current, wearer.model ? wearer.count : &uncounted, made);
-    if (!wearer.model)
+    vn_textureLink(owner.first, owner.current, owner.model ? owner.count : &uncounted, made);
+    if (!owner.model)
         return made;
 
     VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_TEXTURE2D, 0);
     VN_copyT2DShader(made, made->shader);
-    if (wearer.material)
-        VN_edModelSetLTexture2D(wearer.material, made);
+    if (owner.material)
+        VN_edModelSetLTexture2D(owner.material, made);
     else
-        VN_edModelSetGTexture2D(wearer.model, made);
+        VN_edModelSetGTexture2D(owner.model, made);
     added.push_back(made);
     return made;
 }
 
 void Texture2DEditor::drop(__VN_LclMap *texture)
 {
-    if (wearer.material)
-        VN_texture2Dldisassociate(wearer.material, texture, 0);
+    if (owner.material)
+        VN_texture2Dldisassociate(owner.material, texture, 0);
     else
-        VN_texture2Dgdisassociate(wearer.model, texture, 0);
+        VN_texture2Dgdisassociate(owner.model, texture, 0);
     VN_edDisposeTexture2D(texture);
 }
 
@@ -185,7 +184,7 @@ bool Texture2DEditor::apply()
         displayStatusWarning(" Cannot accept the NO_NAME texture.");
         return false;
     }
-    __VN_Elem *elem = edited ? VN_edGetElemFromTexture2D(edited, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(edited);
     const std::string former = edited && edited->name ? edited->name : "";
     if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_TEXTURES2D) || !page.takeNames())
         return false;
@@ -200,19 +199,19 @@ bool Texture2DEditor::apply()
         }
         give(work, edited);
     } else if (__VN_LclMap *made = append(work)) {
-        if (wearer.model)
+        if (owner.model)
             nameElement(made, work->name);
         edited = made;
     }
     if (edited)
         clearAmounts(edited);
-    if (wearer.model)
-        vn_modelMarkChanged(wearer.model, VN_CHANGED_TEXTURES);
+    if (owner.model)
+        vn_modelMarkChanged(owner.model, VN_CHANGED_TEXTURES);
     return true;
 }
 
 // Accepts the changes of the present texture, so that Cancel doesn't undo them.
-void Texture2DEditor::settle()
+void Texture2DEditor::accept()
 {
     if (const auto former = formers.find(edited); former != formers.end()) {
         VN_txt2dDispose(nullptr, &former->second);
@@ -232,8 +231,8 @@ void Texture2DEditor::takeBack()
         }
     for (__VN_LclMap *texture : added)
         drop(texture);
-    if (wearer.current)
-        *wearer.current = formerCurrent;
+    if (owner.current)
+        *owner.current = formerCurrent;
 }
 
 // ---- Steps between textures
@@ -250,7 +249,7 @@ void Texture2DEditor::step(int way)
     __VN_LclMap *next = beside(way);
     edit(next);
     if (next)
-        *wearer.current = next;
+        *owner.current = next;
     VN_displayStatus(!next ? " New texture." : way > 0 ? " Next texture." : " Previous texture.");
 }
 
@@ -258,7 +257,7 @@ void Texture2DEditor::step(int way)
 __VN_LclMap *Texture2DEditor::beside(int way) const
 {
     std::vector<__VN_LclMap *> places;
-    for (__VN_LclMap *texture = *wearer.first; texture; texture = texture->next)
+    for (__VN_LclMap *texture = *owner.first; texture; texture = texture->next)
         if (texture == edited || std::find(removed.begin(), removed.end(), texture) == removed.end())
             places.push_back(texture);
     places.push_back(nullptr);
@@ -295,8 +294,8 @@ void Texture2DEditor::renderPreview()
         edited->shader = work->shader;
     }
 
-    vn_renderEdited({wearer.material ? VN_PREVIEW_LOCAL_TEXTURE2D : VN_PREVIEW_GLOBAL_TEXTURE2D, wearer.model,
-                     vn_modelCurrentMaterial(wearer.model), shown, nullptr});
+    vn_renderEdited({owner.material ? VN_PREVIEW_LOCAL_TEXTURE2D : VN_PREVIEW_GLOBAL_TEXTURE2D, owner.model,
+                     vn_modelCurrentMaterial(owner.model), shown, nullptr});
 
     if (edited) {
         giveSettings(former, edited);
@@ -331,9 +330,9 @@ int Texture2DEditor::run()
         }
         if (item == KEY && apply()) {
             isKeyed = 1;
-            settle();
-            *wearer.current = edited;
-            wearer.material ? VN_savekeyLTexture(wearer.model) : VN_savekeyGTexture(wearer.model);
+            accept();
+            *owner.current = edited;
+            owner.material ? VN_savekeyLTexture(owner.model) : VN_savekeyGTexture(owner.model);
             edit(edited);
         } else if (item == PREVIOUS || item == NEXT) {
             step(item == NEXT ? 1 : -1);
@@ -349,15 +348,15 @@ int Texture2DEditor::run()
 
 // ---- Which texture is edited
 
-static int run(const char *title, const Wearer &wearer, const __VN_Material *shownOn, __VN_LclMap *edited,
-               __VN_LclMap *sample)
+static int run(const char *title, const TextureOwner &owner, const __VN_Material *shownOn,
+               __VN_LclMap *edited, __VN_LclMap *sample)
 {
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     VN_setTitle(dialog, title);
-    const int isAccepted = Texture2DEditor(dialog, wearer, shownOn, edited, sample).run();
+    const int isAccepted = Texture2DEditor(dialog, owner, shownOn, edited, sample).run();
     VN_dialogClose(dialog);
     vn_checkScene();
     VN_cleanUpTriangle(1);
@@ -366,8 +365,8 @@ static int run(const char *title, const Wearer &wearer, const __VN_Material *sho
 
 int VN_smallt2dEditor(__VN_GrafNode *node)
 {
-    auto *texture = node ? static_cast<__VN_LclMap *>(node->data) : nullptr;
-    if (!texture || !VN_edGetElemFromTexture2D(texture, nullptr))
+    __VN_LclMap *texture = vn_texture2DOf(node);
+    if (!texture || !vn_elementOf(texture))
         return 0;
     displayStatusWarning("Blendings are shown with the default material.");
     return run("Info 2D Texture", {}, nullptr, texture, nullptr);
@@ -393,9 +392,9 @@ void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_L
     if (!material)
         return;
     __VN_Model *model = target.model;
-    const Wearer wearer = scope ? Wearer{model, nullptr, &model->txt, &model->gTxt, &model->nbTxt}
-                                : Wearer{model, material, &material->texture2D, &material->lastTexture2D,
-                                         &material->nbTexture2D};
-    if (run("2D Texture File", wearer, material, *wearer.current, nullptr))
+    const TextureOwner owner = scope ? TextureOwner{model, nullptr, &model->txt, &model->gTxt, &model->nbTxt}
+                                     : TextureOwner{model, material, &material->texture2D,
+                                                    &material->lastTexture2D, &material->nbTexture2D};
+    if (run("2D Texture File", owner, material, *owner.current, nullptr))
         given.keep();
 }

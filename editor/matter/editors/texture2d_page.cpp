@@ -27,7 +27,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/texture_file_2d.h"
 #include "draw/interface_colours.h"
 #include "editor/database/chosen_file.h"
@@ -109,8 +109,8 @@ static __VN_Model *surfaceWith(const __VN_LclMap *texture)
 
 // ---- Construction
 
-vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *wearer, const __VN_Material *material)
-    : dialog(shown), follower(shown, changed), model(wearer), surface(wearer),
+vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *owner, const __VN_Material *material)
+    : dialog(shown), follower(shown, changed), model(owner), surface(owner),
       frame(std::max(VN_frameCurrent, 1))
 {
     view = vn_cropViewMake(placeOfView());
@@ -159,8 +159,8 @@ void vn_Texture2DPage::load(__VN_LclMap *texture)
     work = copy;
     work->glTexId = texture ? texture->glTexId : -1;
     if (!texture)
-        VN_strSet(&work->name, VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES2D], "t2d"));
-    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
+        VN_strSet(&work->name, VN_elemdictGetNewName(vn_currentDict(), chapters::textures2D, "t2d"));
+    const __VN_Elem *elem = vn_elementOf(texture);
     if (elem && elem->listNode)
         VN_strSet(&work->name, elem->listNode->name);
     isChosen = false;
@@ -241,8 +241,14 @@ void vn_Texture2DPage::showShader()
 {
     __VN_UDF *own = source ? source->shader : nullptr;
     const VN_ChapKind chapter = isReflection(*work) ? VN_CHAP_ENVIRON_SHADERS : VN_CHAP_TEXTURE2D_SHADERS;
-    shader = {SHADER, SHADER + 1,    SHADER + 2,          SHADER + 3,
-              -1,     &work->shader, &VN_cid.id[chapter], own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
+    shader = {.activeItem = SHADER,
+              .nameItem = SHADER + 1,
+              .selectItem = SHADER + 2,
+              .editItem = SHADER + 3,
+              .removeItem = -1,
+              .udfSlot = &work->shader,
+              .chapter = &VN_cid.id[chapter],
+              .element = vn_elementOf(own)};
     VN_udfUiHandleAction(dialog, &shader, 1, -1);
 }
 
@@ -383,7 +389,7 @@ void vn_Texture2DPage::choosePicture(const std::string &chosen)
 void vn_Texture2DPage::browse()
 {
     const bool isScript = work->anim == VN_T2D_SCRIPT;
-    const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_PICTURES], isScript ? "all" : "pic");
+    const auto chosen = vn_chooseElementFile(chapters::pictures, isScript ? "all" : "pic");
     if (!chosen)
         return;
     std::string path = isScript || !chosen->file.ends_with(".pic") ? chosen->file : chosen->path;
@@ -395,7 +401,7 @@ void vn_Texture2DPage::browse()
 
 void vn_Texture2DPage::read()
 {
-    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(VN_cid.id[VN_CHAP_TEXTURES2D], "t2D");
+    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(chapters::textures2D, "t2D");
     if (!file)
         return;
     __VN_LclMap *read = VN_elemdictReadTexture2D(file->path.c_str());
@@ -419,7 +425,7 @@ void vn_Texture2DPage::save()
         return;
     }
     const std::optional<vn_ChosenFile> file =
-        vn_placeElementFile(VN_cid.id[VN_CHAP_TEXTURES2D], "t2D", vn_typedText(dialog, NAME));
+        vn_placeElementFile(chapters::textures2D, "t2D", vn_typedText(dialog, NAME));
     if (!file)
         return;
     VN_strSet(&work->name, file->name.c_str());

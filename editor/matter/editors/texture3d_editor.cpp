@@ -57,7 +57,7 @@ constexpr vn_ColourFields colourFields = {
 constexpr float DEGREES = 0.0174532925f;
 
 // What the texture belongs to: the material, or the model itself. Without a model, the texture is edited alone
-struct Wearer {
+struct TextureOwner {
     __VN_Model *model = nullptr;
     __VN_Material *material = nullptr;
 
@@ -68,7 +68,7 @@ class Texture3DEditor
 {
   public:
     // edited: null makes a new texture with the settings of `sample`, or with the default ones if that is null too
-    Texture3DEditor(__VN_Dialog *dialog, const Wearer &wearer, const __VN_Material *shownOn,
+    Texture3DEditor(__VN_Dialog *dialog, const TextureOwner &owner, const __VN_Material *shownOn,
                     __VN_Texture3D *edited, __VN_Texture3D *sample);
     Texture3DEditor(const Texture3DEditor &) = delete;
     ~Texture3DEditor();
@@ -96,7 +96,7 @@ class Texture3DEditor
     static Texture3DEditor *open;
     __VN_Dialog *dialog;
     vn_DialogFollower follower;
-    const Wearer wearer;
+    const TextureOwner owner;
     const __VN_Material *shownOn;
     __VN_Texture3D *edited, *sample;
     __VN_Texture3D *const work;
@@ -160,19 +160,18 @@ static void giveSettings(__VN_Texture3D *from, __VN_Texture3D *to)
 
 static void nameElement(__VN_Texture3D *texture, const std::string &name)
 {
-    vn_edNameElement(VN_edGetElemFromTexture3D(texture, nullptr), VN_cid.id[VN_CHAP_TEXTURES3D],
-                     name.c_str());
+    vn_edNameElement(vn_elementOf(texture), chapters::textures3D, name.c_str());
 }
 
 // ---- Display
 
-Texture3DEditor::Texture3DEditor(__VN_Dialog *shown, const Wearer &owner, const __VN_Material *material,
+Texture3DEditor::Texture3DEditor(__VN_Dialog *shown, const TextureOwner &owner, const __VN_Material *material,
                                  __VN_Texture3D *texture, __VN_Texture3D *template3d)
-    : dialog(shown), follower(shown, changed), wearer(owner), shownOn(material), edited(texture),
+    : dialog(shown), follower(shown, changed), owner(owner), shownOn(material), edited(texture),
       sample(template3d), work(VN_texture3DAllocate()), fields(fieldsOf(work)), ramp(shown, RAMP, work)
 {
     for (const int item : {int(PREVIEW), int(KEY), int(REMOVE)})
-        VN_setStateGhost(dialog, item, !wearer.model);
+        VN_setStateGhost(dialog, item, !owner.model);
     VN_setStateGhost(dialog, CUSTOM, 1);
     reset(edited ? edited : sample);
 
@@ -203,11 +202,10 @@ void Texture3DEditor::reset(__VN_Texture3D *source)
 {
     giveSettings(source ? source : &VN_defaultTxt3d, work);
     VN_udfDispose(std::exchange(work->udf, source ? VN_udfCopy(source->udf) : nullptr));
-    const __VN_Elem *elem = edited ? VN_edGetElemFromTexture3D(edited, nullptr) : nullptr;
-    VN_strSet(&work->name,
-              elem && elem->listNode
-                  ? elem->listNode->name
-                  : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES3D], "t3d"));
+    const __VN_Elem *elem = vn_elementOf(edited);
+    VN_strSet(&work->name, elem && elem->listNode
+                               ? elem->listNode->name
+                               : VN_elemdictGetNewName(vn_currentDict(), chapters::textures3D, "t3d"));
     if (edited)
         std::copy(std::begin(edited->colors), std::end(edited->colors), seen);
     follower.showAnimation(edited, VN_SOURCE_TEXTURE3D);
@@ -227,14 +225,14 @@ void Texture3DEditor::show()
 void Texture3DEditor::showShader()
 {
     __VN_UDF *own = edited ? edited->udf : nullptr;
-    shader = {SHADER,
-              SHADER + 1,
-              SHADER + 2,
-              SHADER + 3,
-              -1,
-              &work->udf,
-              &VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS],
-              own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
+    shader = {.activeItem = SHADER,
+              .nameItem = SHADER + 1,
+              .selectItem = SHADER + 2,
+              .editItem = SHADER + 3,
+              .removeItem = -1,
+              .udfSlot = &work->udf,
+              .chapter = &chapters::texture3DShaders,
+              .element = vn_elementOf(own)};
     VN_udfUiHandleAction(dialog, &shader, 1, -1);
 }
 
@@ -291,7 +289,7 @@ void Texture3DEditor::store()
 
 void Texture3DEditor::load()
 {
-    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(VN_cid.id[VN_CHAP_TEXTURES3D], "t3D");
+    const std::optional<vn_ChosenFile> file = vn_chooseElementFile(chapters::textures3D, "t3D");
     if (!file)
         return;
     __VN_Texture3D *loaded = VN_elemdictReadTexture3D(file->path.c_str());
@@ -309,7 +307,7 @@ void Texture3DEditor::load()
 void Texture3DEditor::save()
 {
     const std::optional<vn_ChosenFile> file =
-        vn_placeElementFile(VN_cid.id[VN_CHAP_TEXTURES3D], "t3D", vn_typedText(dialog, NAME));
+        vn_placeElementFile(chapters::textures3D, "t3D", vn_typedText(dialog, NAME));
     if (!file)
         return;
     VN_strSet(&work->name, file->name.c_str());
@@ -330,27 +328,27 @@ __VN_Texture3D *Texture3DEditor::add()
         return nullptr;
     VN_graflistAddData(vn_currentGrafList(), made, VN_GRAF_TEXTURE3D, 0);
     VN_copyT3DShader(made, made->udf);
-    if (wearer.material)
-        vn_texture3Dlassociate(wearer.material, made);
+    if (owner.material)
+        vn_texture3Dlassociate(owner.material, made);
     else
-        vn_texture3Dgassociate(wearer.model, made);
+        vn_texture3Dgassociate(owner.model, made);
     return made;
 }
 
 void Texture3DEditor::takeOff(__VN_Texture3D *texture)
 {
-    if (wearer.material)
-        VN_texture3Dldisassociate(wearer.material, texture, 1);
+    if (owner.material)
+        VN_texture3Dldisassociate(owner.material, texture, 1);
     else
-        VN_texture3Dgdisassociate(wearer.model, texture, 1);
+        VN_texture3Dgdisassociate(owner.model, texture, 1);
     if (!VN_texture3DStillUsed(texture))
         VN_edDisposeTexture3D(texture);
-    vn_modelMarkChanged(wearer.model, VN_CHANGED_TEXTURES);
+    vn_modelMarkChanged(owner.model, VN_CHANGED_TEXTURES);
 }
 
 bool Texture3DEditor::apply(__VN_Texture3D **made)
 {
-    __VN_Elem *elem = edited ? VN_edGetElemFromTexture3D(edited, nullptr) : nullptr;
+    __VN_Elem *elem = vn_elementOf(edited);
     if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_TEXTURES3D))
         return false;
     if (!VN_udfUiChangeName(dialog, &shader, 1)) {
@@ -364,7 +362,7 @@ bool Texture3DEditor::apply(__VN_Texture3D **made)
         if (elem && elem->listNode)
             VN_strSet(&work->name, elem->listNode->name);
         giveSettings(work, edited);
-        vn_udfHandOver(edited, VN_cid.id[VN_CHAP_TEXTURES3D], &edited->udf, &work->udf);
+        vn_udfHandOver(edited, chapters::textures3D, &edited->udf, &work->udf);
     } else if (made) {
         *made = VN_texture3DCopy(work);
         return true;
@@ -373,8 +371,8 @@ bool Texture3DEditor::apply(__VN_Texture3D **made)
     }
     if (edited)
         VN_texture3DSetDirty(edited);
-    if (wearer.model)
-        vn_modelMarkChanged(wearer.model, VN_CHANGED_TEXTURES);
+    if (owner.model)
+        vn_modelMarkChanged(owner.model, VN_CHANGED_TEXTURES);
     return true;
 }
 
@@ -387,8 +385,8 @@ void Texture3DEditor::renderPreview()
         giveSettings(work, edited);
         edited->udf = work->udf;
     }
-    vn_renderEdited({wearer.material ? VN_PREVIEW_LOCAL_TEXTURE3D : VN_PREVIEW_GLOBAL_TEXTURE3D, wearer.model,
-                     vn_modelCurrentMaterial(wearer.model), nullptr, shown});
+    vn_renderEdited({owner.material ? VN_PREVIEW_LOCAL_TEXTURE3D : VN_PREVIEW_GLOBAL_TEXTURE3D, owner.model,
+                     vn_modelCurrentMaterial(owner.model), nullptr, shown});
     if (edited) {
         edited->udf = own;
         giveSettings(former, edited);
@@ -452,7 +450,7 @@ int Texture3DEditor::run(__VN_Texture3D **made)
             return 1;
         if (item == KEY && apply(made)) {
             isKeyed = 1;
-            wearer.material ? VN_savekeyLTexture3D(wearer.model) : VN_savekeyGTexture3D(wearer.model);
+            owner.material ? VN_savekeyLTexture3D(owner.model) : VN_savekeyGTexture3D(owner.model);
             reset(edited);
         } else if (item == REMOVE) {
             displayStatusWarning(" No 3D texture is assigned to the current material.");
@@ -464,15 +462,15 @@ int Texture3DEditor::run(__VN_Texture3D **made)
 
 // ---- Which texture is edited
 
-static int run(const char *title, const Wearer &wearer, const __VN_Material *shownOn, __VN_Texture3D *edited,
-               __VN_Texture3D *sample = nullptr, __VN_Texture3D **made = nullptr)
+static int run(const char *title, const TextureOwner &owner, const __VN_Material *shownOn,
+               __VN_Texture3D *edited, __VN_Texture3D *sample = nullptr, __VN_Texture3D **made = nullptr)
 {
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
     VN_setTitle(dialog, title);
-    const int isAccepted = Texture3DEditor(dialog, wearer, shownOn, edited, sample).run(made);
+    const int isAccepted = Texture3DEditor(dialog, owner, shownOn, edited, sample).run(made);
     VN_dialogClose(dialog);
     vn_checkScene();
     VN_cleanUpTriangle(1);
@@ -481,7 +479,7 @@ static int run(const char *title, const Wearer &wearer, const __VN_Material *sho
 
 int VN_smallt3dEditor(__VN_GrafNode *node)
 {
-    auto *texture = node ? static_cast<__VN_Texture3D *>(node->data) : nullptr;
+    __VN_Texture3D *texture = vn_texture3DOf(node);
     if (!texture)
         return 0;
     displayStatusWarning("Blendings are shown with the default material.");
@@ -506,8 +504,8 @@ void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out)
     vn_GivenMaterial given(target.model, scope);
     if (!given.material())
         return;
-    const Wearer wearer = {target.model, scope ? nullptr : given.material()};
-    if (run(scope ? "3D Solid Texture (global)" : "3D Solid Texture (local)", wearer, given.material(),
-            wearer.texture()))
+    const TextureOwner owner = {target.model, scope ? nullptr : given.material()};
+    if (run(scope ? "3D Solid Texture (global)" : "3D Solid Texture (local)", owner, given.material(),
+            owner.texture()))
         given.keep();
 }

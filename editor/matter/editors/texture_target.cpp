@@ -12,7 +12,7 @@
 vn_TextureTarget vn_textureTarget(VN_GrafType type, const vn_TextureRefusals &refusals)
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
-    if (std::any_of(nodes.begin(), nodes.end(), vn_grafnodeModel)) {
+    if (std::any_of(nodes.begin(), nodes.end(), vn_modelOf)) {
         const std::vector<__VN_Model *> models = vn_selectedForLooks();
         if (models.size() > 1)
             displayStatusWarning(refusals.severalModels);
@@ -28,15 +28,15 @@ vn_TextureTarget vn_textureTarget(VN_GrafType type, const vn_TextureRefusals &re
     return {nullptr, count == 1 ? *std::find_if(nodes.begin(), nodes.end(), isTexture) : nullptr};
 }
 
-vn_GivenMaterial::vn_GivenMaterial(__VN_Model *wearer, bool isGlobal) : model(wearer)
+vn_GivenMaterial::vn_GivenMaterial(__VN_Model *owner, bool isGlobal) : model(owner)
 {
     const auto find = [=] {
-        return isGlobal && wearer->nbMtrl > 0 ? wearer->mtrl[0] : vn_modelCurrentMaterial(wearer);
+        return isGlobal && owner->nbMtrl > 0 ? owner->mtrl[0] : vn_modelCurrentMaterial(owner);
     };
-    worn = find();
-    if (worn || !VN_mdlAddDefaultMaterial(model))
+    found = find();
+    if (found || !VN_mdlAddDefaultMaterial(model))
         return;
-    worn = find();
+    found = find();
     isAdded = true;
     VN_displayStatus("A default material has been added.");
 }
@@ -45,7 +45,7 @@ vn_GivenMaterial::~vn_GivenMaterial()
 {
     if (!isAdded)
         return;
-    VN_materialDisassociate(model, worn, 1, 0);
-    VN_edDisposeMaterial(worn, 1);
+    VN_materialDisassociate(model, found, 1, 0);
+    VN_edDisposeMaterial(found, 1);
     VN_displayStatus("The default material has been deleted.");
 }

@@ -143,14 +143,14 @@ static void validate(light *lig)
 
 static std::string newName(int kind)
 {
-    return VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], vn_lightKind(kind).name);
+    return VN_elemdictGetNewName(vn_currentDict(), chapters::lights, vn_lightKind(kind).name);
 }
 
 static __VN_Elem *elemOf(light *lig)
 {
     int index = -1;
     return VN_edGetElemFromLight(lig, &index)
-               ? VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], VN_edGetLigFromLigInt(index))
+               ? VN_elemdictGetElem(vn_currentDict(), chapters::lights, VN_edGetLigFromLigInt(index))
                : nullptr;
 }
 
@@ -158,11 +158,11 @@ static __VN_Elem *elemOf(light *lig)
 static void nameInterest(light *lig)
 {
     const __VN_Elem *elem = elemOf(lig);
-    __VN_Elem *interest = VN_edGetElemFromLight(lig, nullptr);
+    __VN_Elem *interest = vn_elementOf(lig);
     if (!elem || interest == elem)
         return;
-    vn_elementSaveHistoryName(interest, VN_cid.id[VN_CHAP_LIGHTS]);
-    VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], interest, interest->listNode->prefix,
+    vn_elementSaveHistoryName(interest, chapters::lights);
+    VN_elemdictChangeName(vn_currentDict(), chapters::lights, interest, interest->listNode->prefix,
                           (std::string(elem->listNode->name) + "_int").c_str());
 }
 
@@ -232,10 +232,9 @@ void LightDialog::show()
 
 void LightDialog::showShader()
 {
-    __VN_Elem *elem = edited && edited->shader ? VN_edGetElemFromUDF(edited->shader, nullptr) : nullptr;
-    shader = {
-        SHADER, SHADER_NAME, SELECT_SHADER, EDIT_SHADER, -1, &work->shader, &VN_cid.id[VN_CHAP_LIGHT_SHADERS],
-        elem};
+    __VN_Elem *elem = edited && edited->shader ? vn_elementOf(edited->shader) : nullptr;
+    shader = {SHADER, SHADER_NAME,   SELECT_SHADER,           EDIT_SHADER,
+              -1,     &work->shader, &chapters::lightShaders, elem};
     VN_udfUiHandleAction(dialog, &shader, 1, -1);
 }
 
@@ -277,7 +276,7 @@ bool LightDialog::apply()
 
     vn_copySettings(vn_lightSettings, *work, *edited);
     copySun(work, edited);
-    vn_udfHandOver(edited, VN_cid.id[VN_CHAP_LIGHTS], &edited->shader, &work->shader);
+    vn_udfHandOver(edited, chapters::lights, &edited->shader, &work->shader);
     VN_lightValidateSelective(edited);
     if (edited->areaType == VN_AREA_SPHERE || edited->areaType == VN_AREA_DISK)
         edited->areaScaling.y = edited->areaScaling.x;
@@ -331,7 +330,7 @@ bool LightDialog::run()
 // Returns 1 if accepted.
 static int run(light *edited, light *work, std::string *name = nullptr)
 {
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = work ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
         return 0;
@@ -363,9 +362,9 @@ void VN_createLightDialog()
     __VN_UDF *shader = std::exchange(made->shader, nullptr);
     vn_unselectAll();
     VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 1);
-    vn_udfSettle(made, VN_cid.id[VN_CHAP_LIGHTS], nullptr, shader);
+    vn_udfReplace(made, chapters::lights, nullptr, shader);
     made->shader = shader;
-    vn_edNameElement(elemOf(made), VN_cid.id[VN_CHAP_LIGHTS], name.c_str());
+    vn_edNameElement(elemOf(made), chapters::lights, name.c_str());
     nameInterest(made);
     vn_checkScene();
     if (made->type == VN_LIGHT_SUN)
@@ -384,7 +383,7 @@ void VN_editLightDialog(__VN_GrafNode *node)
         displayStatusWarning("A light must be selected.");
         return;
     }
-    auto *edited = static_cast<light *>(node->data);
+    light *edited = vn_lightOf(node);
     light *work = VN_lightCopy(edited);
     if (work)
         work->shader = VN_udfCopy(edited->shader);

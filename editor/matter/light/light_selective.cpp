@@ -45,7 +45,7 @@ int VN_setSelSelection()
         return 0;
     }
 
-    const auto *lig = static_cast<light *>(node->data);
+    const light *lig = vn_lightOf(node);
     if (!lig->selective) {
         VN_displayStatusMessage("This is not a selective light.");
         VN_statusDisplayMouse("", "", "");
@@ -59,9 +59,8 @@ int VN_setSelSelection()
     // The views show the models in the set as selected.
     if (lig->selectiveCount > 0)
         for (__VN_GrafNode *shown : vn_nodes(list))
-            if (vn_graftypeIsModel(shown->type))
-                shown->selected =
-                    vn_lightHolds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+            if (const __VN_Model *model = vn_modelOf(shown))
+                shown->selected = vn_lightHolds(lig, model) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     return 1;
 }
 
@@ -82,9 +81,9 @@ static void toggleNamedSelection(light *lig, __VN_GrafNode *selection)
         return;
 
     for (const __VN_Elem *member :
-         vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER, VN_cid.id[VN_CHAP_MODELS]))
+         vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER, chapters::models))
         if (member->data)
-            toggle(lig, member->grafNode, static_cast<__VN_Model *>(member->data));
+            toggle(lig, member->grafNode, vn_modelOf(member));
 }
 
 int VN_selectiveLightHandler(VN_Event *event)
@@ -96,7 +95,7 @@ int VN_selectiveLightHandler(VN_Event *event)
     light *lig = nullptr;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         if (VN_grafNodeIsSelected(node) && vn_graftypeIsLight(node->type))
-            lig = static_cast<light *>(node->data);
+            lig = vn_lightOf(node);
     if (!lig || !lig->selective)
         return 0;
 
@@ -110,7 +109,7 @@ int VN_selectiveLightHandler(VN_Event *event)
         const bool branch = event->code == gl::MIDDLEMOUSE;
         int left = branch ? picked->nbSub : 0;
         for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
-            toggle(lig, node, vn_grafnodeModel(node));
+            toggle(lig, node, vn_modelOf(node));
     }
     return 1;
 }
@@ -137,7 +136,7 @@ void VN_selLightHandler(VN_Event *event, int mode)
     if (!picked || !isLight(picked))
         return;
 
-    auto *lig = static_cast<light *>(picked->data);
+    light *lig = vn_lightOf(picked);
     if (!lig->selective) {
         VN_displayStatus("Not a selective light");
         return;
@@ -150,7 +149,7 @@ void VN_selLightHandler(VN_Event *event, int mode)
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         found |= add || (model->elem >= 0 && model->elem < lig->selectiveCount);
         vn_lightChooseModel(lig, model, add);
     }

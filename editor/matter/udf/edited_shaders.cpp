@@ -139,12 +139,12 @@ void vn_ShaderList::accept()
     std::copy_if(former.begin(), former.end(), std::back_inserter(replaced),
                  [this](const __VN_UDF *own) { return !isIn(edited, own); });
     size_t next = 0;
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
     for (__VN_UDF *instance : edited)
         if (!isIn(former, instance))
-            vn_udfSettle(nullptr, scenes, next < replaced.size() ? replaced[next++] : nullptr, instance);
+            vn_udfReplace(nullptr, chapters::scenes, next < replaced.size() ? replaced[next++] : nullptr,
+                          instance);
     while (next < replaced.size())
-        vn_udfSettle(nullptr, scenes, replaced[next++], nullptr);
+        vn_udfReplace(nullptr, chapters::scenes, replaced[next++], nullptr);
 
     while (*count > 0)
         VN_udflistDelete(array, count, *count - 1);

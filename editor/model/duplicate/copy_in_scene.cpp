@@ -38,7 +38,7 @@
 
 const char *vn_whyNotCopied(const __VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (vn_modelIsSkeletonPart(model) && !VN_skeValidateCopyDelete(model, node->selected))
         return "A part of a chain cannot be duplicated";
     return vn_dynaRefusal(model, node->selected, 1);
@@ -114,8 +114,7 @@ static void moveOn(const __VN_Model *source, __VN_Model *copy, const VN_Vector &
 static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model *copy, int select)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    const __VN_Elem *elem = source->father ? nullptr : VN_edGetElemFromModel(source, nullptr);
+    const __VN_Elem *elem = source->father ? nullptr : vn_elementOf(source);
     const char *prefix = elem && elem->listNode ? elem->listNode->prefix : nullptr;
     if (!prefix || !*prefix) {
         __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
@@ -124,13 +123,13 @@ static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model
         return node;
     }
 
-    const std::string free = VN_elemdictGetNewPrefix(dict, models, prefix);
+    const std::string free = VN_elemdictGetNewPrefix(dict, chapters::models, prefix);
     const int32_t former = VN_uniqueNameFlag;
     VN_uniqueNameFlag = 0;
     __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
     int index = -1;
     if (node && VN_edGetElemFromModel(copy, &index))
-        VN_elemdictPropagatePrfxAndShare(dict, models, index, free.c_str(), 0);
+        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, index, free.c_str(), 0);
     VN_uniqueNameFlag = former;
     return node;
 }
@@ -145,7 +144,7 @@ static void joinSystem(__VN_Model *ball, __VN_GrafNode *copy)
         VN_dialogRequest2("The parent meta-system is a rigid envelope.",
                           "Do you want the new meta-clay element to", "become part of this envelope?", "No",
                           "Yes") == 1)
-        VN_envelopAddNewParts(system, vn_grafnodeModel(copy));
+        VN_envelopAddNewParts(system, vn_modelOf(copy));
 }
 
 int vn_branchHasLattice(__VN_Model *root)
@@ -180,8 +179,8 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
         return nullptr;
     __VN_GrafNode *father =
         fatherOfCopy(node, source, instance, link, always ? parent : nullptr, roots ? parent : nullptr);
-    const vn_CopiedBranch branch(source, father && vn_modelDependencyBelow(vn_grafnodeModel(father)) ==
-                                                       source->latdep);
+    const vn_CopiedBranch branch(source,
+                                 father && vn_modelDependencyBelow(vn_modelOf(father)) == source->latdep);
     const vn_CopiedTogether together; // until the effects of its icons are copied
     __VN_Model *copy = newModel(source, state, instance);
     if (!copy)
@@ -217,8 +216,8 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
         VN_dynaLinkRootToGravity(copy);
         VN_edElementSetDynamics(copy, vn_dynamicsHolder(copy));
     }
-    VN_schematicHierOperation(nullptr, vn_currentDict(), VN_edGetElemFromModel(copy, nullptr),
-                              VN_cid.id[VN_CHAP_MODELS], VN_SCHEMATIC_LINKED);
+    VN_schematicHierOperation(nullptr, vn_currentDict(), vn_elementOf(copy), chapters::models,
+                              VN_SCHEMATIC_LINKED);
     return added;
 }
 
@@ -245,23 +244,22 @@ __VN_GrafNode *vn_copyObject(const __VN_GrafNode *node)
         node = node->prev; // the interest is the first of the two nodes
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_LIGHTS: {
-        auto *source = static_cast<light *>(node->data);
+        light *source = vn_lightOf(node);
         return addObject(node, source ? VN_lightCopy(source) : nullptr,
                          [=](light *copy) { VN_copyLightShader(copy, source->shader); });
     }
     case VN_CHAP_MATERIALS: {
-        auto *source = static_cast<__VN_Material *>(node->data);
+        __VN_Material *source = vn_materialOf(node);
         return addObject(node, VN_materialCopy(source),
                          [=](__VN_Material *copy) { VN_copyMaterialShaders(copy, source); });
     }
     case VN_CHAP_TEXTURES3D: {
-        auto *source = static_cast<__VN_Texture3D *>(node->data);
+        __VN_Texture3D *source = vn_texture3DOf(node);
         return addObject(node, VN_txt3dCopy(source),
                          [=](__VN_Texture3D *copy) { VN_copyT3DShader(copy, source->udf); });
     }
     case VN_CHAP_WAVES:
-        return addObject(node, VN_waveDuplicate(static_cast<wave_list_struct *>(node->data)),
-                         [](wave_list_struct *) {});
+        return addObject(node, VN_waveDuplicate(vn_waveOf(node)), [](wave_list_struct *) {});
     default:
         return nullptr;
     }

@@ -245,8 +245,8 @@ void vn_dialogDuplicationOptions()
             if (item == CLEAR || item == DEFAULTS) {
                 vn_recordStore(dialog, fields); // keeps the other options as they are in the dialog
                 if (item == CLEAR)
-                    memset(&by, 0,
-                           offsetof(VN_DuplicSettings, connectionTo)); // the flags for copies come first
+                    // The flags for copies come first
+                    memset(&by, 0, offsetof(VN_DuplicSettings, connectionTo));
                 else
                     VN_duplicationInfoInit(0);
                 show(dialog);

@@ -24,11 +24,11 @@ static constexpr float DEGREES = float(180 / M_PI);
 // instance's copy stands where the instance does, so a path drives it as before.
 static bool isLed(__VN_Model *model, bool alsoByPath)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
         return false;
     for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_TRANSFO])) {
-        const bool isKeyed = relation.chapter == VN_cid.id[VN_CHAP_ANIMATION];
+        const bool isKeyed = relation.chapter == chapters::animation;
         const bool isPath = relation.id == VN_REL_MODEL_PATH;
         if (isPath ? alsoByPath : isKeyed ? vn_modelIsEffector(model) : relation.id != VN_REL_PARENT_LINK)
             return true;
@@ -53,7 +53,7 @@ static std::vector<__VN_Model *> partsToRead(__VN_Model *instance, __VN_Model *m
         if (vn_modelIsSkeletonPart(part) && !vn_modelIsChainRoot(part))
             chains.insert(VN_skeChainRoot(part));
     for (__VN_Model *part : others) {
-        const __VN_Elem *elem = VN_edGetElemFromModel(part, nullptr);
+        const __VN_Elem *elem = vn_elementOf(part);
         if (part->type == VN_MODELTYPE_JOINT
                 ? chains.contains(VN_skeChainRoot(part)) ||
                       !vn_firstCurve(vn_currentDict(), elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION)
@@ -76,7 +76,7 @@ bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
 
     std::vector<const __VN_Elem *> elems;
     for (const auto &[part, track] : read)
-        if (const __VN_Elem *elem = VN_edGetElemFromModel(part, nullptr))
+        if (const __VN_Elem *elem = vn_elementOf(part))
             elems.push_back(elem);
     const vn_FilmFrames film = vn_framesOf(elems);
     for (auto &[part, track] : read)
@@ -114,7 +114,7 @@ static void key(__VN_Model *model, int firstType, int first, const std::vector<V
         fcurve *curve = std::fabs(value(frame) - value(first)) < 1e-5f
                             ? nullptr
                             : VN_fcurveAllocate(firstType + i, model);
-        if (curve && VN_edFcvAdd(curve, elem, VN_cid.id[VN_CHAP_MODELS], index) < 0)
+        if (curve && VN_edFcvAdd(curve, elem, chapters::models, index) < 0)
             VN_fcurveDispose(&curve);
         if (curve)
             vn_fcurveTakeKeys(curve, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, value));

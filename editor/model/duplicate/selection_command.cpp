@@ -81,7 +81,7 @@ static int duplicatePolygons(__VN_Model *model, VN_Mesh *mesh, const __VN_Repeti
 
 static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *steps)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     const int before = mesh->nbPolygons;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
@@ -111,7 +111,7 @@ static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
     bool isMesh = false, wasTried = false, isDone = false, isFull = false;
     const vn_HistoryStep step;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!vn_modelIsMesh(model))
             continue;
         isMesh = true;
@@ -159,7 +159,7 @@ static const char *whyNoCopy(VN_GrafType type, int instance)
 // Returns why the object can't be copied. Null: it can be copied.
 static const char *whyNot(const __VN_GrafNode *node, int instance)
 {
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     if (!model)
         return whyNoCopy(node->type, instance);
     if (!instance)
@@ -180,7 +180,7 @@ static bool isChosen(__VN_GrafNode *node, bool onlyModels)
 {
     const bool isWithLight =
         node->type == VN_GRAF_SPOT_INTEREST && node->next && node->next->selected != VN_SELECTED_NOT;
-    return VN_grafNodeIsSelected(node) && !isWithLight && (!onlyModels || vn_grafnodeModel(node));
+    return VN_grafNodeIsSelected(node) && !isWithLight && (!onlyModels || vn_modelOf(node));
 }
 
 static void sayNothingIsSelected(bool onlyModels)
@@ -226,7 +226,7 @@ static bool isFitted(__VN_Model *model)
 
 static bool hasFormula(const __VN_Elem *elem)
 {
-    return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS],
+    return elem && vn_anyRelated(vn_currentDict(), elem, chapters::expressions,
                                  [](const __VN_Elem *, const VN_ARelation &rel, int) {
                                      return rel.id == VN_REL_EXPRESSION_LINK && rel.data;
                                  });
@@ -235,8 +235,8 @@ static bool hasFormula(const __VN_Elem *elem)
 // Returns what animates, deforms or hides a model and isn't copied with it. Symmetries count for both models.
 static std::vector<const char *> whatIsLeft(__VN_GrafNode *node, const CopiedNodes &copied)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Model *model = vn_modelOf(node);
+    __VN_Elem *elem = vn_elementOf(model);
     const auto hides = [](const fcurve *curve) {
         return curve->type == VN_FCV_NODE_VISIBLE || curve->type == VN_FCV_BRANCH_VISIBLE;
     };
@@ -315,15 +315,14 @@ static void tellWhatIsLeft(const std::vector<Source> &sources)
 {
     CopiedNodes copied;
     for (const auto &[source, state] : sources)
-        copied[vn_grafnodeModel(source)] |= state == VN_SELECTED_HEAD;
+        copied[vn_modelOf(source)] |= state == VN_SELECTED_HEAD;
 
     std::map<std::string, std::vector<std::string>> names; // of the objects that lack it
     for (const auto &[source, state] : sources) {
         __VN_GrafNode *node = source;
-        const bool isBranch = vn_grafnodeModel(source) && state == VN_SELECTED_HEAD;
+        const bool isBranch = vn_modelOf(source) && state == VN_SELECTED_HEAD;
         for (int left = isBranch ? source->nbSub : 0; node && left >= 0; --left, node = node->next)
-            for (const char *what :
-                 vn_grafnodeModel(node) ? whatIsLeft(node, copied) : whatIsLeftOfObject(node))
+            for (const char *what : vn_modelOf(node) ? whatIsLeft(node, copied) : whatIsLeftOfObject(node))
                 names[what].push_back(VN_grafnodeGetName(node));
     }
 
@@ -341,7 +340,7 @@ static void tellWhatIsLeft(const std::vector<Source> &sources)
         vn_printMessage(VN_SEVERITY_WARNING, "Not copied: %s.", (told.size() > space ? kinds : told).c_str());
 }
 
-void vn_tellWhatCopiesLack(__VN_GrafNode *node, VN_SelectState state)
+void vn_warnOfIncompleteCopies(__VN_GrafNode *node, VN_SelectState state)
 {
     tellWhatIsLeft({{node, state}});
 }
@@ -366,7 +365,7 @@ static void putUsedFirst(std::vector<Source> &sources)
 {
     const auto eachModel = [&](size_t source, const auto &visit) {
         const auto &[node, state] = sources[source];
-        __VN_Model *const root = vn_grafnodeModel(node);
+        __VN_Model *const root = vn_modelOf(node);
         for (__VN_Model *model = root; model;
              model = state == VN_SELECTED_HEAD ? VN_modelNextSon(root, model) : nullptr)
             visit(model);
@@ -405,13 +404,13 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
     const __VN_RepetitionData once = {1, {}, {}, {}}, &each = steps ? *steps : once;
     int models = 0;
     for (const Source &source : sources)
-        models += vn_grafnodeModel(source.node) != nullptr;
+        models += vn_modelOf(source.node) != nullptr;
     const vn_CopyGroup group = vn_groupCopies(list, models * each.count);
     __VN_GrafNode *last = nullptr;
     const __VN_Model *sharesPath = nullptr;
     const vn_CopiedTogether together;
     for (const auto &[node, state] : sources) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (!model) {
             vn_copyObject(node);
             continue;
@@ -423,9 +422,9 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
             if (!copy)
                 break;
             if (instance)
-                vn_instanceLike(vn_grafnodeModel(copy), model);
+                vn_instanceLike(vn_modelOf(copy), model);
             last = copy;
-            const __VN_Model *source = std::exchange(model, vn_grafnodeModel(copy));
+            const __VN_Model *source = std::exchange(model, vn_modelOf(copy));
             if (!sharesPath && model->path && model->path == source->path)
                 sharesPath = source;
         }
@@ -467,7 +466,7 @@ void vn_duplicate()
 
 static bool hasSelectedPolygon(const __VN_GrafNode *node)
 {
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     auto *mesh = vn_modelIsMesh(model) ? static_cast<VN_Mesh *>(model->definition) : nullptr;
     if (mesh)
         VN_meshUpdatePolygonLists(mesh);
@@ -478,9 +477,8 @@ void vn_duplicateRepeatedly(int instance)
 {
     const bool polygons = VN_glbManip.target == VN_MANIP_POL;
     const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
-    if (polygons && std::none_of(models.begin(), models.end(), [](const __VN_GrafNode *node) {
-            return vn_modelIsMesh(vn_grafnodeModel(node));
-        }))
+    if (polygons && std::none_of(models.begin(), models.end(),
+                                 [](const __VN_GrafNode *node) { return vn_modelIsMesh(vn_modelOf(node)); }))
         return sayNoMeshIsSelected();
     if (polygons && std::none_of(models.begin(), models.end(), hasSelectedPolygon))
         return displayStatusWarning("There are no tagged polygons...");

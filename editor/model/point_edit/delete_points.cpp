@@ -220,7 +220,7 @@ void vn_mdlDeletePoint(VN_Event *event)
 static int deleteFrom(__VN_GrafNode *node, bool tagged)
 {
     int gone = 0;
-    const VN_ModelType type = vn_grafnodeModel(node)->type;
+    const VN_ModelType type = vn_modelOf(node)->type;
     vn_changeDefinitions(node, [&](void *geometry) {
         gone += type == VN_MODELTYPE_MESH
                     ? VN_meshDeletePolygonSelected(static_cast<VN_Mesh *>(geometry), tagged)
@@ -242,7 +242,7 @@ void VN_mdlDeleteSelection(int target, int expected)
     bool isFound = false;
     int gone = 0;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (tagged && !VN_objectIsTagged(model))
             continue;
         isFound = true;

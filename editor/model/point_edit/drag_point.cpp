@@ -70,12 +70,12 @@ VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *mo
 namespace
 {
 // The points around the dragged one and the original geometry, for proportional editing
-struct Around {
+struct ProportionalEdit {
     VN_Proportion *weights = nullptr;
     void *saved = nullptr;
     VN_ModelType type;
 
-    explicit Around(const vn_PickedPoint &point, const VN_Vector &from) : type(point.type)
+    explicit ProportionalEdit(const vn_PickedPoint &point, const VN_Vector &from) : type(point.type)
     {
         if (!VN_editProp || point.lattice)
             return;
@@ -85,8 +85,8 @@ struct Around {
         if (weights)
             weights[point.control] = {0, 1, VN_PROPORTION_FOLLOWS};
     }
-    Around(const Around &) = delete;
-    ~Around()
+    ProportionalEdit(const ProportionalEdit &) = delete;
+    ~ProportionalEdit()
     {
         if (saved)
             vn_geometryKind(type)->dispose(saved);
@@ -135,7 +135,7 @@ class Drag
     __VN_Grafport *view;
     vn_PickedPoint point;
     VN_Vector start, startInWorld;
-    Around around;
+    ProportionalEdit around;
     Plane plane;
     bool magnet, isNew;
     float toModel[4][4];

@@ -276,7 +276,7 @@ void vn_insertPoint(VN_Event *event)
         VN_systemNotice("To insert a point on selection,", "you must be in single selection mode.", "");
         return;
     }
-    __VN_Model *model = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    __VN_Model *model = vn_modelOf(list->lastSelected);
     if (!model || !model->definition)
         return;
     if (vn_modelHasDeformer(model) || VN_quickStretchActive(model)) {

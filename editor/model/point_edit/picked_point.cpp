@@ -15,7 +15,7 @@
 
 int vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
 {
-    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = vn_modelOf(node);
     if (!model || number < 0)
         return 0;
     *out = {node, model, number, nullptr, 0, nullptr, model->type, number, number, nullptr, 1, nullptr};

@@ -30,7 +30,7 @@ static constexpr double LEAST = 0.001;
 
 namespace
 {
-struct Weighted {
+struct WeightedPoint {
     VN_NurbsPoint *point;
     double former;
 };
@@ -46,9 +46,9 @@ static void setWeight(VN_NurbsPoint *point, double weight)
 }
 
 // Returns the model's control points that have weights: the picked one, or all tagged ones.
-static std::vector<Weighted> pointsOf(const vn_PickedPoint &picked, int tagged)
+static std::vector<WeightedPoint> pointsOf(const vn_PickedPoint &picked, int tagged)
 {
-    std::vector<Weighted> points;
+    std::vector<WeightedPoint> points;
     vn_PointRun run;
     int number = 0;
     for (int i = 0; !picked.lattice && vn_pointRun(picked.geometry, picked.type, i, &run) && run.rational;
@@ -78,7 +78,8 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
     vn_PickedPoint picked;
     const bool isFound = tagged ? vn_pickedPoint(list->lastSelected, 0, &picked)
                                 : vn_pickPoint(view, event->x, event->y, 0, &picked);
-    const std::vector<Weighted> points = isFound ? pointsOf(picked, tagged) : std::vector<Weighted>();
+    const std::vector<WeightedPoint> points =
+        isFound ? pointsOf(picked, tagged) : std::vector<WeightedPoint>();
     if (points.empty()) {
         vn_warnUser(tagged ? "Tagged points must be on a NURBS object."
                            : "Picked point must be on a NURBS object.");
@@ -92,7 +93,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
     VN_mdlDragPoint = 1;
     const int all = VN_modelIsMaster(VN_modelRoot(picked.model)) ? VN_REFRESH_ALL : 0;
     const double highest =
-        std::max_element(points.begin(), points.end(), [](const Weighted &a, const Weighted &b) {
+        std::max_element(points.begin(), points.end(), [](const WeightedPoint &a, const WeightedPoint &b) {
             return a.former < b.former;
         })->former;
     {
@@ -109,7 +110,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
             change = std::max(change + (x - lastX + y - lastY) * rateOf(held), LEAST - highest);
             lastX = x;
             lastY = y;
-            for (const Weighted &one : points)
+            for (const WeightedPoint &one : points)
                 setWeight(one.point, std::max(one.former + change, LEAST));
             const bool isLeast = highest + change <= LEAST;
             if (tagged)

@@ -51,7 +51,7 @@ static bool movesOthers()
     VN_ElemDict *dict = vn_currentDict();
     const VN_UpdList &list = dict->localUpdList;
     return std::any_of(list.nodes, list.nodes + list.count, [dict](const VN_UpdNode &node) {
-        const __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
+        const __VN_Elem *elem = vn_elementAt(dict, node);
         return elem && !elem->selected;
     });
 }
@@ -62,8 +62,8 @@ static const char *leaderOf(VN_Camera *camera)
     __VN_Model *const *path = vn_pathSlot(camera, VN_GRAF_CAMERA);
     if (path && *path)
         return "The camera follows a path, and goes back to it.";
-    return VN_edIsItemConstrained(vn_currentDict(), camera, VN_cid.id[VN_CHAP_CAMERAS],
-                                  VN_REL_CAMERA_CONSTRAINT, 1, VN_frameToSec(VN_frameCurrent))
+    return VN_edIsItemConstrained(vn_currentDict(), camera, chapters::cameras, VN_REL_CAMERA_CONSTRAINT, 1,
+                                  VN_frameToSec(VN_frameCurrent))
                ? "The camera follows a constraint, and goes back."
                : nullptr;
 }

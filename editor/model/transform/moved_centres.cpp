@@ -20,7 +20,7 @@
 // after their kind, or as the user likes.
 static bool isMadeByKeys(__VN_Model *path, const VN_PathItem &item)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(path, nullptr);
+    const __VN_Elem *elem = vn_elementOf(path);
     if (!vn_pathHasDefaultName(elem))
         return false;
     for (const VN_ARelation &relation : vn_relations(elem->backward))
@@ -46,7 +46,7 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
 
     for (fcurve *curve : {keys.x, keys.y, keys.z})
         if (curve)
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
+            VN_fcurveSaveHistory(vn_elementOf(curve));
     if (path && !isSon) // else it is saved with its father
         VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL), 1, 0,
                                      VN_TRSFTARGET_MODEL);
@@ -54,7 +54,7 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
 
 void vn_MovedCentres::save(__VN_GrafNode *node, VN_SelectMode mode)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (mode == VN_SELECT_NODE)
         for (__VN_Model *son = model->son; son; son = son->brother)
             add(son, true);

@@ -163,7 +163,7 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
 // A wave is moved by its icon, along the axes of the model that it deforms.
 void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node)
 {
-    auto *wave = static_cast<wave_list_struct *>(node->data);
+    wave_list_struct *wave = vn_waveOf(node);
     __VN_Model *icon = VN_waveGetIconModel(wave);
     if (!icon)
         return;

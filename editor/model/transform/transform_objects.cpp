@@ -111,7 +111,7 @@ static bool isConstrained(__VN_Model *model, TransformKind kind)
     static constexpr int relations[] = {VN_REL_SCALING_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT,
                                         VN_REL_POSITION_CONSTRAINT};
     VN_ElemDict *dict = vn_currentDict();
-    return dict && VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relations[kind], 1,
+    return dict && VN_edIsItemConstrained(dict, model, chapters::models, relations[kind], 1,
                                           VN_frameToSec(VN_frameCurrent));
 }
 
@@ -125,7 +125,7 @@ static bool followsBoolean(const __VN_Elem *elem)
 // Returns why the model can't be transformed, if it follows something else. Null: it follows nothing.
 static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    const __VN_Elem *elem = vn_elementOf(model);
     if (elem && followsBoolean(elem))
         return "It follows the first model of its boolean.";
     if (isConstrained(model, transform.kind))
@@ -141,7 +141,7 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
 static bool movesBone(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
     return transform.kind == TRANSLATION && node->selected == VN_SELECTED_NODE &&
-           vn_grafnodeModel(node)->type == VN_MODELTYPE_JOINT;
+           vn_modelOf(node)->type == VN_MODELTYPE_JOINT;
 }
 
 static bool isTyped(const ObjectTransform &transform)
@@ -153,7 +153,7 @@ static bool isTyped(const ObjectTransform &transform)
 // length, not a simple drag.
 static const char *heldByChain(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     if (transform.kind == SCALING || node->selected != VN_SELECTED_NODE)
         return nullptr;
     if (vn_modelIsChainRoot(model))
@@ -175,7 +175,7 @@ static bool losesItsShape(const ObjectTransform &transform, __VN_Model *model)
 // Returns why the object can't be transformed, whatever else is selected. Null: it can.
 static const char *ownObstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (model && movesBone(transform, node) && vn_jointIsFirst(model))
         return "Don't move the first joint";
     const char *reason = refusal(transform, node);
@@ -214,7 +214,7 @@ static bool goesWithItsSupport(const ObjectTransform &transform, __VN_Model *mod
 static const char *obstacle(const ObjectTransform &transform, const __VN_GrafNode *node)
 {
     const char *reason = ownObstacle(transform, node);
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     return !reason && model && goesWithItsSupport(transform, model) ? "It goes with what it lies on."
                                                                     : reason;
 }
@@ -226,7 +226,7 @@ static const char *heldByHiding(const __VN_GrafNode *node)
         return nullptr;
     if (vn_kindOfNode(node->type) == VN_CHAP_CAMERAS)
         return "The camera is hidden: use \"Camera, Show Camera\" first.";
-    return vn_grafnodeModel(node) && node->selected != VN_SELECTED_MEMBER // members are moved by their head
+    return vn_modelOf(node) && node->selected != VN_SELECTED_MEMBER // members are moved by their head
                ? "The model is hidden: use \"Show, Hide, Toggle Selected\" first."
                : nullptr;
 }
@@ -257,7 +257,7 @@ static void saveModel(const ObjectTransform &transform, __VN_GrafNode *node)
 {
     int branch = node->selected == VN_SELECTED_HEAD;
     VN_TrsfTarget target = VN_TRSFTARGET_MODEL;
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (int ofBranch; VN_modelPatchFitting(model, &ofBranch)) {
         target = VN_TRSFTARGET_SURFACE_DEFORM;
         branch = ofBranch;
@@ -322,7 +322,7 @@ class BallsWithoutSurface
         if (!VN_fastMeta)
             return;
         for (__VN_GrafNode *node : vn_nodes(list)) {
-            const __VN_Model *model = vn_grafnodeModel(node);
+            const __VN_Model *model = vn_modelOf(node);
             if (!model || model->type != VN_MODELTYPE_META_SYSTEM || !model->definition ||
                 node->selected != VN_SELECTED_NOT || !holdsSelectedBall(node))
                 continue;
@@ -347,7 +347,7 @@ class BallsWithoutSurface
     {
         const __VN_GrafNode *node = system->next;
         for (int i = 0; i < system->nbSub && node; ++i, node = node->next)
-            if (const __VN_Model *model = vn_grafnodeModel(node);
+            if (const __VN_Model *model = vn_modelOf(node);
                 model && model->type == VN_MODELTYPE_METABALL && vn_isChosen(node))
                 return true;
         return false;
@@ -383,11 +383,11 @@ static void transformNode(ObjectTransform &pass, VN_GrafList *list, __VN_GrafNod
 {
     switch (node->type) {
     case VN_GRAF_SUBMODEL:
-        if (followsSelected(list, vn_grafnodeModel(node)))
+        if (followsSelected(list, vn_modelOf(node)))
             return;
         [[fallthrough]];
     case VN_GRAF_MODEL:
-        return vn_transformModel(pass, node, vn_grafnodeModel(node));
+        return vn_transformModel(pass, node, vn_modelOf(node));
     case VN_GRAF_WAVE:
         return vn_transformWave(pass, node);
     case VN_GRAF_CAMERA:
@@ -458,8 +458,7 @@ bool vn_refusesRotation(const ObjectTransform &pass)
 bool vn_isShownElsewhere(const VN_GrafList *list)
 {
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (vn_isChosen(node) && vn_grafnodeModel(node) &&
-            VN_modelIsMaster(VN_modelRoot(vn_grafnodeModel(node))))
+        if (vn_isChosen(node) && vn_modelOf(node) && VN_modelIsMaster(VN_modelRoot(vn_modelOf(node))))
             return true;
     return false;
 }
@@ -468,7 +467,7 @@ bool vn_isShownElsewhere(const VN_GrafList *list)
 static void finishPatches()
 {
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         if (!model || model->type != VN_MODELTYPE_PATCH || !model->definition)
             continue;
         auto *patch = static_cast<VN_Patch *>(model->definition);
@@ -493,7 +492,7 @@ static std::array<float, 9> placeOf(const __VN_Model *model)
 
 static bool isMoving(__VN_Model *model)
 {
-    return vn_anyCurve(vn_currentDict(), VN_edGetElemFromModel(model, nullptr), [](const fcurve *curve) {
+    return vn_anyCurve(vn_currentDict(), vn_elementOf(model), [](const fcurve *curve) {
         return VN_fcvGetRelGrpFromType(curve->type) == VN_RELGR_TRANSFO;
     });
 }
@@ -509,7 +508,7 @@ static __VN_Model *stillSon(const __VN_Model *father)
 static void noteHeldSons(const VN_GrafList *list)
 {
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        const __VN_Model *model = vn_grafnodeModel(node);
+        const __VN_Model *model = vn_modelOf(node);
         if (!model || node->selected != VN_SELECTED_NODE)
             continue;
         if (const __VN_Model *son = stillSon(model))
@@ -538,7 +537,7 @@ static void transformObjects(ObjectTransform pass)
     pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
                       (pass.constrains && VN_anyVisibleCameraConstraints());
     const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
-    vn_FramesAlong frames(vn_FramesAlong::STAY);
+    vn_MoveFrames frames(vn_MoveFrames::STAY);
     vn_MovedCentres centres;
     {
         const BallsWithoutSurface balls(list);

@@ -304,7 +304,7 @@ static void save(const std::vector<EditedModel> &models, const std::vector<fcurv
         else
             saveVertices(edited, polygons);
     for (fcurve *curve : curves)
-        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
+        VN_fcurveSaveHistory(vn_elementOf(curve));
     if (opened)
         VN_historyCloseCluster();
 }
@@ -335,22 +335,21 @@ static void transformParts(ObjectTransform pass, bool polygons)
     if (!list || vn_transformInSchematic(pass.view, pass.kind == TRANSLATION) || vn_refusesRotation(pass))
         return;
 
-    const vn_MeshMarksStay marksStay;
+    const vn_KeepMeshMarks marksStay;
     std::vector<EditedModel> models;
     std::vector<fcurve *> curves;
     bool stretched = false, otherKind = false;
     for (__VN_GrafNode *node : vn_nodes(list)) {
         if (!vn_isChosen(node))
             continue;
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         if (model && (polygons ? hasSelectedPolygons(model) : VN_objectIsTagged(model) != 0)) {
             models.push_back({node, model, nullptr});
             stretched |= VN_quickStretchActive(model) != 0;
         } else if (model) {
             otherKind |= model->type != VN_MODELTYPE_MESH;
-        } else if (!polygons && node->type == VN_GRAF_FCURVE &&
-                   hasMarkedKey(static_cast<fcurve *>(node->data))) {
-            curves.push_back(static_cast<fcurve *>(node->data));
+        } else if (!polygons && node->type == VN_GRAF_FCURVE && hasMarkedKey(vn_curveOf(node))) {
+            curves.push_back(vn_curveOf(node));
         }
     }
     if (stretched)

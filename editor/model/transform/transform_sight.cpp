@@ -96,7 +96,7 @@ static void moveLight(const ObjectTransform &pass, light *lig, VN_GrafType type)
 
 void vn_transformLight(ObjectTransform &pass, const __VN_GrafNode *node)
 {
-    auto *lig = static_cast<light *>(node->data);
+    light *lig = vn_lightOf(node);
     if (pass.kind == SCALING)
         scaleArea(pass, lig);
     else if (pass.kind == TRANSLATION)
@@ -127,7 +127,7 @@ static bool looksThrough(const VN_Camera *camera)
 
 void vn_transformCamera(ObjectTransform &pass, const __VN_GrafNode *node)
 {
-    auto *camera = static_cast<VN_Camera *>(node->data);
+    VN_Camera *camera = vn_cameraOf(node);
     const bool isInterest = node->type == VN_GRAF_CAMERA_INTEREST;
     const bool absolute = pass.absolute || pass.typed;
     if (pass.kind == TRANSLATION) {

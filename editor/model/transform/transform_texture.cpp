@@ -75,7 +75,7 @@ static void transformTextures(ObjectTransform pass)
 
     std::vector<__VN_LclMap *> textures;
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_isChosen(node) ? vn_grafnodeModel(node) : nullptr)
+        if (__VN_Model *model = vn_isChosen(node) ? vn_modelOf(node) : nullptr)
             if (__VN_LclMap *texture = VN_modelGetCurrentTexture(model);
                 texture && std::find(textures.begin(), textures.end(), texture) == textures.end())
                 textures.push_back(texture);

@@ -9,11 +9,11 @@
 #include "editor/ui/event.h"
 
 // The copied polygon. Without corners: nothing was copied yet
-struct Copied {
+struct CopiedPolygon {
     vn_ViewPoly polygon;
     bool hasColours = false;
 };
-static Copied copied;
+static CopiedPolygon copied;
 
 // Another model may not have the polygon's material.
 void vn_forgetCopiedPolygon()

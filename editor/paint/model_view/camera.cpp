@@ -30,7 +30,7 @@ void vn_initCamera()
     VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
     camera.aspect = aspect;
     if (const __VN_Elem *active = VN_camGetActive(vn_currentDict())) {
-        const auto *scenes = static_cast<const VN_Camera *>(active->data);
+        const VN_Camera *scenes = vn_cameraOf(active);
         camera.position = scenes->position;
         camera.interest = scenes->interest;
     }

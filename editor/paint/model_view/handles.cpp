@@ -295,10 +295,10 @@ void vn_paintTagHandles()
 namespace
 {
 // Moves handles. Each step of a move starts from their original positions.
-class Moved
+class HandleMove
 {
   public:
-    explicit Moved(std::vector<vn_ViewVertex *> which) : vertices(std::move(which))
+    explicit HandleMove(std::vector<vn_ViewVertex *> which) : vertices(std::move(which))
     {
         for (const vn_ViewVertex *vertex : vertices)
             starts.push_back({vertex->u, vertex->v});
@@ -350,7 +350,7 @@ void vn_paintTransformHandles()
         return std::atan2(pixel.y - centrePixel.y, pixel.x - centrePixel.x);
     };
 
-    Moved handles(taggedHandles());
+    HandleMove handles(taggedHandles());
     Point last = from;
     while (vn_stillHeld(VN_buttonLeft)) {
         vn_paintShowPosition();
@@ -408,7 +408,7 @@ void vn_paintUVHandleDrag(int button)
     if (taken.empty())
         return;
 
-    Moved handles(std::move(taken));
+    HandleMove handles(std::move(taken));
     Point last = from;
     while (vn_stillHeld(button)) {
         vn_paintShowPosition();

@@ -64,10 +64,10 @@ struct Weights {
 };
 
 // The rays through the pixels of the view, in model space
-class Sight
+class PixelRays
 {
   public:
-    explicit Sight(const __VN_Model *model)
+    explicit PixelRays(const __VN_Model *model)
     {
         const vn_InModelView current;
         gl::getorigin(&left, &bottom);
@@ -108,7 +108,7 @@ class Sight
 
 // Intersects the ray with the triangle's plane. Returns the distance as a multiple of `along`. 0: no intersection in
 // front of the eye
-static float meet(const Ray &ray, const tn &triangle, Weights *weights)
+static float intersect(const Ray &ray, const tn &triangle, Weights *weights)
 {
     const VN_Vector &a = triangle.vertex[0]->position, ab = triangle.vertex[1]->position - a,
                     ac = triangle.vertex[2]->position - a;
@@ -134,7 +134,7 @@ static const tn *firstMet(const __VN_Model &model, const Ray &ray, float *distan
     *distance = std::numeric_limits<float>::max();
     for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle) {
         Weights here;
-        const float where = meet(ray, *triangle, &here);
+        const float where = intersect(ray, *triangle, &here);
         if (where > 0 && where < *distance && isInside(here)) {
             found = triangle;
             *distance = where;
@@ -159,7 +159,7 @@ static __VN_Tcoord pairAt(const tn &triangle, int pair, const Weights &weights)
 
 // Returns the largest distance, in pixels of the picture, between this screen pixel and the next one to the right or
 // above.
-static float stepOf(const Sight &sight, int x, int y, const tn &triangle, int pair,
+static float stepOf(const PixelRays &sight, int x, int y, const tn &triangle, int pair,
                     const __VN_LclMap &texture, int width, int height, __VN_Tcoord here)
 {
     const float columns = float(width * texture.uRepeat) / std::max(std::fabs(texture.uScale), 1e-5f),
@@ -167,7 +167,7 @@ static float stepOf(const Sight &sight, int x, int y, const tn &triangle, int pa
     float step = 0;
     for (const auto &[dx, dy] : {std::pair(1, 0), std::pair(0, 1)}) {
         Weights weights;
-        if (meet(sight.at(x + dx, y + dy), triangle, &weights) <= 0)
+        if (intersect(sight.at(x + dx, y + dy), triangle, &weights) <= 0)
             continue;
         const __VN_Tcoord next = pairAt(triangle, pair, weights);
         step = std::max(step, std::hypot((next.u - here.u) * columns, (next.v - here.v) * rows));
@@ -181,7 +181,7 @@ static bool isReflection(const __VN_LclMap &texture)
     return texture.method == VN_T2D_TRACED_REFLECTION || texture.method == VN_T2D_REFLECTION;
 }
 
-static void findPixel(vn_PaintHit *hit, const Sight &sight, int x, int y, const __VN_Model &model,
+static void findPixel(vn_PaintHit *hit, const PixelRays &sight, int x, int y, const __VN_Model &model,
                       const tn &triangle, const Weights &weights)
 {
     const __VN_Material *material = triangle.material ? triangle.material : &VN_defaultMaterial;
@@ -232,7 +232,7 @@ vn_PaintHit vn_polygonRayDetect(int x, int y)
     __VN_Model *model = vn_paintSession->model;
     if (vn_modelView.window < 0 || !model || !model->definition)
         return hit;
-    const Sight sight(model);
+    const PixelRays sight(model);
     if (!sight.holds(x, y))
         return hit;
 

@@ -36,13 +36,13 @@ void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit)
 
 namespace
 {
-struct Former {
+struct ShadingBackup {
     std::map<const VN_Mesh *, std::vector<uint32_t>> colours; // of the corners
     std::vector<int> shadingModels;                           // of the materials
 };
 } // namespace
 
-static Former former;
+static ShadingBackup former;
 
 // Calls visit(number of the polygon, colour) for each corner.
 template <class Visit>
@@ -153,13 +153,13 @@ static void takeDiffuse(const __VN_Model &model)
 // ---- Texture coordinates
 
 // The texture and mapping for which the coordinates were read
-struct Shown {
+struct ShownMapping {
     const __VN_LclMap *texture;
     int method;
 
-    bool operator==(const Shown &) const = default;
+    bool operator==(const ShownMapping &) const = default;
 };
-static std::optional<Shown> shown;
+static std::optional<ShownMapping> shown;
 
 static __VN_LclMap *textureOn(const vn_ViewPoly &polygon)
 {
@@ -194,7 +194,7 @@ static void readPlaces(const VN_Mesh &mesh)
     }
 }
 
-static Shown shownNow()
+static ShownMapping shownNow()
 {
     const __VN_LclMap *texture = vn_paintSession->clip ? vn_paintSession->clip->texture : nullptr;
     return {texture, texture ? int(texture->method) : 0};

@@ -21,13 +21,16 @@ struct Brush {
 };
 
 // A position of the pointer, and what is below it
-struct Place {
+struct PointerHit {
     int x, y;
     vn_PaintHit hit;
 
-    Place(int column, int row) : x(column), y(row), hit(vn_polygonRayDetect(column, row)) {}
+    PointerHit(int column, int row) : x(column), y(row), hit(vn_polygonRayDetect(column, row)) {}
     bool isOnClip() const { return hit.texture && hit.texture == vn_paintSession->clip->texture; }
-    int distance(const Place &other) const { return std::max(std::abs(other.x - x), std::abs(other.y - y)); }
+    int distance(const PointerHit &other) const
+    {
+        return std::max(std::abs(other.x - x), std::abs(other.y - y));
+    }
 };
 
 class Stroke
@@ -35,7 +38,7 @@ class Stroke
   public:
     explicit Stroke(const Brush &used) : brush(used) {}
 
-    void dab(const Place &place)
+    void dab(const PointerHit &place)
     {
         if (place.isOnClip())
             dab(place.hit.x, place.hit.y);
@@ -43,7 +46,7 @@ class Stroke
 
     // Neighbouring points on the screen can be far apart in the picture, so lines are only drawn where the picture is
     // continuous.
-    void line(const Place &from, const Place &to)
+    void line(const PointerHit &from, const PointerHit &to)
     {
         constexpr int STRAIGHT = 6; // up to this many screen pixels, a line in the picture looks straight
 
@@ -52,7 +55,7 @@ class Stroke
             return drawLine(from.hit, to.hit);
         if (distance <= 1)
             return dab(to);
-        const Place between(from.x + (to.x - from.x) / 2, from.y + (to.y - from.y) / 2);
+        const PointerHit between(from.x + (to.x - from.x) / 2, from.y + (to.y - from.y) / 2);
         line(from, between);
         line(between, to);
     }
@@ -61,7 +64,7 @@ class Stroke
     vn_PaintArea takeArea() { return std::exchange(area, {}); }
 
   private:
-    static bool isOnePiece(const Place &from, const Place &to, int distance)
+    static bool isOnePiece(const PointerHit &from, const PointerHit &to, int distance)
     {
         const float jump = std::hypot(float(to.hit.x - from.hit.x), float(to.hit.y - from.hit.y));
         return jump <= 2 * float(distance) * std::max(from.hit.step, to.hit.step) + 2;
@@ -154,10 +157,10 @@ void vn_paint3DStroke()
     vn_paintStartSmear();
     vn_paintStartRemember(session.clip->history);
     Stroke stroke(*brush);
-    Place last(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
+    PointerHit last(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
     stroke.dab(last);
     do {
-        const Place now(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
+        const PointerHit now(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
         if (!brush->isLine) {
             irix::pause(brush->pause);
             stroke.dab(now);

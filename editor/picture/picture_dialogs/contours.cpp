@@ -20,7 +20,7 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/contours.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/ui/dialog.h"

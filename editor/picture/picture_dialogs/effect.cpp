@@ -17,7 +17,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/picture_effect.h"
 #include "editor/picture/picture_dialogs.h"
 #include "editor/picture/screen_picture.h"

@@ -19,7 +19,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/export_targa_picture.h"
 #include "dialogs/export_tiff_picture.h"
 #include "dialogs/export_vertigo_picture.h"

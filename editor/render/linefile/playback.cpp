@@ -19,7 +19,7 @@
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/event.h"

@@ -21,8 +21,8 @@ struct line_options {
     vn_LineWindowPlace place = VN_LINES_CENTRED;
     bool isSmooth = false;
     bool isLoop = true; // until the user ends it
-    bool isTimed =
-        true; // plays at `fps` and skips frames if needed; false: plays all frames as fast as possible
+    // Plays at `fps` and skips frames if needed; false: plays all frames as fast as possible
+    bool isTimed = true;
     bool hasBorder = false;
     bool hasTitle = false; // in the window's title bar; false: on the status line
 };

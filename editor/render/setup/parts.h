@@ -18,7 +18,7 @@ int vn_renderSwitchesDialog();
 void vn_dialogIncrustation();                  // changes apply at once
 int vn_dialogSubregion(int width, int height); // size of the picture
 int vn_dialogTracerOptions();
-std::string
-vn_linkStringEdit(const std::string &text); // a library or option in each line; if cancelled, returns `text`
+// A library or option in each line; if cancelled, returns `text`
+std::string vn_linkStringEdit(const std::string &text);
 
 VN_GraphicProps *vn_glRenderProps(); // look of views that are rendered

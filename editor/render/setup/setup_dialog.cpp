@@ -351,8 +351,7 @@ void Setup::browse()
     VN_DbInfo *const out = VN_pDbiout, *const library = VN_pDbLib;
     char *name = nullptr, *folder = nullptr, *chosen = nullptr;
     int level = 0;
-    if (VN_dbSaveFile(VN_cid.id[VN_CHAP_RENDER_PICTURES], 1, suffixes, &level, 0, 2, &name, &folder,
-                      &chosen) == 1 &&
+    if (VN_dbSaveFile(chapters::renderPictures, 1, suffixes, &level, 0, 2, &name, &folder, &chosen) == 1 &&
         name) {
         const std::string file = VN_strStripDigit(name);
         VN_setTexed(dialog, OUTPUT,

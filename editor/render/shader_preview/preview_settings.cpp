@@ -21,10 +21,21 @@
 namespace
 {
 
-enum Place : int { TOP, SPHERE, PLANE, CUTPLANE, LIGHT, WINDOW, RENDER, SPHERE_MATERIAL, PLANE_MATERIAL, CHECKER };
+enum Block : int {
+    TOP,
+    SPHERE,
+    PLANE,
+    CUTPLANE,
+    LIGHT,
+    WINDOW,
+    RENDER,
+    SPHERE_MATERIAL,
+    PLANE_MATERIAL,
+    CHECKER
+};
 
 // Returns the section that contains a block, or TOP.
-Place around(Place place)
+Block around(Block place)
 {
     return place == SPHERE_MATERIAL ? SPHERE : place == PLANE_MATERIAL || place == CHECKER ? PLANE : TOP;
 }
@@ -37,11 +48,11 @@ struct Target {
 constexpr int SWITCH = -1; // ON or OFF, stored as 1 or 0
 
 struct Setting {
-    Place place;
+    Block place;
     const char *word;
     int nbValues;
     void (*apply)(Target &to, const float *v);
-    Place opens = TOP; // the section or block that starts here
+    Block opens = TOP; // the section or block that starts here
 };
 
 VN_Vector vectorOf(const float *v)
@@ -152,7 +163,7 @@ class Reader
 
     void read(Target *to)
     {
-        Place place = TOP;
+        Block place = TOP;
         while (kind != END) {
             if (kind == WORD) {
                 complain("Unrecognized token <" + std::string(token) + ">");
@@ -180,7 +191,7 @@ class Reader
     }
 
     // Looks for the keyword in the current block, then in its section, then among the sections. Updates *place.
-    const Setting *find(Place *place)
+    const Setting *find(Block *place)
     {
         if (kind != KEYWORD)
             return nullptr;

@@ -48,25 +48,25 @@ void vn_PreviewDictionary::relate(int from, int fromIndex, int to, int toIndex, 
 vn_PreviewDictionary::vn_PreviewDictionary(__VN_UDF *instance)
     : scene(vn_currentDict()), model(VN_modelAllocate("dummy_model"))
 {
-    VN_CustomShaderPreviewArgs &worn = VN_customPreviewArgs;
-    const int models = VN_cid.id[VN_CHAP_MODELS], materials = VN_cid.id[VN_CHAP_MATERIALS];
+    VN_CustomShaderPreviewArgs &preview = VN_customPreviewArgs;
     VN_createRenderDictionary(scene, &dict, 0, 0);
 
-    const int ballIndex = add(models, model), materialIndex = add(materials, &worn.material);
-    ball = VN_elemdictGetElem(&dict, models, ballIndex);
-    relate(models, ballIndex, materials, materialIndex, VN_REL_MODEL_MATERIAL);
+    const int ballIndex = add(chapters::models, model),
+              materialIndex = add(chapters::materials, &preview.material);
+    ball = VN_elemdictGetElem(&dict, chapters::models, ballIndex);
+    relate(chapters::models, ballIndex, chapters::materials, materialIndex, VN_REL_MODEL_MATERIAL);
 
     // The shader belongs to the material, or to a texture on it.
-    int owner = materials, ownerIndex = materialIndex;
+    int owner = chapters::materials, ownerIndex = materialIndex;
     if (isOf(instance, VN_CHAP_TEXTURE2D_SHADERS) || isOf(instance, VN_CHAP_ENVIRON_SHADERS)) {
-        owner = VN_cid.id[VN_CHAP_TEXTURES2D];
-        ownerIndex = add(owner, &worn.texture2D);
-        relate(materials, materialIndex, owner, ownerIndex, VN_REL_LOCAL_TEXTURE2D);
+        owner = chapters::textures2D;
+        ownerIndex = add(owner, &preview.texture2D);
+        relate(chapters::materials, materialIndex, owner, ownerIndex, VN_REL_LOCAL_TEXTURE2D);
     } else if (isOf(instance, VN_CHAP_TEXTURE3D_SHADERS)) {
-        VN_texture3DInitialize(&worn.texture3D);
-        owner = VN_cid.id[VN_CHAP_TEXTURES3D];
-        ownerIndex = add(owner, &worn.texture3D);
-        relate(materials, materialIndex, owner, ownerIndex, VN_REL_LOCAL_TEXTURE3D);
+        VN_texture3DInitialize(&preview.texture3D);
+        owner = chapters::textures3D;
+        ownerIndex = add(owner, &preview.texture3D);
+        relate(chapters::materials, materialIndex, owner, ownerIndex, VN_REL_LOCAL_TEXTURE3D);
     }
     relate(owner, ownerIndex, instance->chapterId, add(instance->chapterId, instance), VN_REL_SHADER_INSTANCE);
 }
@@ -150,8 +150,8 @@ static void writePlaneMaterial(const vn_PreviewScene &scene)
 
 static void writeShapes(const vn_PreviewScene &scene, const std::string &material)
 {
-    const std::string worn = vn_sceneQuoted(material);
-    VN_mrpipeFPRINTF("sphere %f %f %s\n", scene.ballZ, scene.ballSize, worn.c_str());
+    const std::string name = vn_sceneQuoted(material);
+    VN_mrpipeFPRINTF("sphere %f %f %s\n", scene.ballZ, scene.ballSize, name.c_str());
     if (scene.hasPlane && scene.planeWidth > 0 && scene.planeHeight > 0)
         VN_mrpipeFPRINTF("plane %f %f %f \"%s\"\n", scene.planeZ, scene.planeWidth, scene.planeHeight, planeMaterial);
     else if (scene.hasPlane)
@@ -159,11 +159,11 @@ static void writeShapes(const vn_PreviewScene &scene, const std::string &materia
 
     const VN_Vector &n = scene.cutNormal, &p = scene.cutPoint;
     if (scene.cut == vn_PreviewScene::AT_Z)
-        VN_mrpipeFPRINTF("cutplane %f %s\n", scene.cutZ, worn.c_str());
+        VN_mrpipeFPRINTF("cutplane %f %s\n", scene.cutZ, name.c_str());
     else if (scene.cut == vn_PreviewScene::AT_DISTANCE)
-        VN_mrpipeFPRINTF("cutplane v %f %f %f %f %s\n", n.x, n.y, n.z, scene.cutDistance, worn.c_str());
+        VN_mrpipeFPRINTF("cutplane v %f %f %f %f %s\n", n.x, n.y, n.z, scene.cutDistance, name.c_str());
     else if (scene.cut == vn_PreviewScene::AT_POINT)
-        VN_mrpipeFPRINTF("cutplane v %f %f %f v %f %f %f %s\n", n.x, n.y, n.z, p.x, p.y, p.z, worn.c_str());
+        VN_mrpipeFPRINTF("cutplane v %f %f %f v %f %f %f %s\n", n.x, n.y, n.z, p.x, p.y, p.z, name.c_str());
 }
 
 // Chooses render settings for a scene that only has to show this shader.
@@ -177,7 +177,7 @@ static void chooseSettings(const __VN_UDF *instance)
 }
 
 // Writes the ball's material with its textures and shaders. Returns the material's name.
-static std::string writeWorn(vn_PreviewDictionary *dictionary, __VN_UDF *instance)
+static std::string writeBallMaterial(vn_PreviewDictionary *dictionary, __VN_UDF *instance)
 {
     chooseSettings(instance);
     VN_udfSetActive(instance, 1);
@@ -216,7 +216,7 @@ void vn_writePreview(vn_PreviewDictionary *dictionary, __VN_UDF *instance, const
             writePlaneMaterial(scene);
     }
 
-    const std::string material = writeWorn(dictionary, instance);
+    const std::string material = writeBallMaterial(dictionary, instance);
     if (frame == 1)
         writeShapes(scene, material);
     if (scene.countsFrames)

@@ -129,17 +129,17 @@ static bool placementOfNode(const __VN_GrafNode *node, Placement &found)
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL: {
         // The other models of a selected branch move with its head.
-        auto *model = static_cast<__VN_Model *>(node->data);
+        __VN_Model *model = vn_modelOf(node);
         return !(model->father && node->selected == VN_SELECTED_MEMBER) && placementOfModel(model, found);
     }
     case VN_GRAF_WAVE: {
-        __VN_Model *icon = VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data));
+        __VN_Model *icon = VN_waveGetIconModel(vn_waveOf(node));
         if (icon)
             VN_modelState(icon, &found.scaling, &found.rotation, &found.position);
         return icon != nullptr;
     }
     case VN_GRAF_CAMERA: {
-        auto *camera = static_cast<VN_Camera *>(node->data);
+        VN_Camera *camera = vn_cameraOf(node);
         float matrix[4][4];
         VN_camMat(camera, matrix);
         VN_matrixExtractYawPitchRoll(matrix, &found.rotation);
@@ -147,13 +147,13 @@ static bool placementOfNode(const __VN_GrafNode *node, Placement &found)
         return true;
     }
     case VN_GRAF_CAMERA_INTEREST:
-        found.position = static_cast<VN_Camera *>(node->data)->interest;
+        found.position = vn_cameraOf(node)->interest;
         return true;
     case VN_GRAF_SPOT:
     case VN_GRAF_SPOT_INTEREST:
     case VN_GRAF_POINT:
     case VN_GRAF_INFINITE: {
-        auto *source = static_cast<light *>(node->data);
+        light *source = vn_lightOf(node);
         VN_Vector scaling, rotation = {};
         VN_getLigTransformations(source, &scaling, &rotation, &found.position);
         if (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_SPOT_INTEREST)

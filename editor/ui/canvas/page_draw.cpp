@@ -8,7 +8,7 @@
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/canvas.h"

@@ -81,12 +81,12 @@ void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int
     vn_colourFieldsSet(dialog, fields, model, chosen);
 }
 
-vn_InRgb::vn_InRgb() : active(VN_rgbActive), mode(VN_rgbmode)
+vn_UseRgbMode::vn_UseRgbMode() : active(VN_rgbActive), mode(VN_rgbmode)
 {
     VN_rgbActive = VN_rgbmode = 1;
 }
 
-vn_InRgb::~vn_InRgb()
+vn_UseRgbMode::~vn_UseRgbMode()
 {
     VN_rgbActive = active;
     VN_rgbmode = mode;

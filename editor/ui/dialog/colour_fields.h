@@ -28,12 +28,12 @@ void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int
 void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 
 // While it lives, dialogs are opened in RGB mode and in windows of their own, as if shaded views were shown
-class vn_InRgb
+class vn_UseRgbMode
 {
   public:
-    vn_InRgb();
-    vn_InRgb(const vn_InRgb &) = delete;
-    ~vn_InRgb();
+    vn_UseRgbMode();
+    vn_UseRgbMode(const vn_UseRgbMode &) = delete;
+    ~vn_UseRgbMode();
 
   private:
     const int32_t active, mode;

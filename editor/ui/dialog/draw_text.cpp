@@ -126,7 +126,7 @@ static constexpr int ROW = 20, BAR = 20;
 namespace
 {
 // The colours of a list. Outside dialogs these are the colours of views, and each entry defines the colour of its text
-struct Look {
+struct ListColours {
     int isInDialog, isGhosted;
 
     void colour(int inDialog, int elsewhere) const
@@ -139,12 +139,12 @@ struct Look {
 };
 } // namespace
 
-static Look lookOf(const VN_Scroll *item, int inDialog)
+static ListColours lookOf(const VN_Scroll *item, int inDialog)
 {
     return {inDialog, item->state == VN_STATE_GHOSTED};
 }
 
-static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, const Look &look)
+static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, const ListColours &look)
 {
     const int top = item->y2 - ROW * (index - view->topRow), base = top - VN_texascend - 3;
     __VN_Textnode *entry = index < view->count && view->entries ? &view->entries[index] : nullptr;
@@ -179,7 +179,7 @@ static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, c
         entry->drawMark(view->entries, index, item->x1 + 20, base);
 }
 
-static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const Look &look, int way)
+static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const ListColours &look, int way)
 {
     const bool isHeld = view->scrollable && view->arrowState == (way > 0 ? 1 : 2);
     const int end = way > 0 ? item->y2 : item->y1;
@@ -194,7 +194,7 @@ static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const L
                       end - way * 6);
 }
 
-static void drawBar(const VN_Scroll *item, const VN_TextView *view, const Look &look)
+static void drawBar(const VN_Scroll *item, const VN_TextView *view, const ListColours &look)
 {
     drawBarArrow(item, view, look, 1);
     drawBarArrow(item, view, look, -1);
@@ -214,7 +214,7 @@ static void drawBar(const VN_Scroll *item, const VN_TextView *view, const Look &
     VN_sboxfi(item->x2 + 3, bottom, item->x2 + BAR - 3, top);
 }
 
-static void drawRowsAndBar(VN_Scroll *item, const Look &look)
+static void drawRowsAndBar(VN_Scroll *item, const ListColours &look)
 {
     const auto *view = static_cast<VN_TextView *>(item->data);
     const int face = getfont();
@@ -246,7 +246,7 @@ void vn_scrollTextViewFrameDraw(VN_Scroll *item, int inDialog)
 {
     if (!inDialog && (item->y2 - item->y1 < ROW || item->x2 - item->x1 < ROW))
         return;
-    const Look look = lookOf(item, inDialog);
+    const ListColours look = lookOf(item, inDialog);
     const int mask = getwritemask();
     if (!inDialog)
         writemask(VN_fullSystemWM);

@@ -12,7 +12,7 @@
 #include "core/system/event.h"
 #include "core/system/log.h"
 #include "core/system/textlist.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/current_frame.h"
 #include "dialogs/first_frame.h"
 #include "dialogs/last_frame.h"

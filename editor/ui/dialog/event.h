@@ -23,7 +23,8 @@ extern int32_t vn_dialogMoved; // 1: the last event of a dialog was a drag
 
 // Returns `event`. For a press, x and y are read from the GL queue
 VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device, int value);
-int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event *event); // 1: confirmed, or Escape
+// 1: the dialog was confirmed, or Escape was pressed
+int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event *event);
 
 // Handle a press and a release on the items of a dialog, at event->x and y. Colour sliders pass them on to their own
 // dialog.
@@ -36,7 +37,7 @@ void vn_dialogForgetPress(); // forgets a button that waits for its release; cal
 void vn_dialogDrag(__VN_Dialog *dialog, int x, int y);                       // by its title, from x and y
 void vn_textEditPress(VN_Scroll *item, int button, int x, int y);            // sets the cursor or selects
 void vn_tuningArrowsTrack(__VN_Dialog *dialog, int item, int button, int y); // steps the number
-void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event);     // value: entry, code: item; or -1, 0
+void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event); // value: entry, code: item; or -1, 0
 
 // inDialog 0: the list is not in a dialog
 int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int x, int y); // the row; -1: below the list
@@ -48,10 +49,10 @@ void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRo
 
 std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog); // visible items, from 1, in reading order
 int vn_textedAcceptChar(int character, const VN_Scroll *item);     // 1: the field accepts the character
-bool vn_dialogReturnConfirms(
-    const __VN_Dialog *dialog); // Return confirms in the last text, and goes to the next text in all others
-void vn_dialogForgetTyped();    // call when the next event begins
-void vn_dialogForgetTyping(const __VN_Dialog *dialog); // call when the dialog closes: its record may be shown again
+// Return confirms in the last text, and goes to the next text in all others
+bool vn_dialogReturnConfirms(const __VN_Dialog *dialog);
+void vn_dialogForgetTyped(); // call when the next event begins
+void vn_dialogForgetTyping(const __VN_Dialog *dialog); // call when the dialog closes: it may be shown again
 
 // Number fields accept sums such as 2+3. vn_dialogCommit calculates the active field
 void vn_dialogCommit(__VN_Dialog *dialog);

@@ -62,21 +62,20 @@ static Source sourceOf(const __VN_Dialog *dialog)
         return {};
     switch (dialog->sourceKind) {
     case VN_SOURCE_MODEL:
-        return {VN_edGetElemFromModel(static_cast<__VN_Model *>(source), nullptr), VN_CHAP_MODELS};
+        return {vn_elementOf(static_cast<__VN_Model *>(source)), VN_CHAP_MODELS};
     case VN_SOURCE_CAMERA:
-        return {VN_edGetElemFromCamera(static_cast<VN_Camera *>(source), nullptr), VN_CHAP_CAMERAS};
+        return {vn_elementOf(static_cast<VN_Camera *>(source)), VN_CHAP_CAMERAS};
     case VN_SOURCE_LIGHT:
     case VN_SOURCE_SUN:
-        return {VN_edGetElemFromLight(static_cast<light *>(source), nullptr), VN_CHAP_LIGHTS};
+        return {vn_elementOf(static_cast<light *>(source)), VN_CHAP_LIGHTS};
     case VN_SOURCE_SETTINGS:
         return {VN_edGetElemFromScene(nullptr), VN_CHAP_SCENES};
     case VN_SOURCE_MATERIAL:
-        return {VN_edGetElemFromMaterial(static_cast<__VN_Material *>(source), nullptr), VN_CHAP_MATERIALS};
+        return {vn_elementOf(static_cast<__VN_Material *>(source)), VN_CHAP_MATERIALS};
     case VN_SOURCE_TEXTURE2D:
-        return {VN_edGetElemFromTexture2D(static_cast<__VN_LclMap *>(source), nullptr), VN_CHAP_TEXTURES2D};
+        return {vn_elementOf(static_cast<__VN_LclMap *>(source)), VN_CHAP_TEXTURES2D};
     case VN_SOURCE_TEXTURE3D:
-        return {VN_edGetElemFromTexture3D(static_cast<__VN_Texture3D *>(source), nullptr),
-                VN_CHAP_TEXTURES3D};
+        return {vn_elementOf(static_cast<__VN_Texture3D *>(source)), VN_CHAP_TEXTURES3D};
     default:
         return {};
     }

@@ -7,21 +7,21 @@
 #include "core/system/hardware.h"
 #include "editor/ui/dialog/event.h"
 
-struct Placed {
+struct PlacedItem {
     int item, left, right, top, bottom; // top and bottom increase downwards
     bool isLabel;
 };
 
-using Items = std::vector<Placed>;
+using Items = std::vector<PlacedItem>;
 
 // Splits items at gaps that run straight through all of them, across or down, and are wider than `gap` pixels
-static std::vector<Items> cut(Items items, int Placed::*begin, int Placed::*end, int gap = 0)
+static std::vector<Items> cut(Items items, int PlacedItem::*begin, int PlacedItem::*end, int gap = 0)
 {
     std::stable_sort(items.begin(), items.end(),
-                     [begin](const Placed &a, const Placed &b) { return a.*begin < b.*begin; });
+                     [begin](const PlacedItem &a, const PlacedItem &b) { return a.*begin < b.*begin; });
     std::vector<Items> parts;
     int reached = 0;
-    for (const Placed &item : items) {
+    for (const PlacedItem &item : items) {
         if (parts.empty() || item.*begin > reached + gap) {
             parts.emplace_back();
             reached = item.*end;
@@ -38,8 +38,8 @@ static std::vector<Items> cutIntoBlocks(const Items &items)
 {
     constexpr int BETWEEN_BLOCKS = 22;
     std::vector<Items> blocks;
-    for (const Items &part : cut(items, &Placed::left, &Placed::right, BETWEEN_BLOCKS))
-        if (!blocks.empty() && std::ranges::all_of(blocks.back(), &Placed::isLabel))
+    for (const Items &part : cut(items, &PlacedItem::left, &PlacedItem::right, BETWEEN_BLOCKS))
+        if (!blocks.empty() && std::ranges::all_of(blocks.back(), &PlacedItem::isLabel))
             blocks.back().insert(blocks.back().end(), part.begin(), part.end());
         else
             blocks.push_back(part);
@@ -53,16 +53,16 @@ static void read(const Items &items, std::vector<int> *order)
     std::vector<Items> parts = cutIntoBlocks(items);
     for (const int gap : {betweenGroups, 0})
         if (parts.size() == 1)
-            parts = cut(items, &Placed::top, &Placed::bottom, gap);
+            parts = cut(items, &PlacedItem::top, &PlacedItem::bottom, gap);
     if (parts.size() == 1)
-        parts = cut(items, &Placed::left, &Placed::right);
+        parts = cut(items, &PlacedItem::left, &PlacedItem::right);
     if (parts.size() > 1) {
         for (const Items &part : parts)
             read(part, order);
         return;
     }
     for (const Items &part : parts) // the items overlap, so they can't be split further
-        for (const Placed &item : part)
+        for (const PlacedItem &item : part)
             order->push_back(item.item);
 }
 

@@ -10,7 +10,7 @@
 #include "core/system/event.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"

@@ -13,8 +13,8 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"
+#include "core/system/message_field.h"
 #include "core/system/process.h"
-#include "core/system/told.h"
 #include "editor/database/idle_autosave.h"
 #include "editor/devices/tablet.h"
 #include "editor/system/hardware.h"
@@ -325,8 +325,7 @@ VN_Event *VN_getMainEvent(int allowSwift)
     vn_refreshChanged();
     VN_Event *event = vn_getNextEvent(allowSwift);
     while (event->device == gl::INPUTCHANGE && gl::qtest())
-        event =
-            vn_getNextEvent(allowSwift); // or the click that follows would count as typed ahead
+        event = vn_getNextEvent(allowSwift); // or the click that follows would count as typed ahead
     if ((event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
     return event;

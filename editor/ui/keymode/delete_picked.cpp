@@ -25,7 +25,7 @@
 
 static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
 {
-    const vn_PickedModel picked = vn_pickedModel(press, vn_grafnodeModel(node));
+    const vn_PickedModel picked = vn_pickedModel(press, vn_modelOf(node));
     const char *refusal = vn_dynaRefusal(picked.whole, picked.state, 0);
     if (!VN_skeValidateCopyDelete(picked.part, picked.state))
         refusal = "A part of a chain cannot be deleted";
@@ -75,7 +75,7 @@ static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
 // object
 static std::string nameOfPicked(const VN_Event &press, __VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (model && (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL))
         return "";
     const char *name = model ? vn_pickedModel(press, model).whole->name : VN_grafnodeGetName(node);
@@ -85,7 +85,7 @@ static std::string nameOfPicked(const VN_Event &press, __VN_GrafNode *node)
 // A model that is deleted without its branch stays as long as it has parts.
 static bool staysForParts(const VN_Event &press, __VN_GrafNode *node)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     if (!model)
         return false;
     const vn_PickedModel picked = vn_pickedModel(press, model);
@@ -105,7 +105,7 @@ void vn_supraDelete(VN_Event *press)
         if (opened)
             VN_historyCloseCluster();
         if (deleted) {
-            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
+            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), chapters::animation);
             vn_checkScene();
             if (!name.empty())
                 vn_printMessage(VN_SEVERITY_MESSAGE,

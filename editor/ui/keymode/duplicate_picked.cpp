@@ -37,7 +37,7 @@ static void leaveSelection()
 
 static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
 {
-    const vn_PickedModel picked = vn_pickedModel(press, vn_grafnodeModel(node));
+    const vn_PickedModel picked = vn_pickedModel(press, vn_modelOf(node));
     if (!VN_skeValidateCopyDelete(picked.part, picked.state)) {
         refuse("A part of a chain cannot be duplicated");
         return false;
@@ -53,7 +53,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
                                 picked.isTree, 1, 0);
     VN_dynamicChainsUpdate();
     VN_refreshCounter();
-    vn_tellWhatCopiesLack(VN_findGlData(vn_currentGrafList(), picked.whole, VN_GRAF_MODEL), picked.state);
+    vn_warnOfIncompleteCopies(VN_findGlData(vn_currentGrafList(), picked.whole, VN_GRAF_MODEL), picked.state);
     return true;
 }
 

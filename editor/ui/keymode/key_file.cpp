@@ -9,7 +9,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/database/setupfile.h"
 
 static const char *const keySuffixes[] = {"sks"};

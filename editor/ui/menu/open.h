@@ -18,8 +18,8 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y);
 void vn_popupOpen(__VN_Menu *menu);  // draws the menu and puts the pointer on its current entry
 void vn_popupErase(__VN_Menu *menu); // also moves the pointer back to the parent menu
 void vn_popupDraw(__VN_Menu *menu);
-void vn_popupDrawEntry(__VN_Menu *menu, int entry, int colour,
-                       int arrowOnly);              // colour -1: depends on the entry's state
+// colour -1: it depends on the entry's state
+void vn_popupDrawEntry(__VN_Menu *menu, int entry, int colour, int arrowOnly);
 void vn_popupDrawChain(__VN_Menu *menu);            // draws the parents first
 void vn_popupRedrawChain(__VN_Menu *menu);          // redraws the screen below first
 void vn_popupMoveWindow(__VN_Menu *menu, int hide); // hide 1: hides the menu's own window; 0: shows it again

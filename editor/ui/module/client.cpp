@@ -214,7 +214,7 @@ static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, 
         command.run(event);
         if (command.after)
             command.after();
-    } catch (const vn_GivenUp &) { // the enclosing step takes back the changes
+    } catch (const vn_WorkStopped &) { // the enclosing step takes back the changes
     }
 
     vn_clientShowMode(client); // replaces prompts that the command has left

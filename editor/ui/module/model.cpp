@@ -351,7 +351,7 @@ template <int Shown>
 static void showSurfaces(VN_Event **)
 {
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        if (__VN_Model *system = vn_grafnodeModel(node); system && system->type == VN_MODELTYPE_META_SYSTEM) {
+        if (__VN_Model *system = vn_modelOf(node); system && system->type == VN_MODELTYPE_META_SYSTEM) {
             static_cast<VN_MetaSystem *>(system->definition)->shown = Shown;
             vn_modelMarkChanged(system, VN_CHANGED_GEOMETRY);
         }

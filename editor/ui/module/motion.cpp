@@ -499,7 +499,7 @@ static void markInterpolation()
 {
     const VN_GrafList *list = vn_currentGrafList();
     const __VN_GrafNode *last = list && !list->multiSelect ? list->lastSelected : nullptr;
-    VN_setInterpDot(last ? vn_grafnodeModel(last) : nullptr);
+    VN_setInterpDot(vn_modelOf(last));
 }
 
 static void markAll()

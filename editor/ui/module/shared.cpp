@@ -29,7 +29,7 @@
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -75,7 +75,7 @@ static std::vector<__VN_GrafNode *> hiddenModels()
 {
     std::vector<__VN_GrafNode *> hidden;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
-        if (vn_grafnodeModel(node) && node->display == VN_SHOW_HIDDEN)
+        if (vn_modelOf(node) && node->display == VN_SHOW_HIDDEN)
             hidden.push_back(node);
     return hidden;
 }
@@ -118,14 +118,13 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
         VN_updateSelection = limited;
         for (size_t i = 0; i < moved.size(); ++i) // keys may hide them again in this frame
             if (std::exchange(moved[i]->display, displays[i]) != displays[i])
-                vn_metaHiddenOrShown(vn_grafnodeModel(moved[i]));
+                vn_metaHiddenOrShown(vn_modelOf(moved[i]));
         selection.restore();
     }
     for (const __VN_GrafNode *node : shown)
-        if (__VN_Model *model = vn_grafnodeModel(node);
-            (vn_modelIsSkin(model) || model->latdep != model || vn_modelHasDeformer(model) ||
-             vn_hasHeldClusters(model)) &&
-            !vn_cusEffectOn(model))
+        if (__VN_Model *model = vn_modelOf(node); (vn_modelIsSkin(model) || model->latdep != model ||
+                                                   vn_modelHasDeformer(model) || vn_hasHeldClusters(model)) &&
+                                                  !vn_cusEffectOn(model))
             VN_modelReadjustDefinition(model); // the skeleton, or what deforms the model, has moved
 }
 

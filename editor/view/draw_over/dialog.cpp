@@ -59,7 +59,7 @@ static void fill(__VN_Dialog *dialog, const __VN_Grafport *view)
 
 static void browse(__VN_Dialog *dialog)
 {
-    if (const auto chosen = vn_chooseElementFile(VN_cid.id[VN_CHAP_PICTURES], "pic"))
+    if (const auto chosen = vn_chooseElementFile(chapters::pictures, "pic"))
         VN_setTexed(dialog, NAME, (chosen->file.ends_with(".pic") ? chosen->path : chosen->file).c_str());
 }
 

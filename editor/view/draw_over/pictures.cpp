@@ -17,7 +17,7 @@
 #include "core/system/errors.h"
 #include "core/system/frame_file.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "draw/interface_colours.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"

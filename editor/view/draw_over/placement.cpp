@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "core/matter/camera.h"
-#include "core/matter/camera/lent_format.h"
+#include "core/matter/camera/picture_format.h"
 #include "core/model/view.h"
 #include "core/system/thread.h"
 #include "core/system/vector_operators.h"
@@ -112,7 +112,7 @@ void VN_dovPictureOffset(__VN_Grafport *view)
 
 void vn_doRestoreFormat(__VN_Grafport *view)
 {
-    vn_endLentFormat(view->camera);
+    vn_restoreFormat(view->camera);
 }
 
 void VN_dovSetViewport(__VN_Grafport *view)
@@ -132,7 +132,7 @@ void VN_dovSetViewport(__VN_Grafport *view)
     camera->aspect = float(picture.width) / float(picture.height) * camera->aspectScale;
     if (camera->viewType == VN_VIEW_PERSPECTIVE && VN_procData && camera == VN_procData->camera &&
         !camera->pictureFit)
-        vn_lendFormat(camera, float(picture.width), float(picture.height)); // until vn_doRestoreFormat()
+        vn_overrideFormat(camera, float(picture.width), float(picture.height)); // until vn_doRestoreFormat()
 }
 
 static void placeWindow(__VN_Grafport *view)

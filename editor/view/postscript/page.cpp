@@ -25,7 +25,7 @@
 #include "core/system/question.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/postscript_options.h"
 #include "draw/view_projection.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -203,7 +203,7 @@ static void eachFace(__VN_Grafport *view, const Visit &visit)
 {
     const VN_GrafList *list = vn_viewGrafList(view);
     for (const __VN_GrafNode *node : vn_nodes(list))
-        if (__VN_Model *model = vn_grafnodeModel(node))
+        if (__VN_Model *model = vn_modelOf(node))
             vn_eachShownPart(model, [&](__VN_Model *part) {
                 if (part->type == VN_MODELTYPE_FACE && part->definition &&
                     static_cast<VN_Face *>(part->definition)->isSpline)

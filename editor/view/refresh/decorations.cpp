@@ -229,7 +229,7 @@ void vn_drawViewRulers(__VN_Grafport *view)
 
 void vn_clearDecorations()
 {
-    const vn_PlanesKept former;
+    const vn_KeepPlanes former;
     vn_drawIntoPlanes(VN_gridWM);
     VN_winColour(VN_windowViewport);
     gl::clear();

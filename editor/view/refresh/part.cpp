@@ -40,7 +40,7 @@
 #include "draw/view_projection.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
-#include "editor/view/refresh/seen.h"
+#include "editor/view/refresh/shown_state.h"
 #include "editor/view/view.h"
 #include "platform/gl/extent.h"
 #include "platform/gl/gl.h"
@@ -49,7 +49,7 @@
 namespace
 {
 // The place of a node in the view's window
-struct Place {
+struct NodeArea {
     bool isMeasured = false, isKnown = false; // not known: it may be anywhere
     bool isFree = false;                      // its place has no influence on other nodes
     gl::Box box;
@@ -61,12 +61,12 @@ struct Place {
 // What a view showed when it was last drawn
 struct Picture {
     const __VN_Grafport *view;
-    std::shared_ptr<const vn_Seen> seen = {}; // null: unknown
-    std::vector<Place> places = {};           // of the nodes in seen
-    bool isShown = false;                     // the view still shows it
-    int shading = 0;                          // result of shadingOf
-    unsigned changes = 0;                     // gl::changes of the view's own window
-    std::vector<uint32_t> pixels = {};        // of the main window, which other code draws into
+    std::shared_ptr<const vn_ShownState> seen = {}; // null: unknown
+    std::vector<NodeArea> places = {};              // of the nodes in seen
+    bool isShown = false;                           // the view still shows it
+    int shading = 0;                                // result of shadingOf
+    unsigned changes = 0;                           // gl::changes of the view's own window
+    std::vector<uint32_t> pixels = {};              // of the main window, which other code draws into
 };
 } // namespace
 
@@ -102,7 +102,7 @@ static int shadingOf(const __VN_Grafport &view)
 // Returns whether selecting the node leaves the drawing of other nodes unchanged.
 static bool standsAlone(const __VN_GrafNode &node)
 {
-    const __VN_Model *model = vn_grafnodeModel(&node);
+    const __VN_Model *model = vn_modelOf(&node);
     if (!model || model->role != VN_ALGO_NONE || model->matteMode ||
         (model->latdep && model->latdep != model))
         return false;
@@ -125,9 +125,9 @@ static bool standsAlone(const __VN_GrafNode &node)
 // Constraints and instances draw lines or copies of the models that they refer to.
 static bool isFree(const __VN_GrafNode &node)
 {
-    __VN_Model *model = standsAlone(node) ? vn_grafnodeModel(&node) : nullptr;
+    __VN_Model *model = standsAlone(node) ? vn_modelOf(&node) : nullptr;
     const __VN_Elem *elem =
-        model ? VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], model->elem) : nullptr;
+        model ? VN_elemdictGetElem(vn_currentDict(), chapters::models, model->elem) : nullptr;
     if (!elem || (model->son && VN_shwLnk) || (model->latdep && VN_modelLattice(model, nullptr)) ||
         (model->father && model->father->type == VN_MODELTYPE_JOINT))
         return false;
@@ -149,7 +149,7 @@ struct Difference {
 };
 } // namespace
 
-static std::vector<int> formerNumbers(const vn_Seen &before, const vn_Seen &now)
+static std::vector<int> formerNumbers(const vn_ShownState &before, const vn_ShownState &now)
 {
     std::vector<int> numbers(now.nodes.size(), -1);
     std::unordered_map<const __VN_GrafNode *, int> others; // indices from the first difference on
@@ -167,15 +167,15 @@ static std::vector<int> formerNumbers(const vn_Seen &before, const vn_Seen &now)
     return numbers;
 }
 
-static uint64_t looksOf(const vn_Seen &seen, const __VN_Grafport *view)
+static uint64_t looksOf(const vn_ShownState &seen, const __VN_Grafport *view)
 {
-    const auto known = std::ranges::find(seen.views, view, &vn_SeenView::view);
+    const auto known = std::ranges::find(seen.views, view, &vn_ShownView::view);
     return known != seen.views.end() ? known->looks : 0;
 }
 
 // Compares two states of a view. Returns none if more than single nodes have changed.
-static std::optional<Difference> differenceOf(const __VN_Grafport *view, const vn_Seen &before,
-                                              const vn_Seen &now)
+static std::optional<Difference> differenceOf(const __VN_Grafport *view, const vn_ShownState &before,
+                                              const vn_ShownState &now)
 {
     if (before.rest != now.rest || looksOf(before, view) != looksOf(now, view))
         return {};
@@ -201,10 +201,10 @@ static std::optional<Difference> differenceOf(const __VN_Grafport *view, const v
 namespace
 {
 // While it lives, drawing goes into the view as in a complete drawing.
-class Drawn
+class DrawIntoView
 {
   public:
-    explicit Drawn(__VN_Grafport *which) : view(which), displayType(VN_currentDisplayType)
+    explicit DrawIntoView(__VN_Grafport *which) : view(which), displayType(VN_currentDisplayType)
     {
         vn_drawingcam = view->camera;
         if (view->displayType == VN_DISPLAY_WIRE) {
@@ -220,7 +220,7 @@ class Drawn
         gl::loadmatrix(VN_identite);
         VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, 1);
     }
-    ~Drawn()
+    ~DrawIntoView()
     {
         if (view->displayType == VN_DISPLAY_WIRE) {
             VN_unsetGrafport();
@@ -232,7 +232,7 @@ class Drawn
         VN_currentDisplayType = displayType;
         gl::winset(VN_sysid);
     }
-    Drawn(const Drawn &) = delete;
+    DrawIntoView(const DrawIntoView &) = delete;
 
   private:
     __VN_Grafport *const view;
@@ -265,7 +265,7 @@ static bool isLargeMesh(const __VN_Model *model)
 // The width of lines and points depends on the distance between the mesh's points on the screen.
 static float pixelsApart(const __VN_Grafport *view, const __VN_GrafNode &node, int selected)
 {
-    __VN_Model *model = selected && view->displayType != VN_DISPLAY_WIRE ? vn_grafnodeModel(&node) : nullptr;
+    __VN_Model *model = selected && view->displayType != VN_DISPLAY_WIRE ? vn_modelOf(&node) : nullptr;
     float pixels = 0;
     if (isLargeMesh(model))
         vn_drawInPlace(model, [&](const __VN_Model *shown) { pixels = vn_pixelsApart(shown); });
@@ -282,17 +282,17 @@ static gl::Box widened(const gl::Box &box, int by)
     return box.empty() ? box : gl::Box{box.left - by, box.right + by, box.bottom - by, box.top + by};
 }
 
-static Place measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
+static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
 {
     if (node->display == VN_SHOW_HIDDEN)
         return {true, true, isFree(*node), {}};
     const float apart = pixelsApart(view, *node, selected);
-    const vn_PlanesKept kept;
+    const vn_KeepPlanes kept;
     const gl::Extent extent;
     const int before = node->selected;
     node->selected = VN_SelectState(selected);
     vn_drawGrafnode(view, node, node, 1);
-    if (__VN_Model *model = vn_grafnodeModel(node); model && view->displayType != VN_DISPLAY_WIRE)
+    if (__VN_Model *model = vn_modelOf(node); model && view->displayType != VN_DISPLAY_WIRE)
         drawBeyondLines(model, selected);
     node->selected = VN_SelectState(before);
 
@@ -300,9 +300,9 @@ static Place measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
 }
 
 // Returns the places of unchanged nodes.
-static std::vector<Place> placesKept(const Picture &picture, const Difference &difference)
+static std::vector<NodeArea> placesKept(const Picture &picture, const Difference &difference)
 {
-    std::vector<Place> places(difference.former.size());
+    std::vector<NodeArea> places(difference.former.size());
     for (size_t i = 0; i < places.size(); ++i)
         if (difference.former[i] >= 0)
             places[i] = picture.places[size_t(difference.former[i])];
@@ -315,31 +315,32 @@ static std::vector<Place> placesKept(const Picture &picture, const Difference &d
 namespace
 {
 // The parts to draw again for a node, and its new place
-struct Changed {
+struct ChangedNode {
     gl::Box was, is;
-    Place now;
+    NodeArea now;
 };
 } // namespace
 
 // Returns none if the change may be visible anywhere.
-static std::optional<Changed> changedNode(__VN_Grafport *view, const Picture &picture, const vn_Seen &seen,
-                                          const Difference::Change &change)
+static std::optional<ChangedNode> changedNode(__VN_Grafport *view, const Picture &picture,
+                                              const vn_ShownState &seen, const Difference::Change &change)
 {
-    static const Place nowhere = {true, true, true, {}};
-    const vn_SeenNode *const was = change.before >= 0 ? &picture.seen->nodes[size_t(change.before)] : nullptr,
-                             *const is = change.now >= 0 ? &seen.nodes[size_t(change.now)] : nullptr;
+    static const NodeArea nowhere = {true, true, true, {}};
+    const vn_ShownNode *const was =
+                                  change.before >= 0 ? &picture.seen->nodes[size_t(change.before)] : nullptr,
+                              *const is = change.now >= 0 ? &seen.nodes[size_t(change.now)] : nullptr;
     const bool isSelection = was && is && was->looks == is->looks && was->shape == is->shape;
     if (isSelection && !standsAlone(*is->node))
         return {};
 
-    Place before = was ? picture.places[size_t(change.before)] : nowhere;
-    if (!before.isMeasured && isSelection && (!was->selected || was->tags == vn_seenTags(*is->node)))
+    NodeArea before = was ? picture.places[size_t(change.before)] : nowhere;
+    if (!before.isMeasured && isSelection && (!was->selected || was->tags == vn_shownTags(*is->node)))
         before = measure(view, is->node, was->selected);
-    const Place now = is ? measure(view, is->node, is->selected) : nowhere;
+    const NodeArea now = is ? measure(view, is->node, is->selected) : nowhere;
     const bool isAlone = isSelection || (before.isFree && now.isFree);
     if (!before.isMeasured || !before.isKnown || !now.isKnown || !isAlone)
         return {};
-    return Changed{before.box, now.box, now};
+    return ChangedNode{before.box, now.box, now};
 }
 
 // ---- Points of a mesh
@@ -364,7 +365,7 @@ static bool isProjected(const __VN_LclMap *texture)
 // Returns false if other things are drawn with a mesh that depend on all of its points.
 static bool showsOnlyItsPoints(const __VN_Grafport *view, const __VN_GrafNode &node)
 {
-    __VN_Model *model = vn_grafnodeModel(&node);
+    __VN_Model *model = vn_modelOf(&node);
     __VN_Material **materials;
     int count;
     __VN_LclMap *texture;
@@ -392,7 +393,7 @@ static bool looksAsApart(const __VN_Grafport *view, float before, float now)
 }
 
 // Returns the points that have moved, or whose tags have changed. None: unknown
-static std::optional<vn_MeshChange> changedPoints(const vn_SeenNode &was, const vn_SeenNode &is,
+static std::optional<vn_MeshChange> changedPoints(const vn_ShownNode &was, const vn_ShownNode &is,
                                                   VN_Mesh *mesh)
 {
     vn_MeshChange change;
@@ -411,15 +412,15 @@ static std::optional<vn_MeshChange> changedPoints(const vn_SeenNode &was, const 
 
 // Returns the part around the changed points of a mesh, at their old and new places. None: more than these points has
 // changed
-static std::optional<Changed> changedMesh(const __VN_Grafport *view, const Picture &picture,
-                                          const vn_Seen &seen, const Difference::Change &numbers)
+static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const Picture &picture,
+                                              const vn_ShownState &seen, const Difference::Change &numbers)
 {
     if (numbers.before < 0 || numbers.now < 0)
         return {};
-    const vn_SeenNode &was = picture.seen->nodes[size_t(numbers.before)],
-                      &is = seen.nodes[size_t(numbers.now)];
-    const Place &before = picture.places[size_t(numbers.before)];
-    __VN_Model *model = vn_grafnodeModel(is.node);
+    const vn_ShownNode &was = picture.seen->nodes[size_t(numbers.before)],
+                       &is = seen.nodes[size_t(numbers.now)];
+    const NodeArea &before = picture.places[size_t(numbers.before)];
+    __VN_Model *model = vn_modelOf(is.node);
     if (!isLargeMesh(model) || was.looks != is.looks || was.selected != is.selected || !before.isMeasured ||
         !before.isFree || !isFree(*is.node) || !showsOnlyItsPoints(view, *is.node))
         return {};
@@ -447,7 +448,7 @@ static std::optional<Changed> changedMesh(const __VN_Grafport *view, const Pictu
     if (!extent.isKnown)
         return {};
     const gl::Box box = widened(extent.box, reachOf(view));
-    return Changed{{}, box, {true, before.isKnown, true, boxRound(before.box, box), apart}};
+    return ChangedNode{{}, box, {true, before.isKnown, true, boxRound(before.box, box), apart}};
 }
 
 // Adds a part. Parts that overlap are joined.
@@ -473,7 +474,7 @@ static gl::Box areaOf(const __VN_Grafport &view)
                                                : gl::Box{0, area.xmax - area.xmin, 0, area.ymax - area.ymin};
 }
 
-static std::vector<__VN_GrafNode *> nodesIn(const vn_Seen &seen, const std::vector<Place> &places,
+static std::vector<__VN_GrafNode *> nodesIn(const vn_ShownState &seen, const std::vector<NodeArea> &places,
                                             const gl::Box &part)
 {
     std::vector<__VN_GrafNode *> nodes;
@@ -485,10 +486,10 @@ static std::vector<__VN_GrafNode *> nodesIn(const vn_Seen &seen, const std::vect
 
 static void drawLines(__VN_Grafport *view, const Picture &picture, const std::vector<gl::Box> &parts)
 {
-    const Drawn drawn(view);
+    const DrawIntoView drawn(view);
     const gl::Box area = areaOf(*view);
     {
-        const vn_PlanesKept kept;
+        const vn_KeepPlanes kept;
         vn_drawIntoPlanes(VN_objectWM);
         gl::lrectwrite(area.left, area.bottom, area.right, area.top, picture.pixels.data());
     }
@@ -509,7 +510,7 @@ static bool isTouched(const __VN_Grafport &view, const Picture &picture)
     return isTouched;
 }
 
-bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen, bool onlyPoints)
+bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> seen, bool onlyPoints)
 {
     Picture &picture = pictureOf(view);
     const bool isWire = view->displayType == VN_DISPLAY_WIRE;
@@ -527,10 +528,10 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen, bo
     const gl::Box area = areaOf(*view);
     std::vector<gl::Box> parts;
     {
-        const Drawn drawn(view);
-        std::vector<Place> places = placesKept(picture, *difference);
+        const DrawIntoView drawn(view);
+        std::vector<NodeArea> places = placesKept(picture, *difference);
         for (const Difference::Change &change : difference->changes) {
-            std::optional<Changed> changed = changedMesh(view, picture, *seen, change);
+            std::optional<ChangedNode> changed = changedMesh(view, picture, *seen, change);
             if (!changed && !onlyPoints && !areMost)
                 changed = changedNode(view, picture, *seen, change);
             if (!changed)
@@ -563,19 +564,19 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen, bo
 static void measureSelected(Picture &picture, __VN_Grafport *view)
 {
     constexpr size_t FEW = 100;
-    const std::vector<vn_SeenNode> &nodes = picture.seen->nodes;
+    const std::vector<vn_ShownNode> &nodes = picture.seen->nodes;
     std::vector<size_t> unknown;
     for (size_t i = 0; i < nodes.size(); ++i)
         if (nodes[i].selected && !picture.places[i].isMeasured)
             unknown.push_back(i);
     if (unknown.empty() || unknown.size() > FEW)
         return;
-    const Drawn drawn(view);
+    const DrawIntoView drawn(view);
     for (const size_t i : unknown)
         picture.places[i] = measure(view, nodes[i].node, nodes[i].selected);
 }
 
-void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
+void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> seen)
 {
     Picture &picture = pictureOf(view);
     picture.isShown = seen && showsSceneAlone(*view);
@@ -585,7 +586,7 @@ void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_Seen> seen)
     if (picture.seen != seen) {
         const auto difference = picture.seen ? differenceOf(view, *picture.seen, *seen) : std::nullopt;
         picture.places =
-            difference ? placesKept(picture, *difference) : std::vector<Place>(seen->nodes.size());
+            difference ? placesKept(picture, *difference) : std::vector<NodeArea>(seen->nodes.size());
         picture.seen = std::move(seen);
     }
     measureSelected(picture, view);

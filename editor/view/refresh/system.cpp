@@ -20,7 +20,7 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "editor/dopesheet.h"
 #include "editor/fcurve_editor.h"
 #include "editor/spreadsheet.h"
@@ -31,7 +31,7 @@
 #include "editor/view/fastplay.h"
 #include "editor/view/refresh.h"
 #include "editor/view/refresh/part.h"
-#include "editor/view/refresh/seen.h"
+#include "editor/view/refresh/shown_state.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -266,7 +266,7 @@ namespace
 struct DueView {
     __VN_Grafport *view;
     int flags;
-    bool isAsked; // false: vn_Seen tells all that has changed
+    bool isAsked; // false: vn_ShownState tells all that has changed
     bool isInParts = false;
 };
 } // namespace
@@ -274,7 +274,7 @@ struct DueView {
 static std::vector<DueView> due;
 static int32_t dueDict = 0; // the scene that the marked views will show
 static bool isDrawing = false;
-static vn_Seen seenBefore;         // at the last comparison; empty: the views may show something else
+static vn_ShownState seenBefore;   // at the last comparison; empty: the views may show something else
 static bool isAboutToWait = false; // nothing has been marked since the last comparison
 
 static void mark(__VN_Grafport *view, int flags, bool isAsked)
@@ -299,7 +299,7 @@ struct Drawing {
 static void draw(std::vector<DueView> views)
 {
     const Drawing drawing;
-    const vn_MeshMarksStay marksStay;
+    const vn_KeepMeshMarks marksStay;
     const InMainWindow current;
     bool fromRecords = false;
     if (VN_fastPlayBackActive)
@@ -307,9 +307,9 @@ static void draw(std::vector<DueView> views)
             fromRecords |= !isKind(each.view, VN_VIEW_FCURVES) && drawRecorded(each.view, each.flags);
     const bool waits = std::exchange(isAboutToWait, false),
                isTold = waits || !std::ranges::all_of(views, &DueView::isAsked);
-    std::shared_ptr<const vn_Seen> seen;
+    std::shared_ptr<const vn_ShownState> seen;
     if (isTold && !VN_fastPlayBackActive)
-        seen = std::make_shared<const vn_Seen>(vn_seenNow());
+        seen = std::make_shared<const vn_ShownState>(vn_shownState());
     if (!waits || (seen && *seen != seenBefore)) // a command draws while it runs
         seenBefore = {};
     for (auto &[view, flags, isAsked, isInParts] : views) {
@@ -396,7 +396,7 @@ void vn_refreshChanged()
 {
     if (VN_standaloneRenderer || VN_sysid <= 0 || isDrawing)
         return;
-    if (vn_Seen seen = vn_seenNow(); seen != seenBefore) {
+    if (vn_ShownState seen = vn_shownState(); seen != seenBefore) {
         seenBefore = std::move(seen);
         markViews(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR,
                   false);

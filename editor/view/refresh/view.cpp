@@ -76,7 +76,7 @@ void VN_drawDopeSheet(__VN_Grafport *view, int flags)
     if (flags & VN_REFRESH_CLEAR)
         onlyOverlay ? VN_clearSelect() : vn_clearAll();
     if (onlyOverlay) {
-        const vn_PlanesKept former;
+        const vn_KeepPlanes former;
         vn_dopeOverlayDraw(view);
     } else {
         vn_clearDecorations();
@@ -127,7 +127,7 @@ static void paintViews(int buffers, int planes, const IsMeant &isMeant, const Pa
         VN_windowSet(buffers, view);
         VN_setGrafport(view);
         {
-            const vn_PlanesKept former;
+            const vn_KeepPlanes former;
             if (planes)
                 vn_drawIntoPlanes(planes);
             paint(view);

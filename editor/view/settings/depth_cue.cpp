@@ -101,7 +101,7 @@ static void refresh(__VN_Grafport *view)
 int VN_dialogDepthcue(__VN_Grafport *view)
 {
     const VN_DepthCue before = view->depthCue;
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     std::optional<vn_DialogFollower> follower;
     const int accepted = vn_runDialog(
         DIALOG,

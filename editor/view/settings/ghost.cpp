@@ -235,7 +235,7 @@ static void clicked(Editor *editor, int item)
 
 int vn_dialogGhostFrame(__VN_Grafport *view)
 {
-    const vn_InRgb inRgb;
+    const vn_UseRgbMode inRgb;
     Editor editor;
     open = &editor;
     const int accepted = vn_runDialog(

@@ -14,7 +14,7 @@ static thread_local int openBatches = 0;
 
 static void add(Window &window, PointDraw &&draw)
 {
-    Waiting &waiting = *window.waiting;
+    PendingDraws &waiting = *window.waiting;
     if (!waiting.targets.empty() || !waiting.arrays.empty())
         drawWaiting(window); // draws the triangles that were queued before
     waiting.points.push_back(std::move(draw));
@@ -63,7 +63,7 @@ static PointDraw *placeInBatch(Window &window, uint32_t colour, bool hasNormals,
     PointDraw draw = drawOf(window, {}, std::move(to));
     draw.colour = colour;
     draw.dashes = dashes;
-    Waiting &waiting = *window.waiting;
+    PendingDraws &waiting = *window.waiting;
     if (waiting.points.empty() || !continues(waiting.points.back(), draw))
         add(window, std::move(draw));
     return &waiting.points.back();
@@ -107,7 +107,7 @@ bool joinBatch(Window &window, const Shape &shape)
 void drawline(const Points &points)
 {
     if (!thread().watched) {
-        const Held window;
+        const LockedWindow window;
         if (!window || !points.count)
             return;
         if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, false))
@@ -175,7 +175,7 @@ void drawlines(const Points &given, const int32_t *course, size_t length, uint64
     Points points = given;
     Lines lines;
     {
-        const Held window;
+        const LockedWindow window;
         if (!window || !length)
             return;
         if (thread().extent)
@@ -221,7 +221,7 @@ void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> 
     if (points.empty())
         return;
     if (!thread().watched) {
-        const Held window;
+        const LockedWindow window;
         if (!window)
             return;
         if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, false)) {
@@ -238,7 +238,7 @@ void drawlines(std::vector<std::array<float, 3>> &&points, std::vector<int32_t> 
 
 static void drawSquares(const Points &points, std::vector<std::array<float, 3>> &&own, int size)
 {
-    const Held window;
+    const LockedWindow window;
     if (!window || thread().picking.buffer || thread().object)
         return;
     if (thread().extent)

@@ -7,7 +7,7 @@
 namespace gl
 {
 
-static Coverage makeCoverage(const PointDraw &draw, Waiting &waiting)
+static Coverage makeCoverage(const PointDraw &draw, PendingDraws &waiting)
 {
     const Box &view = draw.frame.viewport;
     Coverage made = {draw.state, draw.length, draw.clip, view, {}};
@@ -36,7 +36,7 @@ static Coverage makeCoverage(const PointDraw &draw, Waiting &waiting)
     return made;
 }
 
-static Coverage &knownCoverage(const PointDraw &draw, Waiting &waiting)
+static Coverage &knownCoverage(const PointDraw &draw, PendingDraws &waiting)
 {
     constexpr size_t MOST = 1 << 10;
     std::list<Coverage> &all = waiting.coverages;
@@ -54,13 +54,13 @@ static Coverage &knownCoverage(const PointDraw &draw, Waiting &waiting)
     return all.front();
 }
 
-bool isWorthCoverage(const PointDraw &draw, Waiting &waiting)
+bool isWorthCoverage(const PointDraw &draw, PendingDraws &waiting)
 {
     constexpr int OFTEN = 4;
     return draw.state && ++knownCoverage(draw, waiting).nbParts >= OFTEN;
 }
 
-static const Coverage &coverageOf(const PointDraw &draw, Waiting &waiting)
+static const Coverage &coverageOf(const PointDraw &draw, PendingDraws &waiting)
 {
     constexpr size_t MOST = 1 << 21; // largest number of words in all coverages
     Coverage &coverage = knownCoverage(draw, waiting);
@@ -76,7 +76,7 @@ static const Coverage &coverageOf(const PointDraw &draw, Waiting &waiting)
     return coverage;
 }
 
-bool drawCoverage(const PointDraw &draw, Waiting &waiting)
+bool drawCoverage(const PointDraw &draw, PendingDraws &waiting)
 {
     const Box &view = draw.frame.viewport, seen = draw.to.box;
     if (!draw.state || draw.dashes != SOLID_LINE || !isSame(common(view, seen), seen) || view.left < 0 ||

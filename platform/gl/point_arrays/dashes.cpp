@@ -11,7 +11,7 @@ uint16_t dashesOf(const Window &window)
     return window.lineStyle && style != screen().lineStyles.end() ? style->second : SOLID_LINE;
 }
 
-void addLengths(Part &part, const Places &places)
+void addLengths(Part &part, const NumberedPoints &places)
 {
     part.phases.resize(part.size() + 1);
     unsigned length = 0;

@@ -124,8 +124,8 @@ class LinePicker
 };
 } // namespace
 
-bool pickLines(const PointDraw &draw, std::span<const Reach> cells, Waiting &waiting, int spare, bool isPlain,
-               Lines *lines)
+bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
+               bool isPlain, Lines *lines)
 {
     if (draw.reaches.empty() || draw.dashes != SOLID_LINE)
         return false;

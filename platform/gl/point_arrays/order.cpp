@@ -74,7 +74,7 @@ static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedP
     });
 }
 
-static Places placesOf(const Part &part, const PlacedPoints &places)
+static NumberedPoints placesOf(const Part &part, const PlacedPoints &places)
 {
     return {*part.draw, places.data() + part.draw->firstPlace};
 }
@@ -104,7 +104,7 @@ void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &places)
     shareOut(parts.size(), [&](size_t i) { drawAll(parts[i], placesOf(parts[i], places)); });
 }
 
-static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, Waiting &waiting)
+static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, PendingDraws &waiting)
 {
     // A processor takes this much work at a time, so that the points stay in its cache
     constexpr size_t SOME = 1 << 13, LARGE = 1 << 16;
@@ -133,7 +133,7 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, W
             Part whole = {small[k], 0, small[k]->length};
             own.resize(std::max(own.size(), small[k]->points.count));
             placePoints(*small[k], 0, small[k]->points.count, own.data());
-            const Places of = {*small[k], own.data()};
+            const NumberedPoints of = {*small[k], own.data()};
             if (small[k]->dashes != SOLID_LINE)
                 addLengths(whole, of);
             drawAll(whole, of);
@@ -144,10 +144,10 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, W
 }
 
 // Draws the lines or squares of a part that reach into the target's box
-using Paint =
-    std::function<void(const Part &, const Places &, const Target &, std::span<const uint32_t> numbers)>;
+using Paint = std::function<void(const Part &, const NumberedPoints &, const Target &,
+                                 std::span<const uint32_t> numbers)>;
 
-static void sortIntoBands(Part &part, const Places &places, int height, int bandHeight)
+static void sortIntoBands(Part &part, const NumberedPoints &places, int height, int bandHeight)
 {
     const int margin = part.draw->size;
     std::vector<std::pair<int, int>> rows(part.size(), {INT_MAX, INT_MIN}); // stored, as sort() reads twice
@@ -197,7 +197,7 @@ static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, Plac
 }
 
 // Whether a smooth line turns to its other axis where this segment begins, as in Stroke::segment
-static bool turnsAtStart(const Places &places, size_t step, const Segment &segment)
+static bool turnsAtStart(const NumberedPoints &places, size_t step, const Segment &segment)
 {
     Segment earlier;
     while (!isPoint(segment.from, segment.end) && places.before(step) && places.segment(step, earlier))
@@ -223,29 +223,30 @@ void drawStyled(Window &window, const Points &points, const int32_t *course, siz
     const Vertex colour = VertexStage(window)({0, 0, 0, state});
     const bool isSmooth = window.smoothLines && draw.to.rgb;
 
-    drawInOrder(
-        {&draw}, workOf(draw), window.waiting->places, window.height * grain,
-        [&](const Part &part, const Places &places, const Target &to, std::span<const uint32_t> numbers) {
-            auto number = numbers.begin();
-            strokeRows(window, to.box, colour, [&](Segment &segment) {
-                while (number != numbers.end()) {
-                    segment.phase = part.phases.empty() ? 0 : part.phases[*number];
-                    const size_t step = part.from + *number++;
-                    if (!places.segment(step, segment))
-                        continue;
-                    segment.goesOn = segment.goesOn && !(isSmooth && turnsAtStart(places, step, segment));
-                    return true;
-                }
-                return false;
-            });
-        });
+    drawInOrder({&draw}, workOf(draw), window.waiting->places, window.height * grain,
+                [&](const Part &part, const NumberedPoints &places, const Target &to,
+                    std::span<const uint32_t> numbers) {
+                    auto number = numbers.begin();
+                    strokeRows(window, to.box, colour, [&](Segment &segment) {
+                        while (number != numbers.end()) {
+                            segment.phase = part.phases.empty() ? 0 : part.phases[*number];
+                            const size_t step = part.from + *number++;
+                            if (!places.segment(step, segment))
+                                continue;
+                            segment.goesOn =
+                                segment.goesOn && !(isSmooth && turnsAtStart(places, step, segment));
+                            return true;
+                        }
+                        return false;
+                    });
+                });
     window.waiting->places.clear();
     changeRows(window, 0, window.height - 1);
 }
 
 void drawPointArrays(Window &window)
 {
-    Waiting &waiting = *window.waiting;
+    PendingDraws &waiting = *window.waiting;
     if (waiting.points.empty())
         return;
     std::vector<PointDraw> draws;

@@ -58,8 +58,8 @@ struct Lines {
 
 // Returns false if the whole array should be drawn: much of it is near the box, or its coverage is known or will be
 // soon.
-bool pickLines(const PointDraw &draw, std::span<const Reach> cells, Waiting &waiting, int spare, bool isPlain,
-               Lines *lines);
+bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
+               bool isPlain, Lines *lines);
 // Keeps only the nearest of several squares on the same pixel. This is valid if only colour and depth are drawn.
 std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw);
 
@@ -82,7 +82,7 @@ void findSeenParts(PointDraw &draw);
 // ---- Pixels: pixels.cpp ----
 
 // The placed points of a draw, by their numbers
-struct Places {
+struct NumberedPoints {
     const PointDraw &draw;
     const PlacedPoint *first;
 
@@ -132,14 +132,15 @@ struct Places {
     }
 };
 
-void drawAll(const Part &part, const Places &places);
-void drawPart(const Part &part, const Places &places, const Target &to, std::span<const uint32_t> numbers);
+void drawAll(const Part &part, const NumberedPoints &places);
+void drawPart(const Part &part, const NumberedPoints &places, const Target &to,
+              std::span<const uint32_t> numbers);
 
 // ---- Dashes: dashes.cpp ----
 
 uint16_t dashesOf(const Window &window);
 // Measures the segments of a part as if lines began at its start; joinLengths corrects this.
-void addLengths(Part &part, const Places &places);
+void addLengths(Part &part, const NumberedPoints &places);
 void joinLengths(std::vector<Part> &parts);
 
 // ---- In which order: order.cpp ----
@@ -152,8 +153,8 @@ void drawStyled(Window &window, const Points &points, const int32_t *course, siz
 
 // Whether to find out which pixels the whole array covers: only if the same array was drawn several times. While the
 // user drags points, the array changes with each picture.
-bool isWorthCoverage(const PointDraw &draw, Waiting &waiting);
+bool isWorthCoverage(const PointDraw &draw, PendingDraws &waiting);
 // Returns false if the lines have to be drawn
-bool drawCoverage(const PointDraw &draw, Waiting &waiting);
+bool drawCoverage(const PointDraw &draw, PendingDraws &waiting);
 
 } // namespace gl

@@ -5,7 +5,7 @@
 namespace gl
 {
 
-static void drawSegment(const Part &part, const Places &places, const Target &to, uint32_t number)
+static void drawSegment(const Part &part, const NumberedPoints &places, const Target &to, uint32_t number)
 {
     Segment segment;
     if (!places.segment(part.from + number, segment))
@@ -20,7 +20,7 @@ static bool isWhole(const PlacedPoint &from, const PlacedPoint &end)
 }
 
 // Draws solid lines, whose order doesn't matter. Most edges of a fine mesh have both ends in the same pixel.
-static void drawSolid(const Part &part, const Places &places)
+static void drawSolid(const Part &part, const NumberedPoints &places)
 {
     constexpr size_t AHEAD = 16; // steps between a prefetch and the use of the point
     const Target &to = part.draw->to;
@@ -50,7 +50,7 @@ static void drawSolid(const Part &part, const Places &places)
     }
 }
 
-static void drawSquare(const Part &part, const Places &places, const Target &to, uint32_t number)
+static void drawSquare(const Part &part, const NumberedPoints &places, const Target &to, uint32_t number)
 {
     const size_t point = part.from + number;
     Spot spot;
@@ -60,7 +60,7 @@ static void drawSquare(const Part &part, const Places &places, const Target &to,
     fill(to, {left, left + size - 1, low, low + size - 1}, part.draw->colour, static_cast<int>(spot.z));
 }
 
-void drawAll(const Part &part, const Places &places)
+void drawAll(const Part &part, const NumberedPoints &places)
 {
     if (part.draw->dashes == SOLID_LINE)
         return drawSolid(part, places);
@@ -68,7 +68,8 @@ void drawAll(const Part &part, const Places &places)
         drawSegment(part, places, part.draw->to, i);
 }
 
-void drawPart(const Part &part, const Places &places, const Target &to, std::span<const uint32_t> numbers)
+void drawPart(const Part &part, const NumberedPoints &places, const Target &to,
+              std::span<const uint32_t> numbers)
 {
     for (const uint32_t number : numbers)
         (part.draw->course ? drawSegment : drawSquare)(part, places, to, number);

@@ -42,7 +42,7 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
     ASSERT_EQ(1, vn_animDissociate(models, elemOf(car), file));
     EXPECT_EQ(nullptr, turnOf(car->son));
     EXPECT_EQ("", relations(file, 0));
-    const auto *record = static_cast<const VN_HierAnim *>(file->data);
+    const VN_HierAnim *record = vn_animationOf(file);
     ASSERT_EQ(2, record->nbElems);
     EXPECT_EQ(0, record->elems[0].nbItems);
     EXPECT_EQ(turn, record->elems[1].data[0]);
@@ -57,7 +57,7 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
 
     ASSERT_EQ(1, vn_animAssociate(models, elemOf(truck), file, 0));
     EXPECT_EQ(turn, turnOf(truck->son));
-    EXPECT_EQ(file->index, VN_edGetElemFromAnimFile(const_cast<fcurve *>(turn), nullptr)->hierRoot);
+    EXPECT_EQ(file->index, vn_elementOf(const_cast<fcurve *>(turn))->hierRoot);
     EXPECT_STREQ("truck", file->listNode->name);
     EXPECT_NE(std::string::npos, refusal([&] {
                                      return vn_animAssociate(models, elemOf(truck), file, 0);

@@ -67,7 +67,7 @@ struct CurveView : AnimatedScene {
         gl::color(VN_windowViewport);
         gl::clear();
         for (__VN_GrafNode *node = VN_scngl->first; node; node = node->next) {
-            const vn_PlanesKept kept;
+            const vn_KeepPlanes kept;
             vn_drawIntoPlanes(node->selected ? VN_select7WM : VN_unselectWM);
             vn_drawGrafnode(&view, node, node, 1);
         }

@@ -326,7 +326,7 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
     EXPECT_NEAR(x(box), 0, 1e-3);
 
     {
-        const vn_DopeZoneAside rendering;
+        const vn_IgnoreDopeZone rendering;
         VN_sceneFrameUpdate(5);
         EXPECT_NEAR(x(box), 5, 1e-3);
     }

@@ -193,7 +193,7 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
 {
     __VN_Model *ball = shown("ball");
     VN_Camera *camera = VN_procData->camera;
-    __VN_Elem *ofCamera = VN_edGetElemFromCamera(camera, nullptr);
+    __VN_Elem *ofCamera = vn_elementOf(camera);
     for (const std::string &text : {elemOf(ball)->listNode->name + std::string(".etrnx += 3"),
                                     "CAM " + std::string(ofCamera->listNode->name) + ".cmetnx += 3"})
         addFormula(text);
@@ -208,8 +208,8 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
     EXPECT_FLOAT_EQ(3, ofBall);
     EXPECT_FLOAT_EQ(ofBall, ball->trans.x);
     EXPECT_FLOAT_EQ(seen, camera->position.x);
-    VN_edRemoveElemExpressions(dict, elemOf(ball), VN_cid.id[VN_CHAP_MODELS], elemOf(ball)->index);
-    VN_edRemoveElemExpressions(dict, ofCamera, VN_cid.id[VN_CHAP_CAMERAS], ofCamera->index);
+    VN_edRemoveElemExpressions(dict, elemOf(ball), chapters::models, elemOf(ball)->index);
+    VN_edRemoveElemExpressions(dict, ofCamera, chapters::cameras, ofCamera->index);
 }
 
 TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
@@ -229,7 +229,7 @@ TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
             at(frame);
             EXPECT_NEAR(place, model->gtrs.x, 1e-5) << model->name << frame;
         }
-        VN_edRemoveElemExpressions(dict, elemOf(model), VN_cid.id[VN_CHAP_MODELS], elemOf(model)->index);
+        VN_edRemoveElemExpressions(dict, elemOf(model), chapters::models, elemOf(model)->index);
     }
 }
 
@@ -632,7 +632,7 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         EXPECT_EQ(hasTime, said.find("expressions of time") != std::string::npos) << formula << said;
         int index = -1;
         __VN_Elem *driven = VN_edGetElemFromModel(ball, &index);
-        VN_edRemoveElemExpressions(vn_currentDict(), driven, VN_cid.id[VN_CHAP_MODELS], index);
+        VN_edRemoveElemExpressions(vn_currentDict(), driven, chapters::models, index);
     }
 
     __VN_Material *material = VN_materialAllocate();

@@ -189,7 +189,7 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
             user.dialogs[0] = {{test.item}, {OK}};
         ASSERT_EQ(1, vn_symmetrySelection());
         user.end();
-        const __VN_Model *image = vn_grafnodeModel(list->lastSelected);
+        const __VN_Model *image = vn_modelOf(list->lastSelected);
         ASSERT_TRUE(image && image != model && image->son);
 
         for (const float frame : {1.0f, 16.0f, 31.0f, 46.0f}) {

@@ -395,7 +395,7 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
         VN_duplicateFromAnim(step, 0);
         Numbers madeAt;
         for (const __VN_GrafNode *node = list->first; node && node != before; node = node->next) {
-            const __VN_Model *copy = vn_grafnodeModel(node);
+            const __VN_Model *copy = vn_modelOf(node);
             madeAt.insert(madeAt.begin(), int(std::lround(copy->vrot.y * 18 / M_PI)) + 1);
         }
         EXPECT_EQ(frames, madeAt);
@@ -461,7 +461,7 @@ TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
         EXPECT_EQ(!isLinear, told.find("For even copies") != std::string::npos) << told;
         std::vector<float> places;
         for (const __VN_GrafNode *node = list->first; node && node != before; node = node->next)
-            places.insert(places.begin(), vn_grafnodeModel(node)->trans.x);
+            places.insert(places.begin(), vn_modelOf(node)->trans.x);
         ASSERT_EQ(4u, places.size());
         EXPECT_NEAR(0, places[0], 1e-3f);
         EXPECT_NEAR(30, places[3], 1e-3f);

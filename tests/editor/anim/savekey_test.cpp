@@ -170,7 +170,7 @@ TEST_F(Keying, TakesWhatEachKindOfLightHas)
         light *lit = VN_newLight(c.type);
         lit->cone = float(M_PI / 4);
         VN_savekeyLightMatter(lit);
-        const __VN_Elem *elem = VN_edGetElemFromLight(lit, nullptr);
+        const __VN_Elem *elem = vn_elementOf(lit);
         expectKeys(keysOf(dict, elem), c.shading, {{VN_FCV_LIGHT_UMBRA, lit->umbra}}, "shading");
         if (c.type == VN_LIGHT_SPOT)
             expectKeys(keysOf(dict, elem), c.shading, {{VN_FCV_SPOT_CONE, 45}}, "angle");

@@ -233,7 +233,7 @@ struct Scene : ItemScene {
             VN_frameCurrent = frame;
             VN_sceneRefresh();
             for (const __VN_GrafNode *node = list->first; node; node = node->next)
-                if (const __VN_Model *model = vn_grafnodeModel(node)) {
+                if (const __VN_Model *model = vn_modelOf(node)) {
                     std::string text = std::string(model->name) + " " + std::to_string(frame);
                     for (const VN_Vector &place : {model->gtrs, model->gscl, model->vrot})
                         for (const float number : {place.x, place.y, place.z})

@@ -104,7 +104,7 @@ class Colleagues : public SavedScene
             return {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2), gl::press(gl::LEFTMOUSE),
                     gl::release(gl::LEFTMOUSE)};
         };
-        gl::seat(gl::Person{[] { return true; }, act});
+        gl::simulateUser(gl::Person{[] { return true; }, act});
         command();
     }
     void saveHereWhile(const std::function<void()> &othersAct)
@@ -989,7 +989,7 @@ TEST_F(Colleagues, HaveWrittenWhenAProgramGoesOnThatLetThemIn)
     };
     EXPECT_TRUE(vn_planUnderLock(db, [&] {
         if (!std::exchange(isLent, true))
-            LockWhenWriting::lend(letIn);
+            LockWhenWriting::withoutLock(letIn);
         isWritten = std::filesystem::exists(folder / "written");
         return true;
     }));
@@ -1014,7 +1014,7 @@ TEST_F(Colleagues, WaitWhileAProgramReadsForItsSecondPlan)
         bool isLent = false;
         EXPECT_TRUE(vn_planUnderLock(db, [&] {
             if (!std::exchange(isLent, true))
-                LockWhenWriting::lend(look);
+                LockWhenWriting::withoutLock(look);
             return true;
         }));
         EXPECT_EQ(!isFirst, isHeld);
@@ -1144,7 +1144,7 @@ TEST_F(Colleagues, AreRescuedWithAllFormulasWhileASelectionIsSaved)
     EXPECT_EQ(2, questions) << "about the name and the formula";
     clearScene();
     ASSERT_EQ(1, load(rescued, "town.1-0"));
-    EXPECT_EQ(2, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS)));
+    EXPECT_EQ(2, VN_elemlistCountValidElems(&dict->chapters[chapters::expressions]));
 }
 
 TEST_F(Colleagues, SaveAtTheSameMoment)

@@ -104,7 +104,6 @@ struct DatabaseBrowser : DatabaseFolder {
 
 TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     const auto typed = DialogUser::typed;
     const struct {
         const char *what;
@@ -127,7 +126,7 @@ TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
     };
     for (const auto &[what, actions, answer] : cases) {
         VN_pDbLib = nullptr;
-        EXPECT_EQ(answer, ask(false, models, 2, actions)) << what;
+        EXPECT_EQ(answer, ask(false, chapters::models, 2, actions)) << what;
         EXPECT_EQ(one, VN_pDbiin) << what;
     }
 }
@@ -139,7 +138,7 @@ TEST_F(DatabaseBrowser, ShowsElementsAsIcons)
     VN_pDbLib = nullptr;
     const Actions actions = {{ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {ROWS, 1}, DialogUser::typed(NAME, "car.1-0"),
                              {OK}};
-    EXPECT_EQ("one/MODELS/car.1-0.hrc", ask(false, VN_cid.id[VN_CHAP_MODELS], 2, actions));
+    EXPECT_EQ("one/MODELS/car.1-0.hrc", ask(false, chapters::models, 2, actions));
     EXPECT_EQ("", user.seen.at(0)[ROWS]);
     EXPECT_NE(std::string::npos, user.seen.at(2)[ROWS].find("two"));
 }
@@ -200,10 +199,10 @@ TEST_F(DatabaseBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
                 steps.push_back(gl::type('a'));
             return steps;
         };
-        gl::seat(gl::Person{[] { return true; }, act});
+        gl::simulateUser(gl::Person{[] { return true; }, act});
         VN_pDbLib = nullptr;
         const char *const suffixes[] = {"pal"};
-        const auto chosen = vn_placeFile(VN_cid.id[VN_CHAP_PALETTES], suffixes, VN_DBLEVEL_ELEMENTS);
+        const auto chosen = vn_placeFile(chapters::palettes, suffixes, VN_DBLEVEL_ELEMENTS);
         ASSERT_EQ(2u, asked.size());
         EXPECT_EQ(0u, asked[1].find(std::string("was saved by ") + VN_username)) << asked[1];
         EXPECT_EQ(second == YES, chosen.has_value());
@@ -263,7 +262,7 @@ TEST_F(DatabaseBrowser, LetsLightsBeChosen)
     const auto choose = [&](const std::vector<VN_GrafType> &offered, const char *wanted, Actions actions) {
         user.dialogs = {std::move(actions)};
         int isConfirmed = 0;
-        VN_Textlist *list = VN_dialogSelectElements(VN_cid.id[VN_CHAP_LIGHTS], offered, wanted, &isConfirmed);
+        VN_Textlist *list = VN_dialogSelectElements(chapters::lights, offered, wanted, &isConfirmed);
         std::string chosen;
         for (int i = 0; i < list->count; ++i)
             chosen += list->entries[i].selected ? list->entries[i].text + std::string(" ") : "";
@@ -400,7 +399,7 @@ TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
 
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
     using Browser = dialogs::database_browser::Item;
-    ask(false, VN_cid.id[VN_CHAP_MODELS], 2,
+    ask(false, chapters::models, 2,
         {typed(Browser::NAME, place + "/three"), {Browser::OK}, {Browser::CANCEL}});
     EXPECT_EQ("one two three ", databases());
     EXPECT_TRUE(user.asked.empty()) << "there is no choice";
@@ -503,12 +502,11 @@ TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
     write("two/PICTURES/wall.pic", "another");
     write("two/TEXTURES2D/wall.1-0.txt", "another");
 
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
-    VN_ElemList *list = &VN_dbed.chapters[scenes];
+    VN_ElemList *list = &VN_dbed.chapters[chapters::scenes];
     const auto copy = [&](std::deque<int> answers) {
         user.answers = std::move(answers);
         enter(one, "SCENES");
-        ASSERT_EQ(1, VN_dbMBuildElemDictFromName("room.1-0", one, &VN_dbed, list, scenes, 1));
+        ASSERT_EQ(1, VN_dbMBuildElemDictFromName("room.1-0", one, &VN_dbed, list, chapters::scenes, 1));
         __VN_Textnode row = {};
         row.selected = 1;
         VN_Textlist picked = {};

@@ -43,7 +43,7 @@ TEST_F(ElementRows, ShowTheFilesOfTheCurrentFolder)
     dict->isSceneDictionary = 0;
     dict->list.listSortKey = VN_ELM_FULL_NAME;
     dict->list.listSortAscending = 1;
-    VN_dbMElemHeadersGet(db, dict, VN_cid.id[VN_CHAP_MODELS], 1);
+    VN_dbMElemHeadersGet(db, dict, chapters::models, 1);
 
     EXPECT_EQ((Texts{"..", "old/", "bus1-0", "car1-0", "car2-0", "car7-0"}), rows(VN_CHAP_MODELS, 1));
     dict->list.listLastVersionsOnly = 1;
@@ -63,7 +63,7 @@ TEST_F(ElementRows, ShowTheWholeTimeBehindAnyVersion)
         write(std::string("db/SCENES/shot.") + version + ".dsc");
         write(std::string("db/MODELS/shot-car.") + version + ".hrc");
         VN_dbListScenes(db, chapter(VN_CHAP_SCENES), 1);
-        VN_dbMElemHeadersGet(db, dict, VN_cid.id[VN_CHAP_MODELS], 1);
+        VN_dbMElemHeadersGet(db, dict, chapters::models, 1);
         for (const VN_ChapKind kind : {VN_CHAP_SCENES, VN_CHAP_MODELS})
             for (const std::string &row : rows(kind)) // like 26/12/3114:05
                 EXPECT_TRUE(row.size() > 13 && row[row.size() - 3] == ':' && row[row.size() - 11] == '/')
@@ -96,7 +96,7 @@ TEST_F(ElementRows, FoldPicturesIntoSequences)
     dict->isSceneDictionary = 0;
     dict->listPictures.listSortKey = VN_ELM_FULL_NAME;
     dict->listPictures.listSortAscending = 1;
-    VN_dbMElemHeadersGet(db, dict, VN_cid.id[VN_CHAP_PICTURES], 1);
+    VN_dbMElemHeadersGet(db, dict, chapters::pictures, 1);
 
     EXPECT_EQ((Texts{"fly.1[1-5]", "still", "walk.3[3]"}), rows(VN_CHAP_PICTURES));
     dict->listPictures.listGroupSequences = 0;

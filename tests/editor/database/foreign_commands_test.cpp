@@ -42,7 +42,7 @@ class ForeignModelCommands : public SceneUser
     {
         std::string text;
         for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
-            if (const __VN_Model *model = vn_grafnodeModel(node))
+            if (const __VN_Model *model = vn_modelOf(node))
                 text +=
                     (node->selected ? "[" : " ") + std::string(model->name) + (node->selected ? "]" : " ");
         return text;
@@ -166,7 +166,7 @@ TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)
     show(car);
     show(lamp);
     for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
-        if (strcmp(vn_grafnodeModel(node)->name, "unselected") != 0)
+        if (strcmp(vn_modelOf(node)->name, "unselected") != 0)
             node->selected = VN_SELECTED_NODE;
 
     user.dialogs = {{{export_wavefront::OK}}, {{OK}}, {DialogUser::typed(NAME, "auto"), {OK}}};

@@ -73,7 +73,7 @@ class LoadElements : public CurrentScene
         return testing::internal::GetCapturedStderr();
     }
 
-    __VN_Model *object(int index) { return static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data); }
+    __VN_Model *object(int index) { return vn_modelOf(elem(VN_CHAP_MODELS, index)); }
 
     const OwnFolder folder;
     VN_DbInfo db = {};
@@ -153,7 +153,7 @@ TEST_F(LoadElements, EachCameraHasARecordOfItsOwn)
     load();
     EXPECT_EQ(own, VN_procData->camera);
     VN_procData->camera = nullptr;
-    auto *second = static_cast<VN_Camera *>(elem(VN_CHAP_CAMERAS, other)->data);
+    VN_Camera *second = vn_cameraOf(elem(VN_CHAP_CAMERAS, other));
     EXPECT_EQ(own, elem(VN_CHAP_CAMERAS, interest)->data);
     EXPECT_EQ(own, elem(VN_CHAP_CAMERAS, camera)->data);
     ASSERT_TRUE(second && second != own);
@@ -194,8 +194,8 @@ TEST_F(LoadElements, OneStreamHasModelsFirstAndAnimationsLast)
         return 0;
     });
 
-    auto *material = static_cast<__VN_Material *>(elem(VN_CHAP_MATERIALS, red)->data);
-    auto *read = static_cast<VN_HierAnim *>(elem(VN_CHAP_ANIMATION, drive)->data);
+    __VN_Material *material = vn_materialOf(elem(VN_CHAP_MATERIALS, red));
+    VN_HierAnim *read = vn_animationOf(elem(VN_CHAP_ANIMATION, drive));
     ASSERT_TRUE(object(root) && material && read);
     models.push_back(object(root));
     EXPECT_EQ(7, material->exponent);
@@ -297,7 +297,7 @@ class LoadAnimations : public LoadElements
     {
         __VN_Elem *curve = VN_elemdictFindRelatedElem(dict, elemOf(model), 1, VN_RELGR_TRANSFO, relation(),
                                                       chapter(VN_CHAP_ANIMATION), nullptr, nullptr);
-        return curve ? static_cast<fcurve *>(curve->data) : nullptr;
+        return vn_curveOf(curve);
     }
 
     // Makes new models, which are shown in views, unlike those of SetUp.
@@ -459,7 +459,7 @@ TEST_F(LoadAnimations, GoToASelectedSpotLight)
 {
     VN_pDbiin = &db;
     light *spot = VN_newLight(VN_LIGHT_SPOT);
-    __VN_Elem *interest = VN_edGetElemFromLight(spot, nullptr);
+    __VN_Elem *interest = vn_elementOf(spot);
     ASSERT_TRUE(interest);
     writeAnimation({interest->listNode->name}, 10, -1, VN_CHAP_LIGHTS, VN_FCV_SPOT_CONE);
     for (__VN_GrafNode *node : vn_nodes(list))
@@ -495,7 +495,7 @@ TEST_F(LoadAnimations, FindThePartsOfOtherCopies)
         __VN_Elem *root = elemOf(copy);
         const int found = VN_elemdictGetElemFromHierAnim(dict, &anim, &anim.elems[1], root, root->index);
         const __VN_Elem *part = elem(VN_CHAP_MODELS, found);
-        EXPECT_STREQ(wheel, part ? static_cast<__VN_Model *>(part->data)->name : nullptr) << guards;
+        EXPECT_STREQ(wheel, part ? vn_modelOf(part)->name : nullptr) << guards;
     }
     VN_hieranimDispose(&anim);
 }

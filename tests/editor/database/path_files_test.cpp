@@ -20,7 +20,7 @@ class PathFiles : public SavedScene
     __VN_Model *named(const char *name)
     {
         const int found = VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, name, -1, 0);
-        return found < 0 ? nullptr : static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, found)->data);
+        return found < 0 ? nullptr : vn_modelOf(elem(VN_CHAP_MODELS, found));
     }
 
     // Returns all files of a database with their content.

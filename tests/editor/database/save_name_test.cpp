@@ -42,8 +42,8 @@ class SaveNames : public DatabaseFolder
     VN_SaveAnswer find(__VN_Elem *elem)
     {
         old.clear();
-        return VN_dbFindSaveName(dict, chapter(VN_CHAP_MODELS), VN_cid.id[VN_CHAP_MODELS], elem, db, &ask, 0,
-                                 nullptr, &old);
+        return VN_dbFindSaveName(dict, chapter(VN_CHAP_MODELS), chapters::models, elem, db, &ask, 0, nullptr,
+                                 &old);
     }
 
     DatabaseUser user;

@@ -23,7 +23,7 @@ class SceneUser : public CurrentScene
         user.end();
         for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
             if (node->type == VN_GRAF_MODEL && !std::count(models.begin(), models.end(), node->data))
-                models.push_back(vn_grafnodeModel(node));
+                models.push_back(vn_modelOf(node));
         disposeMaterials();
         VN_pauseFactor = 1;
         VN_strSet(&VN_cwd, nullptr);

@@ -187,13 +187,13 @@ TEST_F(Hierarchy, ARefusedNameComesBackAsAProposal)
         EXPECT_EQ(given.answer, VN_edElementChangeName(ball, models, given.prefix, &name)) << given.name;
         EXPECT_STREQ(given.after, name);
         if (given.answer) {
-            EXPECT_STREQ(given.after, static_cast<__VN_Model *>(ball->data)->name);
+            EXPECT_STREQ(given.after, vn_modelOf(ball)->name);
         }
         EXPECT_EQ(given.told ? std::vector<std::string>{given.told} : std::vector<std::string>{}, user.asked);
         free(name);
     }
     EXPECT_STREQ("a-cube.1-0", ball->listNode->fullName);
-    EXPECT_STREQ("cube", static_cast<__VN_Model *>(ball->data)->name);
+    EXPECT_STREQ("cube", vn_modelOf(ball)->name);
 }
 
 } // namespace

@@ -132,7 +132,7 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
 
     __VN_Elem *car = elem(VN_CHAP_MODELS, 0);
     EXPECT_EQ(0, car->isNew);
-    EXPECT_EQ(3, static_cast<__VN_Model *>(car->data)->trans.z);
+    EXPECT_EQ(3, vn_modelOf(car)->trans.z);
     EXPECT_EQ("15000 car1, 11000 activ, 113 etrnx, 111 road1, 102 road1", relations(car));
     const VN_ARelation *drives =
         VN_elemdictGetRelationFromIds(dict, car, VN_REL_POSITION_CONSTRAINT, chapter(VN_CHAP_MODELS), 2, -1);
@@ -179,7 +179,7 @@ TEST_F(SceneLoad, GivesElementsTheStaticValuesOfTheirAnimation)
 
     clearScene();
     ASSERT_EQ(1, load(db, "town.1-0"));
-    EXPECT_EQ(42, static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, 1)->data)->trans.y);
+    EXPECT_EQ(42, vn_modelOf(elem(VN_CHAP_MODELS, 1))->trans.y);
     EXPECT_EQ(2, dict->chapters[chapter(VN_CHAP_ANIMATION)].nbElems); // the file and its curve
 }
 
@@ -200,14 +200,14 @@ TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
     ASSERT_EQ(1, load(db, "puppet.1-0"));
 
     __VN_Elem *key = elem(VN_CHAP_STRUCT_KEYS, 0), *root = elem(VN_CHAP_MODELS, 0);
-    auto *pose = key ? static_cast<VN_HierAnim *>(key->data) : nullptr;
+    VN_HierAnim *pose = vn_animationOf(key);
     ASSERT_TRUE(pose);
     EXPECT_EQ(2, pose->nbElems);
     for (int i = 0; i < 2; ++i) {
         const int found = VN_elemdictGetElemFromHierAnim(dict, pose, &pose->elems[i], root, 0);
         pose->elems[i].elem = VN_elemdictGetElem(dict, inModels, found);
     }
-    arm = static_cast<__VN_Model *>(root->data);
+    arm = vn_modelOf(root);
     hand = arm->son;
     arm->trans = hand->scal = {};
     EXPECT_LT(0, VN_elemdictMapStructKey(dict, &VN_RD, key, 0, root, 0, 0));
@@ -242,7 +242,7 @@ TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
         scene = elem(VN_CHAP_SCENES, 0)->listNode->fullName;
     }
 
-    static_cast<light *>(elem(VN_CHAP_LIGHTS, 0)->data)->colour.red += 1;
+    vn_lightOf(elem(VN_CHAP_LIGHTS, 0))->colour.red += 1;
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
     EXPECT_NE(settled, allFiles());
     EXPECT_NE(scene, elem(VN_CHAP_SCENES, 0)->listNode->fullName);
@@ -421,11 +421,11 @@ TEST_F(SceneLoad, IntoASceneKeepsItsCameraItsLengthAndItsSettings)
     ASSERT_EQ(1, load(db, "guest.1-0"));
     EXPECT_EQ("host1 guest1", names(VN_CHAP_MODELS));
     EXPECT_EQ(own, VN_procData->camera);
-    EXPECT_EQ(2, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_CAMERAS)));
+    EXPECT_EQ(2, VN_elemlistCountValidElems(&dict->chapters[chapters::cameras]));
     EXPECT_EQ(96, VN_frameEnd);
     VN_sceneFrameUpdate(1);
     EXPECT_EQ(30, VN_defaultControl.fog.fostrt);
-    EXPECT_FLOAT_EQ(31, static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, 1)->data)->trans.x);
+    EXPECT_FLOAT_EQ(31, vn_modelOf(elem(VN_CHAP_MODELS, 1))->trans.x);
 }
 
 // The loaded scene has half the frame rate of the open one. Its keys keep their seconds, and so must its waves.
@@ -463,7 +463,7 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
     __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
     VN_edFcvAdd(fog, scene, chapter(VN_CHAP_SCENES), scene->index);
     __VN_Model *boat = show("boat"); // its animation belongs to no model
-    __VN_Elem *turn = VN_edGetElemFromAnimFile(animate(boat, VN_FCV_MODEL_ROTATION_X, 5), nullptr);
+    __VN_Elem *turn = vn_elementOf(animate(boat, VN_FCV_MODEL_ROTATION_X, 5));
     ASSERT_EQ(
         1, vn_animDissociate(chapter(VN_CHAP_MODELS), elemOf(boat), elem(VN_CHAP_ANIMATION, turn->hierRoot)));
     ASSERT_EQ(1, save(db));
@@ -642,7 +642,7 @@ TEST_F(SceneLoad, TakesAStreamAsItWasWritten)
     const std::string before = names(VN_CHAP_MODELS) + ", " + names(VN_CHAP_ANIMATION);
     for (const bool selectedOnly : {false, true}) {
         for (__VN_GrafNode *node = list->first; node; node = node->next)
-            if (static_cast<__VN_Model *>(node->data) != models[2]) // the pond
+            if (vn_modelOf(node) != models[2]) // the pond
                 node->selected = VN_SELECTED_NODE;
         VN_pipe = tmpfile();
         EXPECT_EQ(1, VN_dbSaveScenePIPE(dict, selectedOnly));
@@ -704,7 +704,7 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
     EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, 0, 0));
     EXPECT_EQ("tree1 road1", names(VN_CHAP_MODELS));
     EXPECT_EQ("no_name", names(VN_CHAP_SCENES));
-    auto *road = static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data);
+    __VN_Model *road = vn_modelOf(elem(VN_CHAP_MODELS, index));
     ASSERT_NE(nullptr, road);
     EXPECT_NE(nullptr, VN_findGlData(list, road, VN_GRAF_MODEL));
     models.push_back(road);
@@ -728,7 +728,7 @@ TEST_F(SceneLoad, LeavesNoModelUnsaved)
     EXPECT_FALSE(vn_hasUnsavedWork());
     VN_standaloneRenderer = 1;
     for (__VN_GrafNode *node = list->first; node; node = node->next)
-        node->selected = vn_grafnodeModel(node) ? VN_SELECTED_HEAD : VN_SELECTED_NOT;
+        node->selected = vn_modelOf(node) ? VN_SELECTED_HEAD : VN_SELECTED_NOT;
     DatabaseUser user;
     VN_historySetActive(1);
     VN_deleteSelection(0);

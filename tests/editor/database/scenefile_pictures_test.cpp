@@ -350,14 +350,15 @@ TEST_F(ScenePictures, ReplaceOnlyWhatTheUserWasAskedAbout)
     write("db/PICTURES/wall.pic", "old");
     __VN_LclMap *wall = addTexture("outside/wall");
     int questions = 0;
-    gl::seat(gl::Person{[] { return true; },
-                        [&]() -> std::vector<gl::Step> {
-                            if (++questions == 2)
-                                write("db/PICTURES/wall.pic", "a colleague's");
-                            const VN_Scroll &first = vn_dialogsShown().back()->items[0]; // "Copy", "Yes"
-                            return {gl::pointer(first.x1 + 5, first.y1 + 5), gl::press(gl::LEFTMOUSE),
-                                    gl::release(gl::LEFTMOUSE)};
-                        }});
+    gl::simulateUser(gl::Person{[] { return true; },
+                                [&]() -> std::vector<gl::Step> {
+                                    if (++questions == 2)
+                                        write("db/PICTURES/wall.pic", "a colleague's");
+                                    // "Copy", "Yes"
+                                    const VN_Scroll &first = vn_dialogsShown().back()->items[0];
+                                    return {gl::pointer(first.x1 + 5, first.y1 + 5), gl::press(gl::LEFTMOUSE),
+                                            gl::release(gl::LEFTMOUSE)};
+                                }});
     EXPECT_EQ(1, copy());
     EXPECT_EQ(2, questions);
     EXPECT_EQ("a colleague's", read("db/PICTURES/wall.pic"));

@@ -144,7 +144,7 @@ TEST_F(SceneSave, ThatTheUserCancelsAtTheAnimationWritesNothing)
     nameScene("town");
     ASSERT_EQ(1, save(db));
     const auto renew = [&] {
-        const VN_ElemList &files = vn_chapterOfKind(dict, VN_CHAP_ANIMATION);
+        const VN_ElemList &files = dict->chapters[chapters::animation];
         for (int i = 0; i < files.nbElems; ++i)
             files.elems[i]->isNew = VN_ELEM_MADE;
         ++car->renderMode;
@@ -223,9 +223,9 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_TRUE(describes("town.2-0", "town-car1.2-0"));
 
-    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
-    ASSERT_EQ(1, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)));
-    car = static_cast<__VN_Model *>(models.elems[0]->data);
+    const VN_ElemList &models = dict->chapters[chapters::models];
+    ASSERT_EQ(1, VN_elemlistCountValidElems(&dict->chapters[chapters::models]));
+    car = vn_modelOf(models.elems[0]);
     ++car->renderMode;
     car->changed = VN_CHANGED_MATERIALS;
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));

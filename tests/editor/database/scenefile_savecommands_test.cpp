@@ -364,7 +364,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     EXPECT_STREQ("d\xf6rfchen.1-0", VN_elemdictCreateDefaultDsc(dict)->listNode->fullName);
     EXPECT_EQ("d\xf6rfchen-" + name + ".1-0", elemOf(ball)->listNode->fullName);
     EXPECT_EQ(VN_ELEM_SETTLED, elemOf(road)->isNew);
-    EXPECT_EQ(3, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS)) - 1);
+    EXPECT_EQ(3, VN_elemlistCountValidElems(&dict->chapters[chapters::expressions]) - 1);
 
     clearScene();
     ASSERT_EQ(1, load(client, "part.1-0"));
@@ -374,11 +374,11 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     EXPECT_FLOAT_EQ(std::numbers::pi_v<float> / 2, models[0]->vrot.y);
     models[0]->trans.y = 2;
     VN_sceneFrameUpdate(1);
-    const VN_ElemList &loaded = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    const VN_ElemList &loaded = dict->chapters[chapters::models];
     const int index =
         VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, inside.c_str(), -1, 0);
     ASSERT_LE(0, index);
-    EXPECT_EQ(5, static_cast<__VN_Model *>(loaded.elems[index]->data)->trans.x);
+    EXPECT_EQ(5, vn_modelOf(loaded.elems[index])->trans.x);
     EXPECT_EQ(0, models[0]->trans.z);
 }
 

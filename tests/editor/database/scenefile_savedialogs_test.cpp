@@ -72,10 +72,10 @@ TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
 
 TEST_F(SaveDialogs, RefuseTheNamesOfANewScene)
 {
-    VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, "", "no_name");
+    VN_elemdictChangeName(dict, chapters::scenes, scene, "", "no_name");
     EXPECT_EQ(0, save({{SAVE}, {CANCEL}}));
     EXPECT_EQ("Please give a name to the scene||", user.asked.at(0));
-    VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, "no_prefix", "city");
+    VN_elemdictChangeName(dict, chapters::scenes, scene, "no_prefix", "city");
     EXPECT_EQ(0, save({{SAVE}, {CANCEL}}));
     EXPECT_EQ("Please give a prefix to the scene|name. A blank prefix is also valid.|", user.asked.at(1));
 }
@@ -98,16 +98,15 @@ TEST_F(SaveDialogs, ShowNoPrefixOfAnotherScene)
     VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
     VN_pDbiout = db;
     write("db/SCENES/plain.1-0.dsc");
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
     __VN_Elem *other = addElement(VN_CHAP_SCENES, "town.1-0");
-    VN_elemdictChangeName(dict, scenes, other, "", "city");
+    VN_elemdictChangeName(dict, chapters::scenes, other, "", "city");
     const auto openFor = [&](__VN_Elem *elem, std::deque<DialogUser::Action> actions) {
         user.dialogs = {std::move(actions)};
         VN_dialogSaveScene(dict, db, elem, &selectedOnly);
     };
     const auto renameFor = [&](__VN_Elem *elem) {
         user.dialogs = {{{dialogs::save::CANCEL}}};
-        VN_dialogSaveElement(dict, db, scenes, elem, 0);
+        VN_dialogSaveElement(dict, db, chapters::scenes, elem, 0);
     };
     const struct {
         const char *after;
@@ -152,7 +151,7 @@ TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)
     __VN_Elem *model = addElement(VN_CHAP_MODELS, "car-wheel.1-0");
     const auto saveModel = [&](int event, int several) {
         user.dialogs = {{{event}}};
-        return VN_dialogSaveElement(dict, db, VN_cid.id[VN_CHAP_MODELS], model, several);
+        return VN_dialogSaveElement(dict, db, chapters::models, model, several);
     };
     EXPECT_EQ(0, saveModel(dialogs::save::CANCEL, 0));
     EXPECT_EQ(2, saveModel(dialogs::save::CANCEL_ALL, 1));

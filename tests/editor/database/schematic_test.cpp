@@ -89,10 +89,9 @@ TEST_F(Schematic, ChildrenHangSideBySideUnderTheirParent)
 TEST_F(Schematic, AnEmptiedSceneHasNothingToSettle)
 {
     __VN_Elem *car = add("car", nullptr);
-    EXPECT_EQ(1,
-              VN_schematicHierOperation(nullptr, dict, car, VN_cid.id[VN_CHAP_MODELS], VN_SCHEMATIC_LINKED));
+    EXPECT_EQ(1, VN_schematicHierOperation(nullptr, dict, car, chapters::models, VN_SCHEMATIC_LINKED));
     VN_elemdictDispose(dict, 0);
-    vn_schematicSettle();
+    vn_schematicUpdate();
     EXPECT_EQ(nullptr, dict->chapters);
     VN_elemdictLoadChapters(dict, &VN_cid, 1);
 }
@@ -184,24 +183,21 @@ struct SchematicOfScene : Schematic {
         father ? void(VN_modelCreateParent(father, made, 0)) : models.push_back(model);
         return made;
     }
-    static __VN_Elem *elemOf(const __VN_GrafNode *made)
-    {
-        return VN_edGetElemFromModel(vn_grafnodeModel(made), nullptr);
-    }
+    static __VN_Elem *elemOf(const __VN_GrafNode *made) { return vn_elementOf(vn_modelOf(made)); }
     int operate(const __VN_GrafNode *made, VN_SchematicOperation operation)
     {
         return VN_schematicHierOperation(&view, dict, elemOf(made), chapter(VN_CHAP_MODELS), operation);
     }
     static float x(const __VN_GrafNode *made)
     {
-        vn_schematicSettle();
+        vn_schematicUpdate();
         return elemOf(made)->schemX;
     }
 
     // Returns the first two boxes that overlap, or "".
     std::string overlapping() const
     {
-        vn_schematicSettle();
+        vn_schematicUpdate();
         std::vector<vn_DrawnNode> drawn;
         for (__VN_GrafNode *node = list->first; node; node = node->next)
             if (const vn_DrawnNode each = vn_schematicDrawn(node, VN_glbSchem.dispFlags); each.elem)
@@ -244,7 +240,7 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     ASSERT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(x(last), start + 2.5f);
     models.erase(models.begin() + 1); // it was freed by the history
-    models.push_back(vn_grafnodeModel(VN_grafnodeGetByName(list, "car", VN_GRAF_MODEL)));
+    models.push_back(vn_modelOf(VN_grafnodeGetByName(list, "car", VN_GRAF_MODEL)));
 }
 
 // Also while the scene is shown in a view
@@ -304,7 +300,7 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
         EXPECT_EQ(place.x, camera.position.x);
         EXPECT_EQ(place.y, camera.position.y);
     }
-    std::erase(models, vn_grafnodeModel(last));
+    std::erase(models, vn_modelOf(last));
 }
 
 // The next click must hit the box that the user sees.
@@ -323,9 +319,9 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
     vn_schematicHold(&view, elemOf(house));
     __VN_Material *material = VN_materialAllocate();
     VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(vn_grafnodeModel(house), material, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(vn_modelOf(house), material, 1, 0, VN_T2D_UV);
     EXPECT_EQ(before, seen()) << "the first material";
-    VN_savekeyModel(vn_grafnodeModel(house), VN_FCV_MODEL_TRANSLATION_X, 3, 0);
+    VN_savekeyModel(vn_modelOf(house), VN_FCV_MODEL_TRANSLATION_X, 3, 0);
     EXPECT_EQ(before, seen()) << "the first key";
 
     vn_schematicHold(&view, elemOf(fence));
@@ -357,8 +353,8 @@ TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
     make("tyre", wheel);
     const auto instance = [&](const char *name, __VN_GrafNode *father) {
         __VN_GrafNode *made = make(name, father);
-        vn_grafnodeModel(made)->role = VN_ALGO_INSTANCE;
-        VN_instSetRelation(vn_grafnodeModel(made), vn_grafnodeModel(wheel));
+        vn_modelOf(made)->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(vn_modelOf(made), vn_modelOf(wheel));
         return made;
     };
     std::vector<__VN_GrafNode *> copies = {instance("front", car), instance("rear", car),
@@ -373,7 +369,7 @@ TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
     models.clear();
     for (const __VN_GrafNode *each = list->first; each; each = each->next)
         if (each->type == VN_GRAF_MODEL)
-            models.push_back(vn_grafnodeModel(each));
+            models.push_back(vn_modelOf(each));
 
     // A sorted scene lies on both sides of the centre.
     for (const float place : {-6.0f, -3.5f, 0.0f, 3.0f}) {
@@ -445,7 +441,7 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
     }
     models.clear();
     for (const char *name : names)
-        models.push_back(vn_grafnodeModel(node(name)));
+        models.push_back(vn_modelOf(node(name)));
 }
 
 // A model that was cut off must move away, as later children of its former parent would be placed there.
@@ -465,7 +461,7 @@ TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
     EXPECT_EQ(boxes({father, first, second}), 3u);
     VN_modelCreateParent(father, second, 0);
     EXPECT_EQ(boxes({father, first, second}), 3u);
-    std::erase(models, vn_grafnodeModel(second));
+    std::erase(models, vn_modelOf(second));
 }
 
 // Shapes and clusters have no boxes. A skin has many of them.
@@ -482,20 +478,20 @@ TEST_F(SchematicOfScene, WhatHasNoBoxTakesNoRoom)
     };
     EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 7.5f}), places());
     for (int i = 0; i < 3; ++i)
-        VN_edAddShape(vn_grafnodeModel(nodes[2]));
+        VN_edAddShape(vn_modelOf(nodes[2]));
     VN_modelCreateParent(nodes[1], nodes[3], 0);
     EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 2.5f}), places());
     make("child", nodes[2]);
     make("child", nodes[1]);
     EXPECT_EQ((std::vector{0.0f, 3.75f, 7.5f, 2.5f}), places());
-    std::erase(models, vn_grafnodeModel(nodes[3]));
+    std::erase(models, vn_modelOf(nodes[3]));
 }
 
 TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
 {
     __VN_GrafNode *car = make("car"), *axle = make("axle", car), *wheel = make("wheel", axle);
     const auto hidden = [&] {
-        vn_schematicSettle();
+        vn_schematicUpdate();
         return std::vector{elemOf(car)->schemHidden, elemOf(axle)->schemHidden, elemOf(wheel)->schemHidden};
     };
     EXPECT_EQ(operate(wheel, VN_SCHEMATIC_COLLAPSE), 0) << "there is nothing below it";
@@ -506,11 +502,11 @@ TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
     EXPECT_EQ(hidden(), (std::vector{1, 2, 2}));
 
     __VN_GrafNode *seat = make("seat", car);
-    vn_schematicSettle();
+    vn_schematicUpdate();
     EXPECT_EQ(elemOf(seat)->schemHidden, 1);
     char reason[256] = "";
     EXPECT_EQ(VN_modelCut(axle, reason), 1) << reason;
-    models.push_back(vn_grafnodeModel(axle));
+    models.push_back(vn_modelOf(axle));
     EXPECT_EQ(hidden(), (std::vector{1, 1, 1})); // the folded model itself is visible again
 
     EXPECT_EQ(operate(axle, VN_SCHEMATIC_EXPAND), 1);
@@ -527,7 +523,7 @@ TEST_F(SchematicOfScene, ABoxIsPickedWhereItStandsAndLinksAreNot)
         elemOf(made)->schemX = atX;
         elemOf(made)->schemY = atY;
     };
-    vn_schematicSettle();
+    vn_schematicUpdate();
     place(car, 1, 10);
     place(wheel, 1, 2);
     place(hidden, 10, 10);
@@ -554,7 +550,7 @@ TEST_F(SchematicOfScene, CopiedFormulasTellWhichModelTheyRead)
     VN_coordx = gl::MOUSEX;
     VN_coordy = gl::MOUSEY;
     __VN_GrafNode *car = make("car"), *bus = make("bus");
-    vn_schematicSettle();
+    vn_schematicUpdate();
     elemOf(car)->schemX = 1;
     elemOf(car)->schemY = 10;
     gl::setvaluator(gl::MOUSEX, 2 * 40, 0, 1279);

@@ -618,7 +618,7 @@ TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
         VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame + 2), 0, 0, VN_INTERP_LINEAR));
     curve->minValue = curve->maxValue = 0; // as after a load
     const int index = vn_edModelIndex(car);
-    VN_edFcvAdd(curve, elem(VN_CHAP_MODELS, index), VN_cid.id[VN_CHAP_MODELS], index);
+    VN_edFcvAdd(curve, elem(VN_CHAP_MODELS, index), chapters::models, index);
 
     VN_SprdSetup *loaded = nullptr;
     ASSERT_EQ(VN_sprdSetupRead("rsrc/Animation.spd", &VN_ATD, &loaded), 1);
@@ -631,10 +631,10 @@ TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
                                    : cell.text + " ";
     EXPECT_EQ(row, "MOD car etrnx 2 INSPL EXCON EXCON 1 3 6 ");
     VN_fcurveDispose(&curve);
-    const VN_ElemList &animations = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    const VN_ElemList &animations = dict->chapters[chapters::animation];
     for (int i = 0; i < animations.nbElems; ++i)
         if (animations.elems[i]->hierLevel == 0) {
-            auto *file = static_cast<VN_HierAnim *>(animations.elems[i]->data);
+            VN_HierAnim *file = vn_animationOf(animations.elems[i]);
             VN_hieranimDispose(file);
             free(file);
         }

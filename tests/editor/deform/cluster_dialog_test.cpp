@@ -151,8 +151,7 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
     VN_dialogClusterInfo(node);
     EXPECT_EQ("first 1, last 1", clustersOf(model));
     EXPECT_EQ(nullptr, model->klusters->next->anim);
-    EXPECT_EQ(model->name + std::string("first"),
-              VN_edGetElemFromCluster(model->klusters, nullptr)->listNode->name);
+    EXPECT_EQ(model->name + std::string("first"), vn_elementOf(model->klusters)->listNode->name);
     EXPECT_STREQ("last", VN_klusterGetActive(model)->name);
 }
 

@@ -11,7 +11,7 @@
 #include "core/model/view.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/lattice.h"
 #include "dialogs/lattice_information.h"
 #include "dialogs/quick_stretch.h"

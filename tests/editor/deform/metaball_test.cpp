@@ -247,12 +247,12 @@ TEST_F(Metaballs, NewBallsGoIntoTheNewestSystem)
     user.begin();
     for (int count = 1; count <= 2; ++count) {
         VN_addMetaSystem();
-        __VN_Model *system = vn_grafnodeModel(list->lastSelected);
+        __VN_Model *system = vn_modelOf(list->lastSelected);
         models.push_back(system);
         for (int ball = 0; ball < 2; ++ball) {
             VN_addMetaball();
             ASSERT_TRUE(list->lastSelected);
-            EXPECT_EQ(system, vn_grafnodeModel(list->lastSelected)->father) << "system " << count;
+            EXPECT_EQ(system, vn_modelOf(list->lastSelected)->father) << "system " << count;
         }
     }
     user.end();

@@ -5,7 +5,7 @@
 
 #include "core/channel/setup.h"
 #include "core/system/status.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "tests/anim/item_scene.h"
 #include "tests/built.h"
 #include "tests/folder.h"
@@ -17,7 +17,7 @@ class ChannelScene : public ItemScene
     void SetUp() override
     {
         ItemScene::SetUp();
-        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
         ball = shown("ball");
         selectOnly(nodeOf(ball));
         vn_vantChn = new _vn_Chns;

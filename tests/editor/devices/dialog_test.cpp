@@ -118,7 +118,7 @@ TEST_F(ChannelDialogs, ListWhatCanBeAnimated)
 TEST_F(ChannelDialogs, RowsTellTheParameters)
 {
     using enum dialogs::channel_drivers::Item;
-    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
     shown("a_ball_with_a_very_long_name_of_its_own");
     ASSERT_TRUE(connect("a_ball_with_a_very_long_name_of_its_own.rotz = CHN glove.thumb"));
     user.dialogs = {{{CANCEL}}};

@@ -405,7 +405,7 @@ TEST_F(ChannelRunTest, ReadsWhatDriversKeptUpToWhereItIsDamaged)
 // What was recorded for the ball must stay when the box is driven.
 TEST_F(ChannelRunTest, GoesOnWithTheObjectsThatAreSelectedNow)
 {
-    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
     __VN_Model *box = shown("box");
     add(driver("dial", {"a"}));
     ASSERT_TRUE(connect("ball.etrnx = CHN dial.a"));
@@ -480,9 +480,8 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
 // Settings of the scene have no node that could be selected.
 TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
 {
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
-    const int stage = VN_elemdictAddElem(vn_currentDict(), scenes, vn_dbListNodeNamed(nullptr, "stage"),
-                                         nullptr, nullptr, 0, -1);
+    const int stage = VN_elemdictAddElem(vn_currentDict(), chapters::scenes,
+                                         vn_dbListNodeNamed(nullptr, "stage"), nullptr, nullptr, 0, -1);
     VN_defaultControl.fade.fdstrt = 20;
     add(driver("dial", {"a"}));
     ASSERT_TRUE(connect("SCENE stage.fdstrt = 2 * CHN dial.a")) << said();
@@ -500,8 +499,8 @@ TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
     int relation, group, found;
     const VN_FcvAccessInfo any = {};
     const fcurve *recorded =
-        VN_edElementStaticFcvGet(VN_elemdictGetElem(vn_currentDict(), scenes, stage), VN_FCV_FADE_START, &any,
-                                 &relation, &group, nullptr, &found);
+        VN_edElementStaticFcvGet(VN_elemdictGetElem(vn_currentDict(), chapters::scenes, stage),
+                                 VN_FCV_FADE_START, &any, &relation, &group, nullptr, &found);
     ASSERT_TRUE(recorded) << said();
     ASSERT_EQ(1, recorded->nbKeys);
     EXPECT_EQ(6, recorded->keys[0].value);

@@ -217,7 +217,7 @@ TEST_F(ChannelSetupTest, ATakeIsPlayedIntoKeys)
 // The connections of the ball are copied to both boxes. Connections for other parameters must stay.
 TEST_F(ChannelSetupTest, ConnectionsAreCopiedFromTheObjectThatIsClicked)
 {
-    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
     __VN_Model *first = shown("first"), *second = shown("second");
     add(driver("glove", {"thumb", "index"}));
     ASSERT_TRUE(connect("ball.etrnx = 2 * CHN glove.thumb"));
@@ -241,7 +241,7 @@ TEST_F(ChannelSetupTest, ConnectionsAreCopiedFromTheObjectThatIsClicked)
 // Parts that are selected with their branch move along with it.
 TEST_F(ChannelSetupTest, OnlyTheHeadOfASelectedBranchIsConnected)
 {
-    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
     __VN_Model *arm = shown("arm");
     shown("hand", arm);
     add(driver("glove", {"thumb"}));

@@ -61,8 +61,8 @@ class CustomEffects : public SavedSample
     {
         const VN_Vector one = {1, 1, 1}, none = {};
         __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL);
-        return vn_grafnodeModel(VN_duplicAndConnectGrafnode(node, nullptr, icon, one, none, none,
-                                                            VN_SELECTED_NODE, 0, 0, 0, 0, 0, 0, 0));
+        return vn_modelOf(VN_duplicAndConnectGrafnode(node, nullptr, icon, one, none, none, VN_SELECTED_NODE,
+                                                      0, 0, 0, 0, 0, 0, 0));
     }
 
     static void remove(__VN_Model *model)
@@ -138,7 +138,7 @@ TEST_F(CustomEffects, StayDetached)
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
         ASSERT_EQ(0, QLN_sceneClear(&scene));
-        const Meanwhile noEffects(VN_cusModel.menus.next, i ? VN_cusModel.menus.next : nullptr);
+        const TemporaryValue noEffects(VN_cusModel.menus.next, i ? VN_cusModel.menus.next : nullptr);
         ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
         EXPECT_EQ(0, twistOf(at(30)["column"]));
     }
@@ -154,7 +154,8 @@ TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
     ASSERT_EQ(0, QLN_sceneSave(&database, &scene));
     ASSERT_EQ(0, QLN_sceneClear(&scene));
     {
-        const Meanwhile noEffects(VN_cusModel.menus.next, static_cast<custom_menu_list_struct *>(nullptr));
+        const TemporaryValue noEffects(VN_cusModel.menus.next,
+                                       static_cast<custom_menu_list_struct *>(nullptr));
         ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
         EXPECT_EQ(0, twistOf(at(30)["column"]));
         ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
@@ -166,7 +167,8 @@ TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
     // The keys of a missing effect must be moved with all others, and undone.
     ASSERT_EQ(0, QLN_sceneClear(&scene));
     {
-        const Meanwhile noEffects(VN_cusModel.menus.next, static_cast<custom_menu_list_struct *>(nullptr));
+        const TemporaryValue noEffects(VN_cusModel.menus.next,
+                                       static_cast<custom_menu_list_struct *>(nullptr));
         ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
         after([] {
             VN_historySetActive(1);
@@ -347,13 +349,12 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
 TEST_F(CustomEffects, OfRankPostDefFollowTheDeformationsOfTheirModel)
 {
     qln_inScene(&scene, [] {
-        const int models = VN_cid.id[VN_CHAP_MODELS];
         VN_UpdElem icon = {};
-        icon.chapter = models;
+        icon.chapter = chapters::models;
         icon.element = vn_edModelIndex(find("twister"));
         const auto node = [&](int element, int relation) {
             VN_UpdNode made = {};
-            made.chapter = models;
+            made.chapter = chapters::models;
             made.group = VN_RELGR_GEOM;
             made.element = element;
             made.relation = relation;
@@ -406,7 +407,7 @@ TEST_F(CustomEffects, FollowTheirUser)
     const auto copied = after([] {
         VN_sceneFrameUpdate(30);
         __VN_Model *copy = VN_modelCopyNode(find("column"), 1);
-        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        const TemporaryValue keepNames(VN_uniqueNameFlag, 0);
         VN_modelChangeName(copy, "copy");
         VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MODEL, 0);
         VN_sceneFrameUpdate(48);
@@ -468,7 +469,7 @@ TEST_F(CustomEffects, AreDrivenByDevices)
         dial.name = "dial";
         dial.dofs.emplace_back().name = "a";
         ASSERT_TRUE(vn_chnAddDriver(setup, dial));
-        const Meanwhile devices(vn_vantChn, &setup);
+        const TemporaryValue devices(vn_vantChn, &setup);
         channel_item_strct connection;
         connection.formula = vn_ChnFormula(vn_chnParse(vn_chnParameters(icon).back() + " = CHN dial.a"));
         ASSERT_TRUE(vn_chnAddConnection(setup, connection));

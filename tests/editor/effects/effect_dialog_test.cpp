@@ -179,7 +179,7 @@ TEST_F(EffectDialogs, CurvesAreMadeLevelFromTheMenu)
     VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->selected = node->data == effects[0]->icon ? VN_SELECTED_NODE : VN_SELECTED_NOT;
-    const Meanwhile motion(VN_network[VN_MODULE_MOTION].canvas, modulePages()[VN_MODULE_MOTION]);
+    const TemporaryValue motion(VN_network[VN_MODULE_MOTION].canvas, modulePages()[VN_MODULE_MOTION]);
     ASSERT_EQ(1, VN_cusSetupDynamicMenus());
     const __VN_Menu *menu = vn_menuFindMenu(VN_MODULE_MOTION, 2051);
     for (int i = 0; i < 2; ++i)
@@ -189,7 +189,7 @@ TEST_F(EffectDialogs, CurvesAreMadeLevelFromTheMenu)
     EXPECT_STREQ("Model/menued", values->title);
     EXPECT_STREQ("size", values->entries[1].label);
 
-    const Meanwhile now(VN_frameCurrent, 6);
+    const TemporaryValue now(VN_frameCurrent, 6);
     VN_cusMotionMenu(values->id, 1);
     const auto valueAt = [&](int i) { return VN_fcurveFrameValue(valueOf(effects[i], "size")->fcv[0], 11); };
     EXPECT_EQ(6, valueAt(0));

@@ -92,14 +92,14 @@ class Interactive : public CurveScene
     {
         size_t count = 0;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            count += vn_grafnodeModel(node) != nullptr;
+            count += vn_modelOf(node) != nullptr;
         return count;
     }
     // Takes ownership of the models that a command has added to the scene.
     void ownNew()
     {
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            if (__VN_Model *model = vn_grafnodeModel(node);
+            if (__VN_Model *model = vn_modelOf(node);
                 model && !model->father && std::find(models.begin(), models.end(), model) == models.end())
                 models.push_back(model);
     }
@@ -989,7 +989,7 @@ TEST_F(TrimCommands, ALiveTrimFollowsTheCurvesOfItsSourceAtOnce)
     __VN_Model *posed = addWindow(8, 8);
     fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     VN_fcurveAddKey(keys, VN_fkeyCreate(0, 5, 0, 0, VN_INTERP_LINEAR));
-    VN_edFcvAdd(keys, elemOf(posed), VN_cid.id[VN_CHAP_MODELS], elemOf(posed)->index);
+    VN_edFcvAdd(keys, elemOf(posed), chapters::models, elemOf(posed)->index);
     posed->trans.x = 3;
 
     trimBy(addWindow(-2, 0), {{ALONG_Y}, {OK}}, surfaceOpProject);

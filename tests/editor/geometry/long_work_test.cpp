@@ -75,7 +75,7 @@ TEST(LongWork, LosesNothing)
             const vn_LongWork whole("Working");
             try {
                 work();
-            } catch (const vn_GivenUp &) {
+            } catch (const vn_WorkStopped &) {
                 ++left;
             }
             gl::qreset();

@@ -338,7 +338,7 @@ TEST_F(MeshEdits, FramesOfSelectedPolygonsBecomeNullModels)
     vn_makeReferenceFrames(list, model, shapes()[0]);
     std::vector<float> places;
     for (__VN_GrafNode *one = list->first; one; one = one->next)
-        if (__VN_Model *frame = vn_grafnodeModel(one); frame && frame->type == VN_MODELTYPE_NULL) {
+        if (__VN_Model *frame = vn_modelOf(one); frame && frame->type == VN_MODELTYPE_NULL) {
             places.push_back(frame->trans.x);
             EXPECT_GT(frame->trans.y, 10);
             models.push_back(frame);

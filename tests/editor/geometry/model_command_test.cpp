@@ -112,7 +112,7 @@ struct ModelCommand : CurveScene {
         command();
         __VN_Model *selected = nullptr;
         for (const __VN_GrafNode *node = list->first; node; node = node->next) {
-            __VN_Model *model = vn_grafnodeModel(node);
+            __VN_Model *model = vn_modelOf(node);
             if (!model || model->father)
                 continue;
             if (std::find(models.begin(), models.end(), model) == models.end())
@@ -196,8 +196,8 @@ TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
     EXPECT_FALSE(made(VN_dialogGetTorus, {{torus::OK, -1, "2", torus::U_STEPS}}));
     for (const int kind : {grid::MESH, grid::PATCH, grid::NURBS})
         EXPECT_FALSE(made(VN_dialogGetRectGrid, {{kind}, {grid::OK, -1, "0", grid::U_COUNT}}));
-    EXPECT_FALSE(made(VN_dialogGetRectGrid,
-                      {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}})); // sets the count back
+    // Sets the count back
+    EXPECT_FALSE(made(VN_dialogGetRectGrid, {{grid::MESH}, {grid::CANCEL, -1, "10", grid::U_COUNT}}));
     person.stays = true; // too many polygons cause a message
     EXPECT_FALSE(made(VN_dialogGetCylinder, {{cylinder::LATITUDE, -1, "30000", cylinder::LONGITUDE},
                                              {cylinder::OK, -1, "100", cylinder::LATITUDE}}));
@@ -415,7 +415,7 @@ TEST_F(ModelCommand, NurbsSurfacesAreBridgedWithoutATwist)
     VN_modelSetState(sheets[1], &one, &turned, &beside);
     person.dialogs = {{{merge_nurbs::LINEAR}, {merge_nurbs::OK}}};
     vn_dialogBlendNurbsSrf(sheets[0], VN_BORDER_U_END, sheets[1], VN_BORDER_U_END);
-    __VN_Model *merged = vn_grafnodeModel(list->lastSelected);
+    __VN_Model *merged = vn_modelOf(list->lastSelected);
     ASSERT_TRUE(merged && merged != sheets[1]);
     models.push_back(merged);
     const auto *srf = static_cast<const VN_NurbsSrf *>(merged->definition);
@@ -444,7 +444,7 @@ TEST_F(ModelCommand, NurbsTubesGoOnTheSameWayRound)
     VN_modelSetState(tubes[1], &one, &turned, &above);
     person.dialogs = {{{merge_nurbs::LINEAR}, {merge_nurbs::OK}}};
     vn_dialogBlendNurbsSrf(tubes[0], VN_BORDER_V_END, tubes[1], VN_BORDER_V_START);
-    __VN_Model *merged = vn_grafnodeModel(list->lastSelected);
+    __VN_Model *merged = vn_modelOf(list->lastSelected);
     ASSERT_TRUE(merged && merged != tubes[1]);
     models.push_back(merged);
     const auto *srf = static_cast<const VN_NurbsSrf *>(merged->definition);
@@ -812,7 +812,7 @@ TEST_F(ModelCommand, ReorderedMeshesStayAsSharpAsTheyWere)
                 person.dialogs = {dialog, {dialog.back()}}; // the second ball like the first
             command();
             person.dialogs.clear();
-            __VN_Model *ordered = vn_grafnodeModel(vn_selectedModels(VN_WALK_ALL).back());
+            __VN_Model *ordered = vn_modelOf(vn_selectedModels(VN_WALK_ALL).back());
             VN_graflistSetMultiSelection(list, 0);
             if (!std::ranges::count(models, ordered))
                 models.push_back(ordered);
@@ -987,7 +987,7 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         const auto expectLooks = [&] {
             size_t found = 0;
             for (const __VN_GrafNode *node = list->first; node; node = node->next) {
-                const __VN_Model *model = vn_grafnodeModel(node);
+                const __VN_Model *model = vn_modelOf(node);
                 if (!model || std::find(models.begin(), models.end(), model) != models.end())
                     continue;
                 ++found;
@@ -1027,7 +1027,8 @@ TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
     EXPECT_FALSE(made(VN_dialogGetText, {{OK}})); // no text
     const __VN_Model *text = made(VN_dialogGetText, {{LIST, 0}, {OK, -1, "Hi", TEXT}});
     ASSERT_TRUE(text);
-    EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a group for each letter, and the faces
+    // A group for each letter, and the faces
+    EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3);
 }
 
 // All parts must be moved together, even in single selection: the letters of a word are one selection.
@@ -1061,7 +1062,7 @@ TEST_F(ModelCommand, WhatIsMadeOfSeveralModelsStaysSelected)
     models.clear();
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
         if (node->type == VN_GRAF_MODEL)
-            models.push_back(vn_grafnodeModel(node));
+            models.push_back(vn_modelOf(node));
 }
 
 // Returns the points in world space, as displayed.
@@ -1402,7 +1403,7 @@ TEST_F(ModelCommand, WhatIsCopiedKeepsTheAnimationOfItsClustersWhenTheCopyIsUndo
     ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
     ASSERT_EQ(vn_clusterAddKey(model), 0);
     const auto hasCurve = [](const __VN_Model *each) {
-        __VN_Elem *elem = VN_edGetElemFromCluster(each->klusters, nullptr);
+        __VN_Elem *elem = vn_elementOf(each->klusters);
         return elem && VN_edFindFcv(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION);
     };
     ASSERT_TRUE(hasCurve(model));
@@ -1451,7 +1452,7 @@ TEST_F(ModelCommand, TheShapesOfACopyHaveOneElementHoweverOftenItIsUndone)
             EXPECT_EQ(1, VN_historyUndoRedo(redo));
             int count = 0;
             for (const __VN_Elem *elem :
-                 vn_liveElements(vn_elemdictChapter(vn_currentDict(), VN_cid.id[VN_CHAP_SHAPES])))
+                 vn_liveElements(vn_elemdictChapter(vn_currentDict(), chapters::shapes)))
                 count += elem->data == copy;
             EXPECT_EQ(count, redo);
         }

@@ -102,11 +102,11 @@ struct OwnLooks : RenderedScene {
         std::vector<__VN_Texture3D *> solids;
         for (const __VN_GrafNode *node : vn_nodes(list)) // with the copies, which have nodes
             if (node->type == VN_GRAF_MATERIAL)
-                materials.push_back(static_cast<__VN_Material *>(node->data));
+                materials.push_back(vn_materialOf(node));
             else if (node->type == VN_GRAF_TEXTURE2D)
-                textures.push_back(static_cast<__VN_LclMap *>(node->data));
+                textures.push_back(vn_texture2DOf(node));
             else if (node->type == VN_GRAF_TEXTURE3D)
-                solids.push_back(static_cast<__VN_Texture3D *>(node->data));
+                solids.push_back(vn_texture3DOf(node));
         for (__VN_Material *material : materials)
             material->texture3D = nullptr;
         for (__VN_Texture3D *solid : solids)
@@ -217,7 +217,7 @@ TEST_F(OwnLooks, GoAlongWhenMetaballsBecomeAMesh)
                            static_cast<VN_MetaSystem *>(clay->definition));
     select({clay});
     vn_convertMeta2Mesh();
-    __VN_Model *made = vn_grafnodeModel(list->lastSelected);
+    __VN_Model *made = vn_modelOf(list->lastSelected);
     ASSERT_NE(made, clay);
     models.insert(models.end(), {clay, made});
     ASSERT_EQ(made->nbMtrl, 1);
@@ -290,7 +290,7 @@ TEST_F(OwnLooks, AreSoughtOnceWhereAModelHangsOnItsInstance)
         VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
     VN_instSetRelation(instance, bolt);
     vn_modelJoinInPlace(nodeOf(instance), nodeOf(bolt));
-    EXPECT_EQ(vn_looksOf(bolt)[0].wearer, nullptr);
+    EXPECT_EQ(vn_looksOf(bolt)[0].owner, nullptr);
 }
 
 // Only if the master has no material, the instance shows that of its own father.
@@ -307,7 +307,7 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
             VN_materialAssociate(master, materials[ROUND], 1, 0, 0);
         __VN_Material *material = vn_materialCopyWithTextures(materials[PLANAR], father, father, false);
         VN_materialAssociate(father, material, 1, 0, 0);
-        vn_modelWear(father, std::vector{vn_textureCopyInScene(textures[OWN], father, false)});
+        vn_modelSetTextures(father, std::vector{vn_textureCopyInScene(textures[OWN], father, false)});
         VN_instSetRelation(instance, master);
         vn_modelJoinInPlace(nodeOf(father), nodeOf(instance));
 
@@ -668,7 +668,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
     }();
     const auto show = [&](bool images) {
         for (__VN_GrafNode *node : vn_nodes(list))
-            if (vn_grafnodeModel(node))
+            if (vn_modelOf(node))
                 node->display = images == known.contains(node->data) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
     };
     for (const bool isShared : {false, true}) {
@@ -722,7 +722,7 @@ TEST_F(OwnLooks, OfMirrorImagesAreSharedAsBefore)
         vn_symmetrySelection();
         std::vector<__VN_Model *> images;
         for (const __VN_GrafNode *node : vn_selectedModels(VN_WALK_ONCE))
-            images.push_back(vn_grafnodeModel(node));
+            images.push_back(vn_modelOf(node));
         ASSERT_EQ(images.size(), 3u);
         models.insert(models.end(), images.begin(), images.end());
         for (const __VN_Model *part = images[0]; part;
@@ -754,7 +754,7 @@ struct Warnings : OwnLooks {
         VN_historyDispose();
         models.clear(); // commands make and delete roots
         for (const __VN_GrafNode *node : vn_nodes(list))
-            if (__VN_Model *model = vn_grafnodeModel(node)) {
+            if (__VN_Model *model = vn_modelOf(node)) {
                 VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), model->elem);
                 if (!model->father)
                     models.push_back(model);
@@ -954,7 +954,7 @@ TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
             VN_materialAssociate(brim, materials.back(), 1, 0, 0);
             VN_materialAssociate(head, materials.back(), 1, 0, 0);
             if (isCovered)
-                vn_modelWear(head, std::vector{vn_textureCopyInScene(textures[PLANAR], head, false)});
+                vn_modelSetTextures(head, std::vector{vn_textureCopyInScene(textures[PLANAR], head, false)});
             vn_modelJoinInPlace(nodeOf(head), nodeOf(instance));
             select({instance});
             const std::string told = toldBy("expand", [] { VN_expandInstance(0); });

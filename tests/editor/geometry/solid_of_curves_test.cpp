@@ -482,7 +482,7 @@ TEST_F(SolidOfCurves, ASolidOfSeveralPartsThatOnlyFollowedIsNoWork)
         VN_fcurveAddKey(rise, VN_fkeyCreate(time, time, 0, 0, VN_INTERP_LINEAR));
     int index;
     __VN_Elem *elem = VN_edGetElemFromModel(curve, &index);
-    VN_edFcvAdd(rise, elem, VN_cid.id[VN_CHAP_MODELS], index);
+    VN_edFcvAdd(rise, elem, chapters::models, index);
     at(1);
     vn_noteAllSaved();
     const float before = highest(solid).z;
@@ -553,7 +553,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     EXPECT_EQ(way(), 3);
 
     const auto moveByHand = [&] {
-        vn_FramesAlong frames(vn_FramesAlong::STAY);
+        vn_MoveFrames frames(vn_MoveFrames::STAY);
         lift(group, 1);
         frames.follow();
     };
@@ -618,7 +618,7 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
                     VN_savekeyModel(curve, axis, 0, 0);
             at(++time);
             {
-                vn_FramesAlong frames(vn_FramesAlong::STAY);
+                vn_MoveFrames frames(vn_MoveFrames::STAY);
                 for (const VN_Vector to : {VN_Vector{3, 1, 1}, {0.5f, 2, 1.5f}}) {
                     way(top, &to, moved, 0);
                     frames.follow();

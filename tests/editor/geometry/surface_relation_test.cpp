@@ -165,10 +165,10 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
         ASSERT_EQ(vn_zipSurfaces(banks[2], bridge, {across + 2, data->zipIndex, 0, 0, 0, 0, 0, 0}), 1);
         at(++time);
         EXPECT_EQ(touches(banks[2]), 1);
-        EXPECT_EQ(vn_relatedElems(dict, elemOf(bridge), 1, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP,
-                                  VN_cid.id[VN_CHAP_MODELS])
-                      .size(),
-                  4u)
+        EXPECT_EQ(
+            vn_relatedElems(dict, elemOf(bridge), 1, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP, chapters::models)
+                .size(),
+            4u)
             << "two of each";
         VN_modelDeleteDefinition(banks[2], 0);
         VN_modelAddDefinition(banks[2], VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}}));
@@ -506,8 +506,7 @@ struct AllLiveSurfaces : LiveSurfaces {
 
     std::vector<__VN_Elem *> sourcesOf(const Case &test)
     {
-        return vn_relatedElems(dict, elemOf(test.made), 1, VN_RELGR_GEOM, test.relation,
-                               VN_cid.id[VN_CHAP_MODELS]);
+        return vn_relatedElems(dict, elemOf(test.made), 1, VN_RELGR_GEOM, test.relation, chapters::models);
     }
 
     static void movePoint(__VN_Model *model)

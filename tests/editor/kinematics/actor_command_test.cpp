@@ -57,7 +57,7 @@ class ActorCommand : public FrontView
     __VN_Model *drawChain(const std::vector<VN_Vector> &places)
     {
         press([](VN_Event *event) { vn_jointInsertNull(event, 0); }, places[0], {});
-        __VN_Model *root = vn_grafnodeModel(list->lastSelected);
+        __VN_Model *root = vn_modelOf(list->lastSelected);
         for (size_t i = 1; i < places.size(); ++i)
             press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, places[i], {});
         return root;
@@ -259,9 +259,9 @@ void Binding::bindAndUndo(bool global)
     selectOnly(global ? bar : root);
     const int colour = nodeOf(root->son)->colour;
     using Clicks = std::deque<DialogUser::Action>;
-    for (const Clicks &clicks : {Clicks{{envelope_assignment::CANCEL}},
-                                 Clicks{{envelope_assignment::METHOD},
-                                        {envelope_assignment::OK}}}) { // cancelled, then the nearest joint
+    const Clicks cancelled = {{envelope_assignment::CANCEL}};
+    const Clicks toNearestJoint = {{envelope_assignment::METHOD}, {envelope_assignment::OK}};
+    for (const Clicks &clicks : {cancelled, toNearestJoint}) {
         EXPECT_EQ(bar->envRole, VN_ENV_NONE);
         user.begin();
         user.dialogs = {clicks};
@@ -418,8 +418,7 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
         fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Y, nullptr);
         for (const auto &[frame, height] : heights)
             VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, height, 0, 0, VN_INTERP_LINEAR));
-        VN_edFcvAdd(curve, VN_edGetElemFromModel(model, nullptr), VN_cid.id[VN_CHAP_MODELS],
-                    vn_edModelIndex(model));
+        VN_edFcvAdd(curve, vn_elementOf(model), chapters::models, vn_edModelIndex(model));
     };
     const VN_Vector one = {1, 1, 1}, large = {1.5f, 2, 1.5f}, none = {}, turn = {0.3f, 0.5f, 0.7f},
                     place = {3, 4.1f, 2};
@@ -493,7 +492,7 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
             }
             VN_historyDispose();
             for (__VN_Model *model : {root, bar})
-                vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
+                vn_edFcvRemove(model, chapters::models, VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
                                VN_ATTR_MODEL_TRANSLATION);
         }
 }
@@ -516,10 +515,10 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
     for (const int axis : {0, 1, 2}) {
         fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X + axis, nullptr);
         for (const int frame : {1, 20})
-            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, (&ends[0]->gtrs.x)[axis] + (axis == 1 ? frame : 0),
-                                                      0, 0, VN_INTERP_LINEAR));
-        VN_edFcvAdd(curve, VN_edGetElemFromModel(ends[0], nullptr), VN_cid.id[VN_CHAP_MODELS],
-                    vn_edModelIndex(ends[0]));
+            VN_fcurveAddKey(curve,
+                            VN_fkeyFrameCreate(frame, (&ends[0]->gtrs.x)[axis] + (axis == 1 ? frame : 0), 0,
+                                               0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(curve, vn_elementOf(ends[0]), chapters::models, vn_edModelIndex(ends[0]));
     }
     VN_sceneFrameUpdate(10);
     const int former = std::exchange(VN_frameCurrent, 10);
@@ -538,7 +537,7 @@ TEST_F(ActorCommand, AMirroredEndStaysMirroredWhenTheBodyMoves)
             EXPECT_LT(length(moved[side] - ends[side]->gtrs), 0.01f) << side;
     }
     VN_frameCurrent = former;
-    vn_edFcvRemove(ends[0], VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
+    vn_edFcvRemove(ends[0], chapters::models, VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
                    VN_ATTR_MODEL_TRANSLATION);
 }
 
@@ -909,7 +908,7 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
     __VN_Model *joint = root->son->son;
     const auto pick = [&](const std::vector<VN_Vector> &places, int button = gl::LEFTMOUSE) {
         addSpline(VN_SPLINETYPE_LINEAR, places);
-        __VN_Model *spline = vn_grafnodeModel(node), *newer = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}});
+        __VN_Model *spline = vn_modelOf(node), *newer = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}});
         selectOnly(joint);
         VN_Event event = clickOn(spline, button);
         Pointer::alsoUnder = nodeOf(newer);

@@ -420,7 +420,7 @@ TEST_F(Particles, ChangeAsTheirModelDoes)
     __VN_Material *glass = VN_materialAllocate();
     VN_graflistAddData(list, glass, VN_GRAF_MATERIAL, 0);
     VN_materialAssociate(setup.ParticleModel, glass, 1, 0, 0);
-    __VN_Elem *elem = VN_edGetElemFromMaterial(glass, nullptr);
+    __VN_Elem *elem = vn_elementOf(glass);
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MATERIAL_TRANSPARENCY, glass);
     VN_fcurveAddKey(curve, VN_fkeyFrameCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
     VN_fcurveAddKey(curve, VN_fkeyFrameCreate(10, 1, 0, 0, VN_INTERP_LINEAR));
@@ -542,8 +542,7 @@ TEST_F(Particles, RepetitionsShowWhileTheyFly)
         const __VN_Model *last = root->son->brother->brother;
         EXPECT_EQ(nullptr, last->brother);
         __VN_Model *particle = asModels ? last->son : const_cast<__VN_Model *>(last);
-        const fcurve *visible =
-            VN_edFindFcv(VN_edGetElemFromModel(particle, nullptr), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE);
+        const fcurve *visible = VN_edFindFcv(vn_elementOf(particle), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE);
         ASSERT_TRUE(visible);
         std::string keys;
         for (int i = 0; i < visible->nbKeys; ++i)
@@ -553,10 +552,10 @@ TEST_F(Particles, RepetitionsShowWhileTheyFly)
         EXPECT_EQ(VN_EXTRAP_CYCLE, visible->postExtrap);
 
         // The movement of a particle must repeat with the same period.
-        const fcurve *motion =
-            asModels ? VN_edFindRangeFcv(VN_edGetElemFromModel(particle, nullptr), VN_RELGR_TRANSFO, 0, 14999)
-                     : VN_edFindFcv(VN_edGetElemFromShape(particle, nullptr), VN_RELGR_PARAM,
-                                    VN_ATTR_SHAPE_INTERPOLATION);
+        const fcurve *motion = asModels
+                                   ? VN_edFindRangeFcv(vn_elementOf(particle), VN_RELGR_TRANSFO, 0, 14999)
+                                   : VN_edFindFcv(VN_edGetElemFromShape(particle, nullptr), VN_RELGR_PARAM,
+                                                  VN_ATTR_SHAPE_INTERPOLATION);
         ASSERT_TRUE(motion);
         EXPECT_EQ(VN_EXTRAP_CYCLE, motion->postExtrap);
         EXPECT_EQ(40, VN_fkeyFrame(&motion->keys[0]));

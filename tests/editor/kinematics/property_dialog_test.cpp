@@ -256,14 +256,14 @@ TEST_F(PropertyDialogs, MatterOfAChainIsAskedOnceForAllItsJoints)
     user.dialogs = {};
     user.answers = {EDIT};
     ASSERT_EQ(1, vn_dynadialogCheckValidity(MATTER));
-    gl::seat({[&] { return titles.size() < joints.size(); },
-              [&] {
-                  const __VN_Dialog &dialog = *vn_dialogsShown().back();
-                  titles.push_back(dialog.title);
-                  const VN_Scroll &ok = dialog.items[21];
-                  return std::vector<gl::Step>{gl::pointer((ok.x1 + ok.x2) / 2, (ok.y1 + ok.y2) / 2),
-                                               gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
-              }});
+    gl::simulateUser({[&] { return titles.size() < joints.size(); },
+                      [&] {
+                          const __VN_Dialog &dialog = *vn_dialogsShown().back();
+                          titles.push_back(dialog.title);
+                          const VN_Scroll &ok = dialog.items[21];
+                          return std::vector<gl::Step>{gl::pointer((ok.x1 + ok.x2) / 2, (ok.y1 + ok.y2) / 2),
+                                                       gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
+                      }});
     vn_doDialogDynamics(MATTER);
     ASSERT_EQ(joints.size(), titles.size());
     EXPECT_TRUE(titles[0].ends_with(joints[0]->name)) << titles[0];

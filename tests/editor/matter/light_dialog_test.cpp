@@ -25,7 +25,7 @@ class LightDialogTest : public AnimatedScene
         std::vector<light *> lights;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (vn_graftypeIsLight(node->type))
-                lights.push_back(static_cast<light *>(node->data));
+                lights.push_back(vn_lightOf(node));
         VN_graflistClear(list);
         std::for_each(lights.begin(), lights.end(), VN_lightDispose);
         AnimatedScene::TearDown();
@@ -36,9 +36,7 @@ class LightDialogTest : public AnimatedScene
         const __VN_GrafNode *former = list->lastSelected;
         user.dialogs = {std::move(actions)};
         VN_createLightDialog();
-        return list->lastSelected && list->lastSelected != former
-                   ? static_cast<light *>(list->lastSelected->data)
-                   : nullptr;
+        return list->lastSelected && list->lastSelected != former ? vn_lightOf(list->lastSelected) : nullptr;
     }
 
     const char *nameOf(int index) { return elem(VN_CHAP_LIGHTS, index)->listNode->name; }

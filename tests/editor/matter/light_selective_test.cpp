@@ -56,7 +56,7 @@ class SelectiveLight : public CurrentScene
             if (lamp->selectiveList[i])
                 flagged += std::string(elem(VN_CHAP_MODELS, i)->listNode->name) + " ";
 
-        __VN_Elem *lightElem = VN_edGetElemFromLight(lamp, nullptr);
+        __VN_Elem *lightElem = vn_elementOf(lamp);
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i)
             if (VN_elemdictGetRelationFromIds(dict, lightElem, VN_REL_SELECTIVE_MODELS,
                                               chapter(VN_CHAP_MODELS), i, -1))

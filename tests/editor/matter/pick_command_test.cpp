@@ -147,7 +147,7 @@ TEST_F(PickCommand, ACopiedMaterialLooksLikeItsSourceInEachFrame)
         EXPECT_EQ(1, model->mtrl[0]->diffuse.blue);
     }
     for (__VN_Material *material : {blue, cube->mtrl[0], paint})
-        VN_edRemoveElemExpressions(dict, elemOfMaterial(material), VN_cid.id[VN_CHAP_MATERIALS],
+        VN_edRemoveElemExpressions(dict, elemOfMaterial(material), chapters::materials,
                                    elemOfMaterial(material)->index);
 }
 

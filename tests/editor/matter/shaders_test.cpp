@@ -203,7 +203,7 @@ TEST_F(Shaders, ThoseOfPicturesComeBackInTheirOrder)
     for (const char *name : {"glow", "grain"})
         command([&] {
             __VN_UDF *added = shader(name, VN_CHAP_OUTPUT_SHADERS, 1);
-            vn_udfSettle(nullptr, chapter(VN_CHAP_SCENES), nullptr, added);
+            vn_udfReplace(nullptr, chapter(VN_CHAP_SCENES), nullptr, added);
             VN_udflistAdd(&tracer.mroutshd, &tracer.mrnotshd, added);
         });
     command([&] { VN_udflistMoveup(tracer.mroutshd, tracer.mrnotshd, 1); });
@@ -227,7 +227,7 @@ TEST_F(Shaders, KeysOfTheirValuesAreStretchedWithTheSceneAndComeBack)
     __VN_Material *material = VN_materialAllocate();
     add(VN_CHAP_MATERIALS, "vase", material);
     __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
-    vn_udfSettle(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
+    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
     custom_value_struct item = sampleItem("density", VN_CUSTOM_FLOAT);
     fog->values = vn_customValueListCopy(&item);
     fcurve *curve = fog->values->fcv[0] = VN_fcurveAllocate(0, fog->values);
@@ -276,11 +276,11 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
     __VN_Material *material = VN_materialAllocate();
     add(VN_CHAP_MATERIALS, "vase", material);
     __VN_UDF *fog = material->volumeShader = shader("fog", VN_CHAP_VOLUME_SHADERS);
-    vn_udfSettle(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
+    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), nullptr, fog);
     fog->valuesText = VN_cusEncodeDataString(&elsewhere, 0, nullptr);
     // Older versions recognize keys only by the times in that text.
     __VN_UDF *glow = material->materialShader = shader("glow");
-    vn_udfSettle(material, chapter(VN_CHAP_MATERIALS), nullptr, glow);
+    vn_udfReplace(material, chapter(VN_CHAP_MATERIALS), nullptr, glow);
     const std::string glowing = "_DATA 2 1 2\ntint 0 0 0 1 1 1 1 1\nstyle plain\n_END\n";
     VN_strSet(&glow->valuesText, glowing.c_str());
     const std::string former = fog->valuesText;

@@ -50,7 +50,7 @@ class Texture2DEditorTest : public SelectedRing
         std::string all;
         int count = 0;
         for (__VN_LclMap *texture = gold->texture2D; texture; texture = texture->next, ++count) {
-            const __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
+            const __VN_Elem *elem = vn_elementOf(texture);
             EXPECT_STREQ(texture->name, elem ? elem->listNode->name : "no element");
             all += std::string(texture->name) + " " + std::to_string(texture->uScale).substr(0, 4) + " ";
         }

@@ -20,7 +20,7 @@
 #include "editor/matter/editors.h"
 #include "editor/matter/light.h"
 #include "editor/render/atmosphere_dialogs.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "tests/database/differing.h"
 #include "tests/editor/matter/selected_ring.h"
 
@@ -63,7 +63,7 @@ class UndoneDialogs : public SelectedRing
     // are gone.
     vn_SceneDigest inNextFrame()
     {
-        const Meanwhile next(VN_frameCurrent, VN_frameCurrent + 1);
+        const TemporaryValue next(VN_frameCurrent, VN_frameCurrent + 1);
         VN_sceneRefresh();
         return vn_sceneDigest(dict);
     }

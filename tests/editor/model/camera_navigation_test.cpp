@@ -97,7 +97,7 @@ TEST_F(Navigation, DolliesAlongItsSight)
 // Commands start from what is seen, and their result is seen afterwards.
 TEST_F(Navigation, MovesACameraThatAFormulaShakes)
 {
-    __VN_Elem *elem = VN_edGetElemFromCamera(camera, nullptr);
+    __VN_Elem *elem = vn_elementOf(camera);
     addFormula("CAM " + std::string(elem->listNode->name) + ".cmetnx += 3");
     const VN_Vector shaken = {3, 0, 10};
     const auto isSeenAt = [this](const VN_Vector &place) {
@@ -114,13 +114,13 @@ TEST_F(Navigation, MovesACameraThatAFormulaShakes)
     EXPECT_TRUE(isSeenAt(shaken + shaken * (9 * 0.32f / length(shaken))));
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_TRUE(isSeenAt(shaken));
-    VN_edRemoveElemExpressions(vn_currentDict(), elem, VN_cid.id[VN_CHAP_CAMERAS], elem->index);
+    VN_edRemoveElemExpressions(vn_currentDict(), elem, chapters::cameras, elem->index);
 }
 
 // Angles are stored in radians, and formulas read degrees. Rounding isn't an edit.
 TEST_F(Navigation, RollsACameraThatAFormulaRolls)
 {
-    __VN_Elem *elem = VN_edGetElemFromCamera(camera, nullptr);
+    __VN_Elem *elem = vn_elementOf(camera);
     addFormula("CAM " + std::string(elem->listNode->name) + ".cmroll += 30");
     VN_sceneFrameUpdate(VN_frameCurrent);
     for (int i = 0; i < 100; ++i) {
@@ -130,7 +130,7 @@ TEST_F(Navigation, RollsACameraThatAFormulaRolls)
         vn_historyEndCommand();
         ASSERT_NEAR(roll, camera->rotation.z, 1e-5);
     }
-    VN_edRemoveElemExpressions(vn_currentDict(), elem, VN_cid.id[VN_CHAP_CAMERAS], elem->index);
+    VN_edRemoveElemExpressions(vn_currentDict(), elem, chapters::cameras, elem->index);
 }
 
 TEST_F(Navigation, TellsThatACameraGoesBackToItsPath)

@@ -30,7 +30,7 @@ class CurveCommand : public FrontView
     template <class T = VN_Spline>
     static T *shapeOf(const __VN_GrafNode *each)
     {
-        return static_cast<T *>(vn_grafnodeModel(each)->definition);
+        return static_cast<T *>(vn_modelOf(each)->definition);
     }
     VN_Spline *addRing(float radius)
     {
@@ -45,7 +45,7 @@ class CurveCommand : public FrontView
     {
         int count = 0;
         for (const __VN_GrafNode *each = list->first; each; each = each->next)
-            count += vn_grafnodeModel(each) != nullptr;
+            count += vn_modelOf(each) != nullptr;
         return count;
     }
     // Clicks on each of these nodes, one after the other.
@@ -63,12 +63,12 @@ TEST_F(CurveCommand, ACurveIsCutWhereItIsClicked)
 {
     addSpline(VN_SPLINETYPE_LINEAR, {{-60.5f, .5f, 0}, {-20.5f, .5f, 0}, {40.5f, .5f, 0}, {60.5f, .5f, 0}});
     const __VN_GrafNode *whole = node;
-    VN_mdlAddDefaultMaterial(vn_grafnodeModel(node));
+    VN_mdlAddDefaultMaterial(vn_modelOf(node));
     press(vn_modelCut, {-10.5f, .5f, 0}, {});
     ASSERT_EQ(nbModels(), 3);
     std::map<std::string, const VN_Spline *> shapes;
     for (const __VN_GrafNode *each = list->first; each; each = each->next)
-        if (const __VN_Model *model = vn_grafnodeModel(each)) {
+        if (const __VN_Model *model = vn_modelOf(each)) {
             shapes[model->name] = shapeOf(each);
             EXPECT_EQ(1, model->nbMtrl) << model->name;
         }
@@ -103,11 +103,11 @@ TEST_F(CurveCommand, ClosedCurvesBecomeFaces)
     addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}});
     ring->selected = VN_SELECTED_NODE;
     vn_createFace();
-    EXPECT_EQ(vn_grafnodeModel(node)->type, VN_MODELTYPE_SPLINE);
-    ASSERT_EQ(vn_grafnodeModel(ring)->type, VN_MODELTYPE_FACE);
+    EXPECT_EQ(vn_modelOf(node)->type, VN_MODELTYPE_SPLINE);
+    ASSERT_EQ(vn_modelOf(ring)->type, VN_MODELTYPE_FACE);
     EXPECT_EQ(shapeOf<VN_Face>(ring)->contour.nbKey, 4);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    ASSERT_EQ(vn_grafnodeModel(ring)->type, VN_MODELTYPE_SPLINE);
+    ASSERT_EQ(vn_modelOf(ring)->type, VN_MODELTYPE_SPLINE);
     EXPECT_EQ(shapeOf(ring)->nbKey, 4);
 }
 
@@ -125,7 +125,7 @@ TEST_F(CurveCommand, HolesComeAndGo)
     __VN_GrafNode *ring = node;
     addRing(60);
     const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {20, 0, 0};
-    VN_modelSetState(vn_grafnodeModel(node), &one, &none, &place);
+    VN_modelSetState(vn_modelOf(node), &one, &none, &place);
     vn_createFace();
     ring->selected = VN_SELECTED_NOT;
 
@@ -145,7 +145,7 @@ TEST_F(CurveCommand, HolesComeAndGo)
     EXPECT_EQ(shapeOf<VN_Face>(node)->nbHoles, 0);
     ASSERT_EQ(nbModels(), 3);
     EXPECT_TRUE(isAt(shapeOf(list->lastSelected)->keys[0].position, -30, -10));
-    EXPECT_FLOAT_EQ(vn_grafnodeModel(list->lastSelected)->gmat[3][0], 20);
+    EXPECT_FLOAT_EQ(vn_modelOf(list->lastSelected)->gmat[3][0], 20);
 }
 
 TEST_F(CurveCommand, ACurveFollowsTheHandAtAnySize)
@@ -176,7 +176,7 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     using enum dialogs::merge_splines::Item;
     addSpline(VN_SPLINETYPE_LINEAR, {{40, 0, 0}, {60, 10, 0}});
     __VN_GrafNode *other = node;
-    __VN_Model *marked = vn_grafnodeModel(other); // has user data on its first point
+    __VN_Model *marked = vn_modelOf(other); // has user data on its first point
     marked->vrtUserKl = VN_klusterAllocate();
     marked->vrtUserKl->nbPoints = 1;
     marked->vrtUserKl->indexes = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
@@ -232,7 +232,7 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
     view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
     EXPECT_EQ(click(sections[0], gl::RIGHTMOUSE), 0);
     ASSERT_EQ(nbModels(), 5);
-    EXPECT_EQ(vn_grafnodeModel(list->lastSelected)->type, VN_MODELTYPE_PATCH);
+    EXPECT_EQ(vn_modelOf(list->lastSelected)->type, VN_MODELTYPE_PATCH);
 
     // Escape makes the skin, too, unless there are too few curves.
     for (const size_t picked : {1, 2}) {
@@ -289,7 +289,7 @@ TEST_F(CurveCommand, ASkinOverClosedCurvesFacesOutwards)
             click(rings[0], gl::RIGHTMOUSE);
             std::reverse(rings.begin(), rings.end());
 
-            __VN_Model *skin = vn_grafnodeModel(list->lastSelected);
+            __VN_Model *skin = vn_modelOf(list->lastSelected);
             ASSERT_EQ(skin->type, nurbs ? VN_MODELTYPE_NURBS_SURFACE : VN_MODELTYPE_PATCH);
             const vn_MeshPtr shown(vn_modelShownMesh(skin));
             ASSERT_GT(shown->nbPolygons, 0);
@@ -325,12 +325,12 @@ TEST_F(CurveCommand, ASurfaceBetweenFourCurvesFollowsThem)
         clickOn(curves);
         user.dialogs.assign(nurbs, {{dialogs::four_sided_surface::OK}});
         EXPECT_EQ(vn_fourSided(nullptr), 1);
-        __VN_Model *surface = vn_grafnodeModel(list->lastSelected);
+        __VN_Model *surface = vn_modelOf(list->lastSelected);
         ASSERT_EQ(surface->type, nurbs ? VN_MODELTYPE_NURBS_SURFACE : VN_MODELTYPE_PATCH);
 
         const VN_Vector one = {1, 1, 1}, none = {}, up = {0, 0, 5};
         for (__VN_GrafNode *curve : curves)
-            VN_modelSetState(vn_grafnodeModel(curve), &one, &none, &up);
+            VN_modelSetState(vn_modelOf(curve), &one, &none, &up);
         VN_sceneUpdate(0);
         EXPECT_FLOAT_EQ(nurbs ? float(static_cast<VN_NurbsSrf *>(surface->definition)->points[0].z)
                               : static_cast<VN_Patch *>(surface->definition)->points[0].z,

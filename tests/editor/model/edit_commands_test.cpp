@@ -71,7 +71,7 @@ struct EditCommands : CurrentScene {
         pointer.reset();
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
-                models.push_back(static_cast<__VN_Model *>(node->data));
+                models.push_back(vn_modelOf(node));
         disposeMaterials();
         CurrentScene::TearDown();
         VN_uniqueNameFlag = 1;
@@ -225,8 +225,8 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
     EXPECT_EQ(told([&] { VN_doFather(click(gl::MIDDLEMOUSE, tent)); }),
               "Keys of \"echo\" are now relative to \"tent\".\n");
     VN_modelRemoveLattice(tent, 1, 1);
-    __VN_Elem *elem = VN_edGetElemFromModel(echo, nullptr);
-    VN_edRemoveElemExpressions(dict, elem, VN_cid.id[VN_CHAP_MODELS], elem->index);
+    __VN_Elem *elem = vn_elementOf(echo);
+    VN_edRemoveElemExpressions(dict, elem, chapters::models, elem->index);
 }
 
 // The new father is constrained to one of the models that join it.
@@ -536,7 +536,7 @@ TEST_F(EditCommands, UndoOfADeletionBringsTheModelBackIntoAShadersList)
     VN_udfSetName(shader, "haze");
     shader->chapterId = chapter(VN_CHAP_VOLUME_SHADERS);
     VN_edAddUDF(nullptr, chapter(VN_CHAP_SCENES), shader);
-    VN_elemdictAddUDFElemRelation(shader, vn_currentDict(), VN_edGetElemFromModel(vase, nullptr), models, 2);
+    VN_elemdictAddUDFElemRelation(shader, vn_currentDict(), vn_elementOf(vase), models, 2);
     VN_historyDispose();
     vn_historyBeginCommand("delete");
     VN_graflistDeleteNode(list, nodeOf(vase), 0);
@@ -557,7 +557,7 @@ TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
     using enum dialogs::delete_one::Item;
     __VN_Model *a = make("a"), *b = make("b");
     for (__VN_Model *model : {a, b})
-        VN_edGetElemFromModel(model, nullptr)->isNew = VN_ELEM_SETTLED;
+        vn_elementOf(model)->isNew = VN_ELEM_SETTLED;
     vn_noteAllSaved();
     const VN_Vector place = {3, 0, 0};
     VN_modelSetTranslation(b, &place, VN_SELECT_BRANCH, 0);
@@ -587,8 +587,8 @@ TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
     VN_modelSetScaling(father, &size, VN_SELECT_BRANCH, 0);
 
     const auto copy = [&](__VN_Model *source, VN_SelectState state, int steps, int instance) {
-        return vn_grafnodeModel(VN_duplicAndConnectGrafnode(nodeOf(source), nullptr, source, one, turn, x,
-                                                            state, 0, 0, 0, steps, 0, 0, instance));
+        return vn_modelOf(VN_duplicAndConnectGrafnode(nodeOf(source), nullptr, source, one, turn, x, state, 0,
+                                                      0, 0, steps, 0, 0, instance));
     };
     const __VN_Model *same = copy(son, VN_SELECTED_NODE, 0, 0), *next = copy(son, VN_SELECTED_NODE, 1, 0);
     EXPECT_EQ(same->father, nullptr);
@@ -618,7 +618,7 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     for (const int instance : {0, 1}) {
         select({a, b});
         vn_duplicateSelection(0, instance);
-        __VN_Model *null = vn_grafnodeModel(list->first);
+        __VN_Model *null = vn_modelOf(list->first);
         ASSERT_EQ(std::string(null->name).substr(0, 4), "null");
         ASSERT_EQ(VN_modelNbSubModels(null), 2);
         EXPECT_EQ(list->first->selected, VN_SELECTED_HEAD);
@@ -630,8 +630,8 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     // With the next save, the copies get the same prefix.
     std::set<std::string> names;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
-        if (__VN_Model *model = vn_grafnodeModel(node)) {
-            const char *name = VN_edGetElemFromModel(model, nullptr)->listNode->name;
+        if (__VN_Model *model = vn_modelOf(node)) {
+            const char *name = vn_elementOf(model)->listNode->name;
             EXPECT_TRUE(names.insert(name).second) << name;
         }
 
@@ -754,7 +754,7 @@ TEST_F(EditCommands, CopiesAreRepeated)
     select({model});
     vn_duplicateRepeatedly(0);
     user.end();
-    __VN_Model *null = vn_grafnodeModel(list->first);
+    __VN_Model *null = vn_modelOf(list->first);
     ASSERT_EQ(VN_modelNbSubModels(null), 3);
     std::vector<std::pair<int, int>> places;
     for (const __VN_Model *copy = null->son; copy; copy = copy->brother)

@@ -156,7 +156,7 @@ struct Freezes : DeformedScene {
 void moveCentre(__VN_GrafNode *node, int attribute)
 {
     static constexpr VN_Vector to = {0.7f, 1.3f, 0.4f};
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_modelOf(node);
     if (VN_modelIsTransformable(model, attribute, VN_SELECT_NODE, 1))
         return;
     VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);

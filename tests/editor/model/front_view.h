@@ -37,7 +37,7 @@ struct FrontView : CurrentScene {
         models.clear();
         for (const __VN_GrafNode *each = list->first; each; each = each->next)
             if (each->type == VN_GRAF_MODEL)
-                models.push_back(static_cast<__VN_Model *>(each->data));
+                models.push_back(vn_modelOf(each));
         VN_historyDispose();
         disposeMaterials();
         CurrentScene::TearDown();

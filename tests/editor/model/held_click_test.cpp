@@ -36,7 +36,7 @@ struct HeldClick : CurrentScene {
         EXPECT_STREQ(VN_graflistFault(list), nullptr);
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
-                models.push_back(static_cast<__VN_Model *>(node->data));
+                models.push_back(vn_modelOf(node));
         VN_historyDispose();
         CurrentScene::TearDown();
         VN_uniqueNameFlag = 1;

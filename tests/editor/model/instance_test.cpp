@@ -406,7 +406,7 @@ struct InstanceCommands : Instances {
         models.clear();
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
-                models.push_back(static_cast<__VN_Model *>(node->data));
+                models.push_back(vn_modelOf(node));
         disposeMaterials();
         Instances::TearDown();
         VN_uniqueNameFlag = 1;
@@ -517,7 +517,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)
             nodeOf(model)->display = std::ranges::count(c.hidden, model) ? VN_SHOW_HIDDEN : VN_SHOW_VISIBLE;
         const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), 1);
         ASSERT_TRUE(made);
-        auto *copy = static_cast<__VN_Model *>(made->data);
+        __VN_Model *copy = vn_modelOf(made);
         std::set<std::string> hidden;
         for (__VN_Model *part = copy; part; part = VN_modelNextSon(copy, part))
             if (const std::string name = part->name; !vn_isDisplayed(part))
@@ -536,7 +536,7 @@ TEST_F(InstanceCommands, ExpandingLeavesInstancesInsideTheirOwnColours)
     for (const int all : {0, 1}) {
         const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("front", wheel), all);
         ASSERT_TRUE(made);
-        const __VN_Model *copy = vn_grafnodeModel(made)->son;
+        const __VN_Model *copy = vn_modelOf(made)->son;
         EXPECT_EQ(copy->role == VN_ALGO_INSTANCE, all == 0);
         ASSERT_EQ(copy->nbMtrl, 1) << all;
         EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1) << all;
@@ -562,7 +562,7 @@ TEST_F(InstanceCommands, ExpandingKeepsAllMaterialsOfTheInstance)
             VN_materialAssociate(instance, materials[2 - i], 1, 0, VN_T2D_UV);
         const __VN_GrafNode *made = VN_modelExpandInstance(instance, 0);
         ASSERT_TRUE(made);
-        const __VN_Model *copy = vn_grafnodeModel(made);
+        const __VN_Model *copy = vn_modelOf(made);
         ASSERT_EQ(copy->nbMtrl, own);
         EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1);
         EXPECT_EQ(copy->mtrl[own - 1]->diffuse.red, own == 3);
@@ -587,7 +587,7 @@ TEST_F(InstanceCommands, ExpandingKeepsPicturesWhateverDuplicatesTake)
     const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("instance", cube), 0);
     VN_glbDuplic = former;
     ASSERT_TRUE(made);
-    const __VN_Model *copy = vn_grafnodeModel(made);
+    const __VN_Model *copy = vn_modelOf(made);
     ASSERT_EQ(copy->nbMtrl, 1);
     EXPECT_EQ(copy->mtrl[0]->nbTexture2D, 1);
     EXPECT_EQ(copy->nbTxt, 1);
@@ -601,7 +601,7 @@ TEST_F(InstanceCommands, ExpandingKeepsWhatTheMasterInherits)
     for (__VN_Model *father : {car, static_cast<__VN_Model *>(nullptr)}) {
         const __VN_GrafNode *made = VN_modelExpandInstance(showInstance("spare", wheel, father), 0);
         ASSERT_TRUE(made);
-        const __VN_Model *copy = vn_grafnodeModel(made);
+        const __VN_Model *copy = vn_modelOf(made);
         ASSERT_EQ(copy->nbMtrl, father ? 0 : 1);
         if (!father) {
             EXPECT_EQ(copy->mtrl[0]->diffuse.blue, 1);
@@ -759,12 +759,12 @@ TEST_F(InstanceCommands, CopiesOfInstancesWearWhatTheseDo)
         const __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
             nodeOf(source), nullptr, source, {1, 1, 1}, {}, {}, VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 0);
         ASSERT_TRUE(copy);
-        EXPECT_EQ(worn(vn_grafnodeModel(copy)), worn(source));
+        EXPECT_EQ(worn(vn_modelOf(copy)), worn(source));
     }
     const __VN_GrafNode *made = VN_duplicAndConnectGrafnode(nodeOf(ball), nullptr, ball, {1, 1, 1}, {}, {},
                                                             VN_SELECTED_HEAD, 0, 0, 0, 0, 0, 0, 1);
     ASSERT_TRUE(made);
-    EXPECT_EQ(worn(vn_grafnodeModel(made)), " instance");
+    EXPECT_EQ(worn(vn_modelOf(made)), " instance");
     VN_glbDuplic = former;
 }
 
@@ -778,8 +778,8 @@ TEST_F(InstanceCommands, CopiesBelowAFatherStandWhereTheirSourceDoes)
         const __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
             nodeOf(seat), nodeOf(car), seat, {1, 1, 1}, {}, {}, VN_SELECTED_NODE, 1, 1, 0, 0, 0, 0, instance);
         ASSERT_TRUE(copy);
-        EXPECT_EQ(vn_grafnodeModel(copy)->father, car);
-        EXPECT_SAME_PLACE(inWorld(vn_grafnodeModel(copy)), inWorld(seat));
+        EXPECT_EQ(vn_modelOf(copy)->father, car);
+        EXPECT_SAME_PLACE(inWorld(vn_modelOf(copy)), inWorld(seat));
     }
     VN_hrchCpst = former;
 }

@@ -68,9 +68,9 @@ struct KeptMotion : AnimatedScene {
         std::vector<light *> lights;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
-                models.push_back(static_cast<__VN_Model *>(node->data));
+                models.push_back(vn_modelOf(node));
             else if (node->type == VN_GRAF_SPOT)
-                lights.push_back(static_cast<light *>(node->data));
+                lights.push_back(vn_lightOf(node));
         VN_glbDuplic = formerOptions;
         VN_uniqueNameFlag = 1;
         AnimatedScene::TearDown();
@@ -99,7 +99,7 @@ struct KeptMotion : AnimatedScene {
     {
         const __VN_Model *found = nullptr;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            if (const __VN_Model *model = vn_grafnodeModel(node);
+            if (const __VN_Model *model = vn_modelOf(node);
                 node->selected != VN_SELECTED_NOT && node->selected != VN_SELECTED_MEMBER)
                 found = found ? nullptr : model;
         return found;
@@ -204,9 +204,9 @@ TEST_F(KeptMotion, AnExpandedInstanceTurnsByItsOwnAngles)
 TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
 {
     VN_uniqueNameFlag = 1; // formulas use the names
-    enum Wearer { MASTER, INSTANCE, FATHER };
-    for (const Wearer wearer : {MASTER, INSTANCE, FATHER}) {
-        SCOPED_TRACE(wearer);
+    enum MaterialOwner { MASTER, INSTANCE, FATHER };
+    for (const MaterialOwner owner : {MASTER, INSTANCE, FATHER}) {
+        SCOPED_TRACE(owner);
         __VN_Model *father = show("father", nullptr, {}), *master = show("master", father, {}),
                    *twin = show("twin", nullptr, {});
         twin->role = VN_ALGO_INSTANCE;
@@ -216,9 +216,9 @@ TEST_F(KeptMotion, FormulasGoOnDrivingTheLooksOfExpandedInstances)
                                          VN_REL_POSITION_CONSTRAINT));
         __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
         material->diffuse.green = 0.5f;
-        VN_materialAssociate(wearer == INSTANCE ? twin
-                             : wearer == MASTER ? master
-                                                : father,
+        VN_materialAssociate(owner == INSTANCE ? twin
+                             : owner == MASTER ? master
+                                               : father,
                              material, 1, 0, VN_T2D_UV);
         __VN_LclMap *texture = VN_textureAllocate();
         VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
@@ -382,7 +382,7 @@ TEST_F(KeptMotion, CopiesFromTheAnimationTakeWhatTheirFormulasAddTo)
     VN_sceneFrameUpdate(1);
     int count = 0;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
-        if (const __VN_Model *model = vn_grafnodeModel(node)) {
+        if (const __VN_Model *model = vn_modelOf(node)) {
             ASSERT_EQ(1, model->nbMtrl);
             EXPECT_FLOAT_EQ(0.75f, model->mtrl[0]->diffuse.green) << model->name;
             ++count;
@@ -444,7 +444,7 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
     const auto roots = [&] {
         std::vector<const __VN_Model *> found;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father && model != limb)
+            if (const __VN_Model *model = vn_modelOf(node); model && !model->father && model != limb)
                 found.push_back(model);
         return found;
     };
@@ -514,7 +514,7 @@ TEST_F(KeptMotion, ACopyIsShownWithAWordOnWhatItLacks)
     __VN_Model *vase = show("vase", nullptr, {});
     VN_edModelSetRevolution(vase, show("contour", nullptr, {}), nullptr, VN_revolutionDataAllocate());
     __VN_Model *jelly = show("jelly", nullptr, {});
-    const int index = VN_edGetElemFromModel(jelly, nullptr)->index;
+    const int index = vn_elementOf(jelly)->index;
     VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
                                    VN_QuickStretchCreateData(nullptr), 1);
     for (const auto &[model, lacks] : {std::pair(vase, "construction"), {jelly, "quick stretch"}}) {
@@ -638,7 +638,7 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
             vn_duplicateSelection(0, asInstance);
             __VN_Model *copy = nullptr;
             for (__VN_GrafNode *node = list->first; node; node = node->next)
-                if (__VN_Model *model = vn_grafnodeModel(node); model && node->selected && model->path)
+                if (__VN_Model *model = vn_modelOf(node); model && node->selected && model->path)
                     copy = model;
             return copy;
         };

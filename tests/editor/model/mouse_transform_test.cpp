@@ -45,7 +45,7 @@
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/keymode.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
@@ -80,7 +80,7 @@ struct MouseTransform : CurrentScene {
         VN_glbManip = former;
         for (const __VN_GrafNode *each = list->first; each; each = each->next)
             if (each->type == VN_GRAF_MODEL)
-                models.push_back(static_cast<__VN_Model *>(each->data));
+                models.push_back(vn_modelOf(each));
         VN_historyDispose();
         CurrentScene::TearDown();
     }
@@ -752,7 +752,7 @@ TEST_F(PointTransform, TypedForATextureCanBeUndone)
     VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
     body->txt = body->gTxt = texture;
     body->nbTxt = 1;
-    const Meanwhile view(VN_mdlPers, &pointer->view);
+    const TemporaryValue view(VN_mdlPers, &pointer->view);
     VN_glbManip.target = VN_MANIP_TXT;
     PresentUser user;
     user.dialogs = {{DialogUser::typed(X, "3"), {ABSOLUTE}}}; // absolute

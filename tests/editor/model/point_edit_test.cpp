@@ -30,10 +30,10 @@ TEST_F(PointEdit, AVertexFollowsThePointerAndComesBack)
     while (!isAt(mesh->vertices[corner].position, 20.5f, 20.5f))
         ASSERT_LT(++corner, mesh->nbVertices);
     press(drag, {20.5f, 20.5f, 0}, {3, 1, 0});
-    mesh = static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     EXPECT_TRUE(isAt(mesh->vertices[corner].position, 23.5f, 21.5f));
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    mesh = static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    mesh = static_cast<VN_Mesh *>(vn_modelOf(node)->definition);
     EXPECT_TRUE(isAt(mesh->vertices[corner].position, 20.5f, 20.5f));
 }
 
@@ -77,7 +77,7 @@ TEST_F(PointEdit, WhatFollowsIsHighlighted)
     VN_Spline *spline =
         addSpline(VN_SPLINETYPE_BSPLINE,
                   {{0, 0, 0}, {10, 0, 0}, {12, 0, 0}, {30, 0, 0}, {40, 0, 0}, {50, 0, 0}, {60, 0, 0}});
-    VN_Proportion *records = vn_proportionOfPoint(vn_grafnodeModel(node), 1, spline->keys[1].position);
+    VN_Proportion *records = vn_proportionOfPoint(vn_modelOf(node), 1, spline->keys[1].position);
     const auto marks = [=] {
         std::string text;
         for (int i = 0; i < spline->nbKey; ++i)
@@ -145,17 +145,17 @@ TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
     ASSERT_EQ(spline->nbKey, 5);
     EXPECT_TRUE(isAt(spline->keys[2].position, .5f, -19.5f, 3));
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 4);
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_modelOf(node)->definition)->nbKey, 4);
 
     press(vn_mdlDeletePoint, {-60.5f, 20.5f, 0}, {});
-    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 3);
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_modelOf(node)->definition)->nbKey, 3);
 }
 
 // The front view can't show how deep a point lies, whichever way the curve is turned.
 TEST_F(PointEdit, NewKeysAreAsDeepAsTheirNeighbours)
 {
     const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 30}});
-    __VN_Model *model = vn_grafnodeModel(node);
+    __VN_Model *model = vn_modelOf(node);
     const VN_Vector one = {1, 1, 1}, quarter = {0, 1.57079633f, 0}, place = {0, 0, 7};
     VN_modelSetState(model, &one, &quarter, &place);
     const auto inWorld = [&](int key) {
@@ -236,7 +236,7 @@ TEST_F(PointEdit, AMeshIsDrawnClickByClick)
     for (const VN_Vector &place :
          {VN_Vector{-40, 0, 0}, VN_Vector{40, 0, 0}, VN_Vector{0, 40, 0}, VN_Vector{50, 50, 0}})
         press(vn_insertPoint, place, {});
-    const auto *mesh = static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    const auto *mesh = static_cast<const VN_Mesh *>(vn_modelOf(node)->definition);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(mesh->nbPolygons, 1);
     EXPECT_EQ(mesh->polygons[0].nbNodes, 4);
@@ -248,11 +248,11 @@ TEST_F(PointEdit, AClosedMeshGrowsOnItsEdges)
     add(VN_MODELTYPE_MESH, VN_meshCube({20.5f, 20.5f, 20}, {-20.5f, -20.5f, -20}));
     Pointer::under = node;
     press(vn_insertPoint, {20.5f, .5f, 0}, {5, 0, 0});
-    const auto *mesh = static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    const auto *mesh = static_cast<const VN_Mesh *>(vn_modelOf(node)->definition);
     ASSERT_EQ(mesh->nbVertices, 9);
     EXPECT_NEAR(mesh->vertices[8].position.x, 25.5f, 0.2f);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_EQ(static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbVertices, 8);
+    EXPECT_EQ(static_cast<const VN_Mesh *>(vn_modelOf(node)->definition)->nbVertices, 8);
 }
 
 TEST_F(PointEdit, RowsOfASurfaceGoWhole)
@@ -284,7 +284,7 @@ TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
     constexpr float depth = 1.23e-5f; // has more digits than the dialog shows
     {
         const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, depth}, {40, 0, 0}, {80, 0, 0}});
-        model = vn_grafnodeModel(node);
+        model = vn_modelOf(node);
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {-30, 10, 0};
         VN_modelSetState(model, &one, &none, &place);
         EXPECT_EQ(spline->nbKey, 3);
@@ -334,12 +334,11 @@ TEST_F(PointEdit, TaggedPointsGoInOneStep)
 
     testing::internal::CaptureStderr();
     VN_mdlDeleteSelection(VN_MANIP_TAG, VN_MANIP_TAG);
-    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(curve)->definition)->nbKey, 2);
-    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 2)
-        << "no vertex is tagged";
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_modelOf(curve)->definition)->nbKey, 2);
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_modelOf(node)->definition)->nbPolygons, 2) << "no vertex is tagged";
     VN_mdlDeleteSelection(VN_MANIP_POL, VN_MANIP_POL);
     testing::internal::GetCapturedStderr();
-    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 1);
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_modelOf(node)->definition)->nbPolygons, 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
-    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 2);
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_modelOf(node)->definition)->nbPolygons, 2);
 }

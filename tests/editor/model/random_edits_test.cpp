@@ -24,7 +24,7 @@ namespace
 {
 
 struct RandomEdits : CurrentScene {
-    using Places = std::map<__VN_Model *, std::vector<float>>;
+    using Positions = std::map<__VN_Model *, std::vector<float>>;
 
     void TearDown() override
     {
@@ -43,7 +43,7 @@ struct RandomEdits : CurrentScene {
         std::vector<__VN_Model *> found;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
-                found.push_back(static_cast<__VN_Model *>(node->data));
+                found.push_back(vn_modelOf(node));
         return found;
     }
 
@@ -115,7 +115,7 @@ struct RandomEdits : CurrentScene {
             node = node->next;
         if (!node || below(3) == 0)
             node = VN_graflistAddData(list, VN_materialAllocate(), VN_GRAF_MATERIAL, 0);
-        VN_materialAssociate(model, static_cast<__VN_Material *>(node->data), 1, 0, 0);
+        VN_materialAssociate(model, vn_materialOf(node), 1, 0, 0);
     }
 
     // Moves the model with its branch, without its sons, or without its points.
@@ -128,7 +128,7 @@ struct RandomEdits : CurrentScene {
         const VN_SelectMode mode = below(2) ? VN_SELECT_NODE : VN_SELECT_BRANCH;
         const int compensate = below(2);
 
-        Places others = places();
+        Positions others = places();
         others.erase(model);
         const VN_Vector point = pointOf(model);
         switch (below(6)) {
@@ -169,7 +169,7 @@ struct RandomEdits : CurrentScene {
         if (command > 10)
             return place(model);
 
-        const Places before = places();
+        const Positions before = places();
         char reason[256];
         switch (command) {
         case 0:
@@ -213,9 +213,9 @@ struct RandomEdits : CurrentScene {
 
     // --- What must hold
 
-    Places places() const
+    Positions places() const
     {
-        Places found;
+        Positions found;
         for (__VN_Model *model : all())
             found[model].assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
         return found;
@@ -238,9 +238,9 @@ struct RandomEdits : CurrentScene {
     }
 
     // Checks the models that still exist.
-    void expectPlaces(const Places &before)
+    void expectPlaces(const Positions &before)
     {
-        const Places now = places();
+        const Positions now = places();
         for (const auto &[model, place] : before)
             for (int row = 0; now.count(model) && row < 4; ++row) {
                 const float *a = &now.at(model)[row * 4], *b = &place[row * 4];
@@ -270,7 +270,7 @@ struct RandomEdits : CurrentScene {
         VN_modelReadjustDefinition(model);
         expectNear(model, pointOf(model), point);
 
-        const Places before = places();
+        const Positions before = places();
         if (!model->father)
             VN_modelUpdateSonState(nullptr, model, 1);
         EXPECT_EQ(places(), before);

@@ -231,7 +231,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     clip->picture.pixels[0] = 0xFF123456;
     vn_PaintPicture theirs = session.clip->picture;
     theirs.pixels[0] = 0xFF111111;
-    VN_PictureRGBA lent = vn_paintLent(theirs);
+    VN_PictureRGBA lent = vn_paintPixels(theirs);
     ASSERT_TRUE(VN_pictureRGBAWrite(other.c_str(), &lent, "bricks"));
     for (const char *typed : {"bricks", "bricks.pic"}) {
         user.dialogs = {{{CANCEL}}, {{SAVE, -1, typed, NAME}}};

@@ -6,7 +6,7 @@
 #include "core/geometry/primitive.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/browser.h"
 #include "dialogs/new_clip.h"
 #include "dialogs/save.h"

@@ -46,7 +46,7 @@ class PaintUser : public SceneUser
     {
         const std::string path = folder / "elsewhere" / name;
         const vn_PaintPicture picture = sample(width, height);
-        VN_PictureRGBA lent = vn_paintLent(picture);
+        VN_PictureRGBA lent = vn_paintPixels(picture);
         EXPECT_EQ(1, VN_pictureRGBAWrite(path.c_str(), &lent, nullptr));
         return path;
     }

@@ -249,7 +249,7 @@ TEST_F(PictureDialogs, MakeSplinesOfContours)
 
     __VN_GrafNode *node = list->first;
     ASSERT_NE(nullptr, node);
-    const __VN_Model *model = vn_grafnodeModel(node);
+    const __VN_Model *model = vn_modelOf(node);
     ASSERT_EQ(VN_MODELTYPE_SPLINE, model->type);
     EXPECT_NEAR(3, model->gtrs.x, 0.2);
     EXPECT_NEAR(3, model->gtrs.y, 0.2);

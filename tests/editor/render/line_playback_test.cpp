@@ -1,7 +1,7 @@
 #include "editor/render/linefile/playback.h"
 
 #include "core/picture/picture.h"
-#include "core/system/told_troubles.h"
+#include "core/system/collected_errors.h"
 #include "dialogs/browser.h"
 #include "dialogs/line_file_information.h"
 #include "dialogs/line_file_sequence.h"
@@ -126,7 +126,7 @@ TEST_F(LinePlayback, AsksBeforeItReplacesPictures)
     }
     EXPECT_EQ(2, dialogUser.asked.size());
 
-    const vn_ToldTroubles told;
+    const vn_CollectedErrors told;
     options.pictures = path("no/folder/saved");
     EXPECT_LT(0, play());
     ASSERT_EQ(1, told.texts.size()) << "once, not for each frame";

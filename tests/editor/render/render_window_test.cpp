@@ -8,7 +8,7 @@
 #include "core/render/subregion.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "dialogs/sub_region.h"
 #include "editor/render/frame_render.h"
 #include "editor/render/render_window.h"
@@ -101,7 +101,7 @@ TEST_F(RenderWindow, KeepsAPictureThatIsNotSavedUntilAClick)
     control.outtofil = 0;
     int looks = 0;
     gl::qdevice(gl::LEFTMOUSE);
-    gl::seat(
+    gl::simulateUser(
         gl::Person{[&] { return looks == 0; },
                    [&] {
                        ++looks;

@@ -165,7 +165,7 @@ TEST_F(FileBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
             return {gl::pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2), gl::press(gl::LEFTMOUSE),
                     gl::release(gl::LEFTMOUSE)};
         };
-        gl::seat({[] { return true; }, act});
+        gl::simulateUser({[] { return true; }, act});
         EXPECT_TRUE(command());
         EXPECT_EQ(2, questions);
     }
@@ -175,21 +175,21 @@ TEST_F(FileBrowser, AsksAgainWhenAColleagueHasReplacedTheFileMeanwhile)
 TEST_F(FileBrowser, GivesAnIconThatIsDoubleClicked)
 {
     bool isDone = false;
-    gl::seat({[&] { return !isDone; },
-              [&] {
-                  isDone = true;
-                  const VN_Scroll *items = vn_dialogsShown().back()->items;
-                  const VN_Scroll &area = items[ICONS - 1], &box = items[AS_ICONS - 1];
-                  const gl::Step down = gl::press(gl::LEFTMOUSE), up = gl::release(gl::LEFTMOUSE);
-                  return std::vector<gl::Step>{gl::pointer(box.x1 + 5, box.y1 + 5),
-                                               down,
-                                               up,
-                                               gl::pointer(area.x1 + 215, area.y2 - 80),
-                                               down,
-                                               up,
-                                               down,
-                                               up};
-              }});
+    gl::simulateUser({[&] { return !isDone; },
+                      [&] {
+                          isDone = true;
+                          const VN_Scroll *items = vn_dialogsShown().back()->items;
+                          const VN_Scroll &area = items[ICONS - 1], &box = items[AS_ICONS - 1];
+                          const gl::Step down = gl::press(gl::LEFTMOUSE), up = gl::release(gl::LEFTMOUSE);
+                          return std::vector<gl::Step>{gl::pointer(box.x1 + 5, box.y1 + 5),
+                                                       down,
+                                                       up,
+                                                       gl::pointer(area.x1 + 215, area.y2 - 80),
+                                                       down,
+                                                       up,
+                                                       down,
+                                                       up};
+                      }});
     EXPECT_EQ("a.pic", ask(nullptr, {}));
     VN_setStateItem(VN_dialogGet(dialogs::browser::DIALOG), AS_ICONS, 0);
 }

@@ -8,7 +8,7 @@
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/told.h"
+#include "core/system/message_field.h"
 #include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/status.h"

@@ -98,7 +98,7 @@ struct NodeDraw : CurrentScene {
         for (__VN_GrafNode *node = VN_grafLists[size_t(view.grafList)].first; node; node = node->next) {
             if (node->display == VN_SHOW_HIDDEN)
                 continue;
-            const vn_PlanesKept kept;
+            const vn_KeepPlanes kept;
             vn_drawIntoPlanes(node->selected ? VN_select7WM : VN_unselectWM);
             vn_drawGrafnode(&view, node, node, 1);
         }
@@ -211,8 +211,8 @@ TEST_F(NodeDraw, MarksPointsInTheColoursOfTheSelection)
     // A model that is shown as its bounding box has no points to edit.
     node->selected = VN_SELECTED_NODE;
     VN_shwPnt = 1;
-    VN_modelComputeBounding(vn_grafnodeModel(node));
-    vn_grafnodeModel(node)->bboxDisp = 1;
+    VN_modelComputeBounding(vn_modelOf(node));
+    vn_modelOf(node)->bboxDisp = 1;
     draw();
     EXPECT_EQ(selectionAt(-2.04f, -1.04f), 0);
 }
@@ -415,7 +415,7 @@ TEST_F(NodeDraw, WhatFollowsAConstraintIsInTheColourOfItsModel)
 {
     __VN_GrafNode *from = add(VN_MODELTYPE_NULL, nullptr, {-3, 0, 0}, VN_SELECTED_NODE),
                   *to = add(VN_MODELTYPE_NULL, nullptr, {4, 3, 0});
-    auto *model = static_cast<__VN_Model *>(from->data);
+    __VN_Model *model = vn_modelOf(from);
     model->phyProps = VN_dynamatterAllocate();
     model->phyProps->cdm = {0, -2, 0};
     const auto colour = [&] {
@@ -560,11 +560,11 @@ TEST_F(NodeDraw, BoundsEncloseAllPoints)
 
     __VN_GrafNode *master = add(VN_MODELTYPE_MESH, VN_meshSphere(1, 16, 16), {1, 2, 3}),
                   *instance = add(VN_MODELTYPE_NULL, nullptr);
-    auto *copy = static_cast<__VN_Model *>(instance->data);
+    __VN_Model *copy = vn_modelOf(instance);
     copy->role = VN_ALGO_INSTANCE;
     const VN_Vector size = {2, 3, 1}, angles = {0.5f, 0.25f, 0}, place = {-3, 1, 20};
     VN_modelSetState(copy, &size, &angles, &place);
-    VN_instSetRelation(copy, static_cast<__VN_Model *>(master->data));
+    VN_instSetRelation(copy, vn_modelOf(master));
     VN_Spline *source = spline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {0, 4, 1}, {4, 4, 2}, {4, 0, 9}});
     const struct {
         const char *what;

@@ -137,7 +137,7 @@ TEST_F(NodePick, TheOrderOfTheListDoesNotMatterWhereLinesCross)
             for (const auto &[node, cross] : {std::pair(first, each.first), std::pair(next, each.next)}) {
                 const VN_Vector scaling = {cross.size, cross.size, cross.size}, none = {0, 0, 0},
                                 place = {cross.x, 100, 0};
-                VN_modelSetState(vn_grafnodeModel(node), &scaling, &none, &place);
+                VN_modelSetState(vn_modelOf(node), &scaling, &none, &place);
             }
             first->selected = VN_SELECTED_MEMBER;
             vn_pickAnew();
@@ -264,7 +264,7 @@ TEST_F(NodePick, CommandsTakeWhatTheyCanUse)
     EXPECT_EQ(vn_pickForSelected(&view), other);
     EXPECT_EQ(vn_pickCurve(&view), curve);
     for (__VN_GrafNode *node : {selected, other})
-        VN_modelAddDefinition(vn_grafnodeModel(node), VN_MODELTYPE_SPLINE, VN_splineSquare(2));
+        VN_modelAddDefinition(vn_modelOf(node), VN_MODELTYPE_SPLINE, VN_splineSquare(2));
     EXPECT_EQ(vn_pickCurve(&view), other) << "a curve can't be its own path";
 
     other->display = VN_SHOW_HIDDEN;

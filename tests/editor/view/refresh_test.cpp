@@ -154,7 +154,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
          }},
         {"camera", [&] { VN_template.views[0].camera->position.x += 1; }},
         {"given another centre of mass", [&] { matter.cdm.x = 1; }},
-        {"folded in the schematic", [&] { VN_edGetElemFromModel(models[0], nullptr)->schemHidden++; }},
+        {"folded in the schematic", [&] { vn_elementOf(models[0])->schemHidden++; }},
     };
     for (const auto &[what, change] : changes) {
         vn_refreshChanged();
@@ -338,7 +338,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     };
     const auto move = [&](int number, float way) {
         return [&nodes, number, way] {
-            auto *ball = static_cast<__VN_Model *>(nodes[size_t(number)]->data);
+            __VN_Model *ball = vn_modelOf(nodes[size_t(number)]);
             ball->trans.x += way;
             VN_modelUpdateSonState(nullptr, ball, 1);
         };
@@ -346,7 +346,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     const auto display = [&](int number, VN_ShowState state) {
         return [&nodes, number, state] { nodes[size_t(number)]->display = state; };
     };
-    const auto modelOf = [&](size_t number) { return vn_grafnodeModel(nodes[number]); };
+    const auto modelOf = [&](size_t number) { return vn_modelOf(nodes[number]); };
     light *lamp = nullptr;
     __VN_Model *instance = nullptr;
     const struct {
@@ -367,7 +367,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
                  {"move an unselected one", move(7, 1)},
                  {"edit",
                   [&] {
-                      auto *ball = static_cast<__VN_Model *>(nodes[4]->data);
+                      __VN_Model *ball = vn_modelOf(nodes[4]);
                       static_cast<VN_Mesh *>(ball->definition)->vertices[9].position.z += 2;
                       VN_modelTouchGeometry(ball);
                   }},
@@ -466,7 +466,7 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
         mesh->vertices[i].position.y =
             std::sin(0.1f * float(i % (SIDE + 1))) * std::cos(0.09f * float(i / SIDE));
     vn_meshChanged(mesh);
-    vn_meshSettle(mesh);
+    vn_meshUpdateNormals(mesh);
     __VN_Model *sheet = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "sheet");
     models.push_back(sheet);
     const VN_Vector one = {1, 1, 1}, turn = {0.9f, 0.2f, 0}, place = {0, 0, 1};
@@ -724,7 +724,7 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
     __VN_Model *null = VN_modelAllocate("null");
     models.push_back(null);
     VN_graflistAddData(list, null, VN_GRAF_MODEL, 0);
-    auto *square = static_cast<__VN_Model *>(node->data);
+    __VN_Model *square = vn_modelOf(node);
     const struct {
         float size;
         VN_Vector place;
@@ -825,7 +825,7 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     static std::vector<VN_Vector> eyes;
     static VN_Vector interest;
     static int scene;
-    auto *square = static_cast<__VN_Model *>(node->data);
+    __VN_Model *square = vn_modelOf(node);
     __VN_Model *leader = newModel("leader");
     VN_graflistAddData(list, leader, VN_GRAF_MODEL, 0);
     VN_itemSetConstraint(square, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);

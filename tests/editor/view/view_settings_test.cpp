@@ -27,7 +27,7 @@
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
-#include "sceneapi/meanwhile.h"
+#include "sceneapi/temporary_value.h"
 #include "tests/built.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/sample_models.h"
@@ -152,7 +152,7 @@ TEST_F(ViewSettings, TakeATypedColour)
 TEST_F(ViewSettings, GhostsAreFramesOfTheScene)
 {
     using enum dialogs::ghost_frames::Item;
-    const Meanwhile first(VN_frameStart, 1), last(VN_frameEnd, 48);
+    const TemporaryValue first(VN_frameStart, 1), last(VN_frameEnd, 48);
     __VN_Grafport &front = view(0);
     VN_ghostSetDefault(&front);
     user.dialogs = {{{ADD, -1, "20", FRAME}, {ADD, -1, "2000", FRAME}, {OK}}};
@@ -215,7 +215,7 @@ TEST_F(ViewSettings, PicturesOfOtherProgramsLieBehindAView)
     vn_dialogRender();
     EXPECT_EQ("2", user.seen.back()[dialogs::render_setup::WIDTH]);
     {
-        const Meanwhile kind(VN_defaultControl.output, int16_t(VN_RENDER_ROTO_WIRE)),
+        const TemporaryValue kind(VN_defaultControl.output, int16_t(VN_RENDER_ROTO_WIRE)),
             size(VN_defaultControl.xres, int16_t(500));
         user.dialogs = {{{dialogs::render_setup::CANCEL}}};
         vn_dialogRender();
@@ -272,7 +272,7 @@ TEST_F(ViewSettings, AllOutlinesOfAFaceAreWritten)
     __VN_Model *ring = newModel("ring");
     VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(false));
     VN_graflistAddData(list, ring, VN_GRAF_MODEL, 0);
-    const Meanwhile seen(view(0).grafList, VN_procData->grafIndex);
+    const TemporaryValue seen(view(0).grafList, VN_procData->grafIndex);
     const std::string name = testing::TempDir() + "outlines";
     std::filesystem::remove(name + ".ps");
     view(0).hilite = 1;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-using Way = std::vector<VN_Dpoint2D>;
+using Polyline = std::vector<VN_Dpoint2D>;
 
 static bool coincide(double u, double v, const VN_Dpoint2D &point)
 {
@@ -12,7 +12,7 @@ static bool coincide(double u, double v, const VN_Dpoint2D &point)
     return std::fabs(u - point.u) <= SAME && std::fabs(v - point.v) <= SAME;
 }
 
-static void append(Way *way, const VN_Dpoint2D &point)
+static void append(Polyline *way, const VN_Dpoint2D &point)
 {
     if (way->empty() || !coincide(way->back().u, way->back().v, point))
         way->push_back(point);
@@ -41,7 +41,8 @@ static std::vector<double> stepsBetween(const vn_BorderRange &range, bool seam, 
 }
 
 // fixed: the v of an edge along u, or the u of an edge along v
-static void walkEdge(const vn_Border &border, bool alongU, double fixed, double from, double to, Way *way)
+static void walkEdge(const vn_Border &border, bool alongU, double fixed, double from, double to,
+                     Polyline *way)
 {
     const auto at = [&](double x) { return alongU ? VN_Dpoint2D{x, fixed} : VN_Dpoint2D{fixed, x}; };
     const vn_BorderRange &along = alongU ? border.u : border.v, &across = alongU ? border.v : border.u;
@@ -51,7 +52,7 @@ static void walkEdge(const vn_Border &border, bool alongU, double fixed, double 
     append(way, at(to));
 }
 
-static void insert(VN_trimLine *line, Way way)
+static void insert(VN_trimLine *line, Polyline way)
 {
     if (line->first && !way.empty()) {
         const VN_trimData &before = *line->last, &behind = before.next ? *before.next : *line->first;
@@ -66,14 +67,14 @@ static void insert(VN_trimLine *line, Way way)
 
 void vn_addEdgeStepsU(const vn_Border &border, VN_trimLine *line, double v, double uFrom, double uTo)
 {
-    Way way;
+    Polyline way;
     walkEdge(border, true, v, uFrom, uTo, &way);
     insert(line, way);
 }
 
 void vn_addEdgeStepsV(const vn_Border &border, VN_trimLine *line, double u, double vFrom, double vTo)
 {
-    Way way;
+    Polyline way;
     walkEdge(border, false, u, vFrom, vTo, &way);
     insert(line, way);
 }
@@ -97,7 +98,7 @@ static void addPath(const vn_Border &border, VN_trimLine *line, bool rising, vn_
     while (edges[i].edge != exit)
         ++i;
 
-    Way way;
+    Polyline way;
     double at = edges[i].alongU ? from.u : from.v;
     const double goal = entry == VN_EDGE_U_START || entry == VN_EDGE_U_END ? to.v : to.u;
     const bool upwards = (edges[i].end > edges[i].start) == rising;

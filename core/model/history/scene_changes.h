@@ -19,11 +19,11 @@
 #include "core/model/history/state.h"
 #include "core/system/vector.h"
 
-// The net finds all changes that no function has saved. Before a command it keeps what scene files would store of
-// relations, models' records, f-curves and their switches, animation without a hierarchy, goals of held chains,
-// expressions, effects, groups of metaballs, the device setup and the frame range. Whatever differs after the command
-// goes into its step. So commands have to save only geometry and objects that are made or deleted; all else they save
-// for speed alone.
+// Undo compares the scene before and after each command, to find all changes that no function has saved. It compares
+// what scene files would store of relations, models' records, f-curves and their switches, animation without a
+// hierarchy, goals of held chains, expressions, effects, groups of metaballs, the device setup and the frame range.
+// Whatever differs after the command goes into its step. So commands have to save only geometry and objects that are
+// made or deleted; all else they save for speed alone.
 
 namespace history
 {
@@ -32,7 +32,7 @@ namespace history
 // together
 struct PlayTimes : vn_PlayTimes {
     int evaluates = vn_getRefreshObj();
-    void give() const;
+    void apply() const;
 
     // Compares what scene files store. The present frame doesn't count
     bool playsAs(const PlayTimes &other) const
@@ -42,15 +42,14 @@ struct PlayTimes : vn_PlayTimes {
     }
 };
 
-class Net
+class SceneChanges
 {
   public:
     void restore(bool redo, Changes &changes); // after all other states of the step
-    bool isIdle()
-        const; // true: all changes follow from others, and would come back with those
+    bool isIdle() const; // true: all changes follow from others, and would come back with those
     size_t bytes() const;
 
-    struct Side {
+    struct ElementState {
         std::shared_ptr<const Relations> relations;    // null: no relations
         std::shared_ptr<const vn_ModelRecord> record;  // null: the element has no record, or doesn't exist
         std::shared_ptr<const KeptCurves> curves;      // null: no curves
@@ -59,8 +58,8 @@ class Net
         bool isEmpty() const { return !relations && !record && !curves; }
     };
     struct Change {
-        End owner;
-        Side before, after;
+        RelationEnd owner;
+        ElementState before, after;
         bool isTied, isAnimated, isSet; // whether relations, curves, or the effect or groups differ
         vn_FieldSet fields;             // fields of the record that differ
         vn_FieldSet given = 0;          // those of `fields` that only the time has changed
@@ -76,12 +75,12 @@ class Net
 
     // The goal of an effector; empty: the user had set none, or the chain didn't exist
     struct Goal {
-        End end;
+        RelationEnd end;
         std::optional<VN_Vector> before, after;
     };
 
   private:
-    friend std::unique_ptr<Net> haulNet();
+    friend std::unique_ptr<SceneChanges> findSceneChanges();
     using Formulas = std::shared_ptr<const KeptFormulas>;      // null: no expressions
     using Animations = std::shared_ptr<const LooseAnimations>; // null: no such files
     using Devices = std::shared_ptr<const _vn_Chns>;           // null: no dialog has made a setup yet
@@ -96,9 +95,9 @@ class Net
 
 bool isOfEffect(const __VN_Elem *elem); // true: a custom effect may change the element from frame to frame
 
-void castNet();                 // before a command
-std::unique_ptr<Net> haulNet(); // after the command; null: nothing has changed
-void liftNet();                 // ends the watch without looking for changes
-void dropNet();                 // the scene was deleted
+void watchScene();                                // before a command
+std::unique_ptr<SceneChanges> findSceneChanges(); // after the command; null: nothing has changed
+void stopWatching();                              // ends the watch without looking for changes
+void forgetScene();                               // the scene was deleted
 
 } // namespace history

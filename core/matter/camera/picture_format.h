@@ -16,5 +16,5 @@ struct vn_PictureFormat {
 vn_PictureFormat vn_chosenFormat(const VN_Camera &camera);
 bool vn_chooseFormat(VN_Camera *camera, const vn_PictureFormat &format); // false: it is kept aside for now
 
-void vn_lendFormat(VN_Camera *camera, float width, float height);
-void vn_endLentFormat(VN_Camera *camera); // restores the chosen format
+void vn_overrideFormat(VN_Camera *camera, float width, float height);
+void vn_restoreFormat(VN_Camera *camera); // restores the chosen format

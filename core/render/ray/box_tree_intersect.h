@@ -7,7 +7,7 @@
 #include "core/render/ray/box_tree_record.h"
 #include "core/render/ray/one_place.h"
 #include "core/render/ray/triangle_ray.h"
-#include "core/system/fetch.h"
+#include "core/system/prefetch.h"
 
 // Tests one ray against eight boxes or eight triangles, for functions that follow rays through a box tree.
 
@@ -15,11 +15,11 @@ struct vn_VectorLanes {
     VN_Floats x, y, z;
 };
 
-VN_LANES_INLINE void vn_spread(const VN_Vector &v, vn_VectorLanes &lanes)
+VN_LANES_INLINE void vn_broadcast(const VN_Vector &v, vn_VectorLanes &lanes)
 {
-    vn_spread(v.x, lanes.x);
-    vn_spread(v.y, lanes.y);
-    vn_spread(v.z, lanes.z);
+    vn_broadcast(v.x, lanes.x);
+    vn_broadcast(v.y, lanes.y);
+    vn_broadcast(v.z, lanes.z);
 }
 
 // In a flat box, near and far side are the same plane, and both distances are rounded: the far one is enlarged by this.
@@ -40,7 +40,7 @@ VN_LANES_INLINE void vn_boxSides(const Number (&origin)[3], const Number (&direc
     }
 
     // A ray with an undefined origin or direction must miss all boxes, also unused ones. The sum makes its numbers NaN,
-    // and comparisons with NaN in vn_meetBoxes are false.
+    // and comparisons with NaN in vn_intersectBoxes are false.
     nearSide[0] += 0 * (origin[0] + origin[1] + origin[2] + direction[0] + direction[1] + direction[2]);
 
 #pragma GCC unroll 3
@@ -71,8 +71,8 @@ struct vn_BoxRay {
 };
 
 // Tests which boxes of a node the ray hits between two distances, and where it enters each box
-VN_LANES_INLINE void vn_meetBoxes(const vn_BoxNode &node, const vn_BoxRay &ray, float nearest, float farthest,
-                                  VN_Floats &in, VN_Ints &met)
+VN_LANES_INLINE void vn_intersectBoxes(const vn_BoxNode &node, const vn_BoxRay &ray, float nearest,
+                                       float farthest, VN_Floats &in, VN_Ints &met)
 {
     const VN_Floats *bounds = node.bounds;
     in = (bounds[ray.x[0]] - ray.origin.x) * ray.nearSide.x;
@@ -106,11 +106,11 @@ struct vn_BlockHits {
 
 // Tests which triangles of a block the ray's line hits. The steps are those of VN_Intersect, so that results are
 // identical.
-VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const vn_TriangleRay &ray,
-                                  vn_BlockHits &hits)
+VN_LANES_INLINE void vn_intersectBlock(const vn_TriangleBlock &block, const vn_TriangleRay &ray,
+                                       vn_BlockHits &hits)
 {
     VN_Ints inside;
-    ray.meet(block.corners, hits.weights, inside);
+    ray.intersect(block.corners, hits.weights, inside);
     hits.lanes = vn_laneBits(inside);
 }
 
@@ -125,7 +125,7 @@ VN_LANES_INLINE vn_Corners vn_cornersOf(const vn_TriangleBlock &block, int lane)
 // ---- The kinds of search
 
 // BELOW: the uppermost surface among those that coincide with `from` and lie below it
-enum class vn_Seek { TRACED, BELOW, OBSTACLE, ALL_OBSTACLES, NEXT_OBSTACLE };
+enum class vn_RayQuery { TRACED, BELOW, OBSTACLE, ALL_OBSTACLES, NEXT_OBSTACLE };
 
 constexpr int vn_noRoom = -1; // `passed` is too small for all hits
 
@@ -142,7 +142,7 @@ struct vn_FoundHit {
     explicit vn_FoundHit(float limit) : nearest(limit), farthest(limit) {}
 
     // Adds the hits in a block. Returns true if the search is finished
-    template <vn_Seek seek>
+    template <vn_RayQuery seek>
     VN_LANES_INLINE bool take(const vn_BoxTree &boxes, const vn_TriangleBlock &block,
                               const vn_BlockHits &hits, const tn *from, float tmin, VN_Ray &ray)
     {
@@ -155,10 +155,10 @@ struct vn_FoundHit {
             const float t = vn_distance(vn_cornersOf(block, i), ray.origin, ray.direction);
             if (!(t >= tmin && t <= farthest))
                 continue;
-            if constexpr (seek == vn_Seek::OBSTACLE || seek == vn_Seek::ALL_OBSTACLES) {
+            if constexpr (seek == vn_RayQuery::OBSTACLE || seek == vn_RayQuery::ALL_OBSTACLES) {
                 if (t == farthest)
                     continue;
-                if (seek == vn_Seek::OBSTACLE && !member.isSeeThrough() &&
+                if (seek == vn_RayQuery::OBSTACLE && !member.isSeeThrough() &&
                     vn_areAdjacent(vn_cornersOf(block, i), *boxes.triangle(other), from)) {
                     kind = VN_ADJACENT;
                     continue;
@@ -169,7 +169,7 @@ struct vn_FoundHit {
                 }
                 if (kind == VN_CLEAR)
                     kind = VN_SEE_THROUGH;
-                if constexpr (seek == vn_Seek::ALL_OBSTACLES) {
+                if constexpr (seek == vn_RayQuery::ALL_OBSTACLES) {
                     if (passed->size() == passed->capacity()) {
                         kind = vn_noRoom;
                         return true;
@@ -180,13 +180,13 @@ struct vn_FoundHit {
                                        boxes.triangle(other)});
                 }
             } else {
-                if (seek != vn_Seek::NEXT_OBSTACLE && member.isHidden())
+                if (seek != vn_RayQuery::NEXT_OBSTACLE && member.isHidden())
                     continue;
                 if (!isBefore<seek>(boxes, other, t, from, ray))
                     continue;
                 nearest = t;
-                if (seek != vn_Seek::BELOW)
-                    farthest = seek == vn_Seek::TRACED ? t + vn_closeTo(ray.origin, t) : t;
+                if (seek != vn_RayQuery::BELOW)
+                    farthest = seek == vn_RayQuery::TRACED ? t + vn_closeTo(ray.origin, t) : t;
                 number = other;
                 kind = 1;
                 for (int k = 0; k < 3; ++k)
@@ -197,20 +197,20 @@ struct vn_FoundHit {
     }
 
     // Whether a new hit replaces the one found so far
-    template <vn_Seek seek>
+    template <vn_RayQuery seek>
     VN_LANES_INLINE bool isBefore(const vn_BoxTree &boxes, int32_t other, float t, const tn *from,
                                   const VN_Ray &ray)
     {
         const bool isNearer = t < nearest || (t == nearest && other < number);
         const tn &triangle = *boxes.triangle(other);
-        if (seek == vn_Seek::BELOW) {
+        if (seek == vn_RayQuery::BELOW) {
             if (!vn_liesOver(*from, triangle, ray.direction) ||
                 !vn_areInOnePlace(triangle, *from, ray.origin, ray.direction))
                 return false;
             isCrowded = number >= 0;
             return !isCrowded || vn_liesOver(triangle, *boxes.triangle(number), ray.direction);
         }
-        if (seek == vn_Seek::NEXT_OBSTACLE || number < 0)
+        if (seek == vn_RayQuery::NEXT_OBSTACLE || number < 0)
             return isNearer;
 
         const tn &found = *boxes.triangle(number);

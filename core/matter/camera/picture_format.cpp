@@ -1,4 +1,4 @@
-#include "core/matter/camera/lent_format.h"
+#include "core/matter/camera/picture_format.h"
 
 #include <utility>
 
@@ -6,10 +6,11 @@
 
 static constexpr int CUSTOM_SIZE = 14;
 
-// The format is lent as long as the camera still has it: code that sets another one, like a load, ends the loan.
+// The chosen format is overridden as long as the camera still has the other one: code that sets a third, like a load,
+// ends this.
 static struct {
     const VN_Camera *camera;
-    vn_PictureFormat lent, chosen;
+    vn_PictureFormat shown, chosen; // that of the picture behind the scene, and that of the user
 } kept;
 
 static vn_PictureFormat formatOf(const VN_Camera &camera)
@@ -26,19 +27,19 @@ static void setFormat(VN_Camera *camera, const vn_PictureFormat &format)
         VN_fmtAspect[CUSTOM_SIZE] = format.width / format.height;
 }
 
-static bool isLent(const VN_Camera &camera)
+static bool isOverridden(const VN_Camera &camera)
 {
-    return kept.camera == &camera && formatOf(camera) == kept.lent;
+    return kept.camera == &camera && formatOf(camera) == kept.shown;
 }
 
 vn_PictureFormat vn_chosenFormat(const VN_Camera &camera)
 {
-    return isLent(camera) ? kept.chosen : formatOf(camera);
+    return isOverridden(camera) ? kept.chosen : formatOf(camera);
 }
 
 bool vn_chooseFormat(VN_Camera *camera, const vn_PictureFormat &format)
 {
-    if (isLent(*camera)) {
+    if (isOverridden(*camera)) {
         kept.chosen = format;
         return false;
     }
@@ -46,15 +47,15 @@ bool vn_chooseFormat(VN_Camera *camera, const vn_PictureFormat &format)
     return true;
 }
 
-void vn_lendFormat(VN_Camera *camera, float width, float height)
+void vn_overrideFormat(VN_Camera *camera, float width, float height)
 {
     kept = {camera, {CUSTOM_SIZE, width, height}, vn_chosenFormat(*camera)};
-    setFormat(camera, kept.lent);
+    setFormat(camera, kept.shown);
 }
 
-void vn_endLentFormat(VN_Camera *camera)
+void vn_restoreFormat(VN_Camera *camera)
 {
-    if (isLent(*camera)) {
+    if (isOverridden(*camera)) {
         setFormat(camera, kept.chosen);
         VN_camAspSet(camera, kept.chosen.number);
     }

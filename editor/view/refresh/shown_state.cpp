@@ -1,4 +1,4 @@
-#include "editor/view/refresh/seen.h"
+#include "editor/view/refresh/shown_state.h"
 
 #include <algorithm>
 #include <span>
@@ -121,7 +121,7 @@ static void addCurve(Sum &sum, const __VN_Model *model)
 
 static VN_Mesh *meshOf(const __VN_GrafNode &node)
 {
-    const auto *model = vn_graftypeIsModel(node.type) ? static_cast<const __VN_Model *>(node.data) : nullptr;
+    const __VN_Model *model = vn_modelOf(&node);
     return model && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
 }
 
@@ -132,9 +132,9 @@ static uint64_t sumOf(const vn_Numbers &numbers)
     return sum.value;
 }
 
-uint64_t vn_seenTags(const __VN_GrafNode &node)
+uint64_t vn_shownTags(const __VN_GrafNode &node)
 {
-    const auto *model = vn_graftypeIsModel(node.type) ? static_cast<const __VN_Model *>(node.data) : nullptr;
+    const __VN_Model *model = vn_modelOf(&node);
     if (!model || !model->definition || !(VN_shwTag || VN_shwPnt))
         return 0;
     if (VN_Mesh *mesh = meshOf(node))
@@ -237,13 +237,13 @@ static void addWave(Sum &sum, wave_list_struct *wave)
 // metaballs, lattices, symbols of simulated bodies, and symbols of constraints, which can be switched on and off.
 static bool dependsOnFrame(const __VN_GrafNode &node)
 {
-    const __VN_Model *model = vn_grafnodeModel(&node);
+    const __VN_Model *model = vn_modelOf(&node);
     if (!model)
         return node.type == VN_GRAF_WAVE;
     if (model->type == VN_MODELTYPE_METABALL || model->type == VN_MODELTYPE_META_SYSTEM || model->nbNodeLat ||
         model->nbBranchLat || model->phyProps || model->chnVars)
         return true;
-    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], model->elem);
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::models, model->elem);
     return elem && elem->forward.nbGroups > VN_RELGR_TRANSFO &&
            elem->forward.groups[VN_RELGR_TRANSFO].nbRels > 0;
 }
@@ -258,32 +258,32 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
     if (VN_mdlDragPoint && &node == VN_mdlGrafnode) // the dragged point is marked
         sum.add(VN_mdlPnt);
     if (vn_graftypeIsModel(node.type))
-        addModel(sum, static_cast<__VN_Model *>(node.data), withLooks, meshState);
+        addModel(sum, vn_modelOf(&node), withLooks, meshState);
     else if (node.type == VN_GRAF_CAMERA)
-        addCamera(sum, *static_cast<const VN_Camera *>(node.data));
+        addCamera(sum, *vn_cameraOf(&node));
     else if (vn_graftypeIsLight(node.type))
-        addLight(sum, *static_cast<const light *>(node.data));
+        addLight(sum, *vn_lightOf(&node));
     else if (node.type == VN_GRAF_WAVE)
-        addWave(sum, static_cast<wave_list_struct *>(node.data));
+        addWave(sum, vn_waveOf(&node));
     else if (node.type == VN_GRAF_FCURVE) {
-        const auto *curve = static_cast<const fcurve *>(node.data);
+        const fcurve *curve = vn_curveOf(&node);
         sum.add(curve->shown, curve->preExtrap, curve->postExtrap, curve->nbKeys);
         sum.addBytes(curve->keys, size_t(curve->nbKeys) * sizeof *curve->keys);
     }
 }
 
-static vn_SeenNode seenNode(__VN_GrafNode *node, bool withLooks)
+static vn_ShownNode shownNode(__VN_GrafNode *node, bool withLooks)
 {
     constexpr uint64_t ANY = 1;
     Sum looks;
     addNode(looks, *node, withLooks, ANY);
     VN_Mesh *mesh = meshOf(*node);
-    return {node, node->selected, looks.value, node->selected && !mesh ? vn_seenTags(*node) : 0,
+    return {node, node->selected, looks.value, node->selected && !mesh ? vn_shownTags(*node) : 0,
             mesh ? vn_meshState(mesh) : 0};
 }
 
 // Large meshes are searched in parallel.
-static void addTaggedPoints(vn_SeenNode *seen)
+static void addTaggedPoints(vn_ShownNode *seen)
 {
     VN_Mesh *mesh = seen->selected && (VN_shwTag || VN_shwPnt) ? meshOf(*seen->node) : nullptr;
     if (!mesh)
@@ -328,7 +328,7 @@ static void addSchematic(Sum &sum)
     const VN_ElemDict *dict = vn_currentDict();
     if (!dict)
         return;
-    vn_schematicSettle();
+    vn_schematicUpdate();
     sum.add(dict->changes, VN_glbSchem.organisation, VN_glbSchem.dispFlags, VN_glbSchem.relDisplay,
             VN_glbSchem.parallelLinks, VN_glbSchem.prefixOption);
     for (const VN_ElemList &chapter : std::span(dict->chapters, size_t(dict->nbChapters)))
@@ -340,7 +340,7 @@ static void addSchematic(Sum &sum)
         }
 }
 
-static vn_SeenView seenView(const __VN_Grafport &view)
+static vn_ShownView shownView(const __VN_Grafport &view)
 {
     Sum looks;
     if (view.camera->viewType == VN_VIEW_SCHEMATIC)
@@ -354,13 +354,13 @@ static vn_SeenView seenView(const __VN_Grafport &view)
     return {&view, looks.value};
 }
 
-vn_Seen vn_seenNow()
+vn_ShownState vn_shownState()
 {
-    vn_Seen seen;
+    vn_ShownState seen;
     Sum sum;
     bool anyShaded = false, anyCurves = false;
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
-        seen.views.push_back(seenView(*view));
+        seen.views.push_back(shownView(*view));
         anyShaded |= vn_isShaded(view);
         anyCurves |= view->camera->viewType == VN_VIEW_FCURVES;
     }
@@ -383,9 +383,9 @@ vn_Seen vn_seenNow()
     seen.rest = sum.value;
     constexpr int64_t PIECE = 512;
     VN_parallelFor(int64_t(seen.nodes.size()), PIECE, [&](int64_t first, int64_t last) {
-        for (vn_SeenNode &each : std::span(seen.nodes).subspan(size_t(first), size_t(last - first)))
-            each = seenNode(each.node, anyShaded);
+        for (vn_ShownNode &each : std::span(seen.nodes).subspan(size_t(first), size_t(last - first)))
+            each = shownNode(each.node, anyShaded);
     });
-    std::ranges::for_each(seen.nodes, [](vn_SeenNode &each) { addTaggedPoints(&each); });
+    std::ranges::for_each(seen.nodes, [](vn_ShownNode &each) { addTaggedPoints(&each); });
     return seen;
 }

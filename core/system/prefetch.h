@@ -3,7 +3,7 @@
 #include <stddef.h>
 
 // Prefetches memory into the processor's cache. Any address will do.
-inline void vn_fetch(const void *place)
+inline void vn_prefetch(const void *place)
 {
     __builtin_prefetch(place);
     asm volatile(""); // keeps the compiler from dropping calls of functions that only prefetch
@@ -13,5 +13,5 @@ template <class Record>
 void vn_fetchAll(const Record *record)
 {
     for (size_t i = 0; i < sizeof(Record); i += 64) // cache lines
-        vn_fetch(reinterpret_cast<const char *>(record) + i);
+        vn_prefetch(reinterpret_cast<const char *>(record) + i);
 }

@@ -13,19 +13,19 @@ namespace history
 {
 
 bool commandIsOpen();
-void saveMade(); // saves the objects that were noted since the last call
-void forgetMade();
+void saveNewObjects(); // saves the objects that were noted since the last call
+void forgetNewObjects();
 
 void saveExistence(__VN_GrafNode *node); // of a light, or of a model with all models below it
 void saveFirstParenting(__VN_GrafNode *child, __VN_GrafNode *father);
-void saveMadeMaterial(__VN_GrafNode *node);
-void saveMadeWave(__VN_GrafNode *node);
-void saveMadeTexture(__VN_GrafNode *node);
-void saveMadeSelection(__VN_GrafNode *node); // a named selection
-bool isNoted(const void *object);            // true: the command has made the object
+void saveNewMaterial(__VN_GrafNode *node);
+void saveNewWave(__VN_GrafNode *node);
+void saveNewTexture(__VN_GrafNode *node);
+void saveNewSelection(__VN_GrafNode *node); // a named selection
+bool isNewObject(const void *object);       // true: the command has made the object
 
 // Whether the command has made the model as a part of a new hierarchy
-bool cameWithNoted(const void *model);
+bool isPartOfNew(const void *model);
 
 // Present settings of a material, texture or light, of the camera, or the colours of all nodes. Those that a command
 // changes become part of its step

@@ -26,8 +26,8 @@
 #include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
-#include "core/model/history/net.h"
+#include "core/model/history/new_objects.h"
+#include "core/model/history/scene_changes.h"
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
@@ -48,7 +48,7 @@ class MaterialSettings : public State
     bool isIdle() const override
     {
         __VN_Material now{};
-        if (!VN_edGetElemFromMaterial(material, nullptr))
+        if (!vn_elementOf(material))
             return false;
         vn_materialTakeLook(material, &now);
         return memcmp(&now, &saved, sizeof now) == 0;
@@ -56,7 +56,7 @@ class MaterialSettings : public State
 
     bool exchange(Changes &changes) override
     {
-        if (!VN_edGetElemFromMaterial(material, nullptr))
+        if (!vn_elementOf(material))
             return true;
         __VN_Material now{};
         vn_materialTakeLook(material, &now);
@@ -141,7 +141,7 @@ class ParticleUses : public State
 };
 
 // A texture's settings alone, without what belongs to one copy and what drawing and rendering compute
-std::vector<char> bare(__VN_LclMap texture)
+std::vector<char> settingsOf(__VN_LclMap texture)
 {
     const __VN_LclMap none{};
     for (float(__VN_LclMap::*field)[4] : {&__VN_LclMap::window, &__VN_LclMap::windowFrac})
@@ -171,8 +171,8 @@ struct Kind2D {
     using Texture = __VN_LclMap;
     static constexpr VN_GrafType graf = VN_GRAF_TEXTURE2D;
     static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE2D, onMaterial = VN_REL_LOCAL_TEXTURE2D;
-    static __VN_Elem *elementOf(Texture *texture) { return VN_edGetElemFromTexture2D(texture, nullptr); }
-    static void leave(Texture *texture) { vn_edTexture2DLeave(texture); }
+    static __VN_Elem *elementOf(Texture *texture) { return vn_elementOf(texture); }
+    static void detach(Texture *texture) { vn_edTexture2DLeave(texture); }
     static void dispose(Texture *texture) { VN_txt2dDispose(nullptr, &texture); }
     static void enter(Texture *texture) { VN_copyT2DShader(texture, texture->shader); }
 
@@ -181,7 +181,8 @@ struct Kind2D {
     static bool isSame(Texture *texture, const Texture *saved)
     {
         Texture *now = copy(texture); // compared as a copy, like `saved`
-        const bool same = now && isText(now->picName, saved->picName) && bare(*now) == bare(*saved);
+        const bool same =
+            now && isText(now->picName, saved->picName) && settingsOf(*now) == settingsOf(*saved);
         VN_txt2dDispose(nullptr, &now);
         return same;
     }
@@ -200,8 +201,8 @@ struct Kind3D {
     using Texture = __VN_Texture3D;
     static constexpr VN_GrafType graf = VN_GRAF_TEXTURE3D;
     static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE3D, onMaterial = VN_REL_LOCAL_TEXTURE3D;
-    static __VN_Elem *elementOf(Texture *texture) { return VN_edGetElemFromTexture3D(texture, nullptr); }
-    static void leave(Texture *texture) { vn_edTexture3DLeave(texture); }
+    static __VN_Elem *elementOf(Texture *texture) { return vn_elementOf(texture); }
+    static void detach(Texture *texture) { vn_edTexture3DLeave(texture); }
     static void dispose(Texture *texture) { VN_txt3dFree(nullptr, texture); }
     static void enter(Texture *texture) { VN_copyT3DShader(texture, texture->udf); }
 
@@ -263,15 +264,14 @@ class TextureSettings : public State
 
 // ---- Models and materials that use a texture
 
-struct Wearer {
+struct TextureOwner {
     __VN_Model *model;       // null: a material uses the texture
     __VN_Material *material; // null: a model uses the texture itself
     int place = INT_MAX;     // index in its list of 2D textures
 
     bool isThere() const
     {
-        return model ? VN_edGetElemFromModel(model, nullptr) != nullptr
-                     : VN_edGetElemFromMaterial(material, nullptr) != nullptr;
+        return model ? vn_elementOf(model) != nullptr : vn_elementOf(material) != nullptr;
     }
     const void *record() const { return model ? static_cast<const void *>(model) : material; }
     __VN_LclMap *&first() const { return model ? model->txt : material->texture2D; }
@@ -322,54 +322,53 @@ struct Wearer {
 
 // All textures of a model or a material. They are saved together, since a material has room for one solid texture: the
 // one that replaced it has to be removed first
-class Worn : public State
+class TextureSet : public State
 {
   public:
-    explicit Worn(const Wearer &by) : wearer(by), saved(by)
+    explicit TextureSet(const TextureOwner &by) : owner(by), saved(by)
     {
         // Textures that the same command has made aren't part of the former state
-        std::erase_if(saved.pictures, isNoted);
-        if (saved.solid && isNoted(saved.solid))
+        std::erase_if(saved.pictures, isNewObject);
+        if (saved.solid && isNewObject(saved.solid))
             saved.solid = nullptr;
     }
 
-    bool isIdle() const override { return wearer.isThere() && saved == Textures(wearer); }
+    bool isIdle() const override { return owner.isThere() && saved == Textures(owner); }
     bool exchange(Changes &changes) override
     {
-        if (!wearer.isThere())
+        if (!owner.isThere())
             return true;
-        const Textures former = std::exchange(saved, Textures(wearer));
-        former.give(wearer);
+        const Textures former = std::exchange(saved, Textures(owner));
+        former.apply(owner);
         changes.values = true;
         return true;
     }
-    const void *papered() const override { return wearer.record(); }
+    const void *texturesOf() const override { return owner.record(); }
 
   private:
     struct Textures {
-        explicit Textures(const Wearer &wearer)
-            : current(wearer.current()),
-              solid(wearer.model ? wearer.model->txt3D : wearer.material->texture3D)
+        explicit Textures(const TextureOwner &owner)
+            : current(owner.current()), solid(owner.model ? owner.model->txt3D : owner.material->texture3D)
         {
-            for (__VN_LclMap *each = wearer.first(); each; each = each->next)
+            for (__VN_LclMap *each = owner.first(); each; each = each->next)
                 pictures.push_back(each);
         }
         bool operator==(const Textures &) const = default;
 
-        void give(const Wearer &wearer) const
+        void apply(const TextureOwner &owner) const
         {
-            while (wearer.first())
-                wearer.takeOff(wearer.first());
+            while (owner.first())
+                owner.takeOff(owner.first());
             for (__VN_LclMap *each : pictures)
                 if (Kind2D::elementOf(each))
-                    wearer.putOn(each);
-            if (vn_textureChainHolds(wearer.first(), current))
-                wearer.current() = current;
-            const Textures now(wearer);
+                    owner.putOn(each);
+            if (vn_textureChainHolds(owner.first(), current))
+                owner.current() = current;
+            const Textures now(owner);
             if (now.solid)
-                wearer.takeOff(now.solid);
+                owner.takeOff(now.solid);
             if (solid && Kind3D::elementOf(solid))
-                wearer.putOn(solid);
+                owner.putOn(solid);
         }
 
         std::vector<__VN_LclMap *> pictures;
@@ -377,7 +376,7 @@ class Worn : public State
         __VN_Texture3D *solid;
     };
 
-    Wearer wearer;
+    TextureOwner owner;
     Textures saved;
 };
 
@@ -394,14 +393,14 @@ int placeIn(const __VN_LclMap *, const __VN_Texture3D *)
 }
 
 template <class Kind>
-std::vector<Wearer> wearersOf(const __VN_Elem *elem)
+std::vector<TextureOwner> ownersOf(const __VN_Elem *elem)
 {
-    std::vector<Wearer> wearers;
-    for (auto *model : vn_wearers<__VN_Model>(elem, Kind::onModel, VN_CHAP_MODELS))
-        wearers.push_back({model, nullptr});
-    for (auto *material : vn_wearers<__VN_Material>(elem, Kind::onMaterial, VN_CHAP_MATERIALS))
-        wearers.push_back({nullptr, material});
-    return wearers;
+    std::vector<TextureOwner> owners;
+    for (auto *model : vn_usersOf<__VN_Model>(elem, Kind::onModel, VN_CHAP_MODELS))
+        owners.push_back({model, nullptr});
+    for (auto *material : vn_usersOf<__VN_Material>(elem, Kind::onMaterial, VN_CHAP_MATERIALS))
+        owners.push_back({nullptr, material});
+    return owners;
 }
 
 template <class Kind>
@@ -430,26 +429,26 @@ class TextureExistence : public State
             takeAway();
         return true;
     }
-    const void *made() const override { return wasMade ? texture : nullptr; }
+    const void *newObject() const override { return wasMade ? texture : nullptr; }
 
   private:
     void takeAway()
     {
         isGone = true;
         const __VN_Elem *elem = Kind::elementOf(texture);
-        const std::vector<Wearer> all = wearersOf<Kind>(elem);
-        for (Wearer wearer : all) {
-            wearer.place = placeIn(wearer.first(), texture);
-            if (!stepPapered(wearer.record())) // else its own state brings the texture back
-                wearers.push_back(wearer);
+        const std::vector<TextureOwner> all = ownersOf<Kind>(elem);
+        for (TextureOwner owner : all) {
+            owner.place = placeIn(owner.first(), texture);
+            if (!stepHoldsTextures(owner.record())) // else its own state brings the texture back
+                owners.push_back(owner);
         }
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, Kind::graf))
             ties = std::make_unique<Ties>(node);
         const int32_t former = std::exchange(VN_historyActive, 1); // the changes of takeOff() aren't saved
-        for (const Wearer &wearer : all)
-            wearer.takeOff(texture);
+        for (const TextureOwner &owner : all)
+            owner.takeOff(texture);
         VN_historyActive = former;
-        Kind::leave(texture);
+        Kind::detach(texture);
     }
 
     void putBack()
@@ -459,35 +458,35 @@ class TextureExistence : public State
         VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, 0);
         VN_uniqueNameFlag = former;
         Kind::enter(texture);
-        for (const Wearer &wearer : wearers)
-            if (wearer.isThere())
-                wearer.putOn(texture);
+        for (const TextureOwner &owner : owners)
+            if (owner.isThere())
+                owner.putOn(texture);
         if (ties)
             ties->restore();
         ties = nullptr;
-        wearers.clear();
+        owners.clear();
     }
 
     Texture *texture;
     bool isGone = false, wasMade;
-    std::vector<Wearer> wearers;
+    std::vector<TextureOwner> owners;
     std::unique_ptr<Ties> ties;
 };
 
 // Models and materials made by the same command are saved as a whole.
-void saveWorn(const Wearer &wearer)
+void saveTextureSet(const TextureOwner &owner)
 {
-    if (commandIsOpen() && records() && !isNoted(wearer.record()) && !stepPapered(wearer.record()))
-        save(std::make_unique<Worn>(wearer));
+    if (commandIsOpen() && records() && !isNewObject(owner.record()) && !stepHoldsTextures(owner.record()))
+        save(std::make_unique<TextureSet>(owner));
 }
 
 template <class Kind>
 int saveDelete(typename Kind::Texture *texture)
 {
-    if (!commandIsOpen() || !records() || isNoted(texture) || !Kind::elementOf(texture))
+    if (!commandIsOpen() || !records() || isNewObject(texture) || !Kind::elementOf(texture))
         return 0;
-    for (const Wearer &wearer : wearersOf<Kind>(Kind::elementOf(texture)))
-        saveWorn(wearer);
+    for (const TextureOwner &owner : ownersOf<Kind>(Kind::elementOf(texture)))
+        saveTextureSet(owner);
     save(std::make_unique<TextureExistence<Kind>>(texture, true));
     return 1;
 }
@@ -498,17 +497,15 @@ std::vector<Setting> history::copySettings()
 {
     std::vector<Setting> settings;
     eachObject(VN_CHAP_MATERIALS, [&](const __VN_Elem &elem) {
-        settings.push_back(
-            {std::make_unique<MaterialSettings>(static_cast<__VN_Material *>(elem.data)), isOfEffect(&elem)});
+        settings.push_back({std::make_unique<MaterialSettings>(vn_materialOf(&elem)), isOfEffect(&elem)});
     });
     eachObject(VN_CHAP_TEXTURES2D, [&](const __VN_Elem &elem) {
-        settings.push_back({std::make_unique<TextureSettings<Kind2D>>(static_cast<__VN_LclMap *>(elem.data)),
-                            isOfEffect(&elem)});
+        settings.push_back(
+            {std::make_unique<TextureSettings<Kind2D>>(vn_texture2DOf(&elem)), isOfEffect(&elem)});
     });
     eachObject(VN_CHAP_TEXTURES3D, [&](const __VN_Elem &elem) {
         settings.push_back(
-            {std::make_unique<TextureSettings<Kind3D>>(static_cast<__VN_Texture3D *>(elem.data)),
-             isOfEffect(&elem)});
+            {std::make_unique<TextureSettings<Kind3D>>(vn_texture3DOf(&elem)), isOfEffect(&elem)});
     });
     for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_CAMERAS}) {
         std::set<const void *> given; // lights and cameras of which an effect drives any element
@@ -532,12 +529,12 @@ std::vector<Setting> history::copySettings()
 
 void vn_modelSaveHistoryTextures(__VN_Model *model)
 {
-    saveWorn({model, nullptr});
+    saveTextureSet({model, nullptr});
 }
 
 void vn_materialSaveHistoryTextures(__VN_Material *material)
 {
-    saveWorn({nullptr, material});
+    saveTextureSet({nullptr, material});
 }
 
 int vn_textureSaveHistoryDelete(__VN_LclMap *texture)
@@ -550,11 +547,10 @@ int vn_textureSaveHistoryDelete(__VN_Texture3D *texture)
     return saveDelete<Kind3D>(texture);
 }
 
-void history::saveMadeTexture(__VN_GrafNode *node)
+void history::saveNewTexture(__VN_GrafNode *node)
 {
     if (node->type == VN_GRAF_TEXTURE2D)
-        saveFirst(std::make_unique<TextureExistence<Kind2D>>(static_cast<__VN_LclMap *>(node->data), false));
+        saveFirst(std::make_unique<TextureExistence<Kind2D>>(vn_texture2DOf(node), false));
     else
-        saveFirst(
-            std::make_unique<TextureExistence<Kind3D>>(static_cast<__VN_Texture3D *>(node->data), false));
+        saveFirst(std::make_unique<TextureExistence<Kind3D>>(vn_texture3DOf(node), false));
 }

@@ -6,13 +6,13 @@
 
 // Gives a global of the core another value until the end of the block.
 template <class T>
-class Meanwhile
+class TemporaryValue
 {
   public:
-    Meanwhile(T &variable, T value) : variable(variable), former(variable) { variable = value; }
-    ~Meanwhile() { variable = former; }
-    Meanwhile(const Meanwhile &) = delete;
-    Meanwhile &operator=(const Meanwhile &) = delete;
+    TemporaryValue(T &variable, T value) : variable(variable), former(variable) { variable = value; }
+    ~TemporaryValue() { variable = former; }
+    TemporaryValue(const TemporaryValue &) = delete;
+    TemporaryValue &operator=(const TemporaryValue &) = delete;
 
   private:
     T &variable;
@@ -55,5 +55,5 @@ class UnseenWork
   private:
     const bool unseen;
     ShowNoLists noLists;
-    Meanwhile<int32_t> standalone;
+    TemporaryValue<int32_t> standalone;
 };

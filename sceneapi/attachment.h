@@ -15,22 +15,22 @@ struct __VN_Texture3D;
 
 // A kind of element that can be put on another one
 template <class Record>
-struct qln_Worn {
+struct qln_AttachmentKind {
     VN_ChapKind chapter;
     const char *argument, *name; // for messages
     const char *complaint;       // the message for an element of another kind
 };
-inline constexpr qln_Worn<__VN_Material> qln_wornMaterial = {VN_CHAP_MATERIALS, "material:", "material",
-                                                             "Element is not a Material"};
-inline constexpr qln_Worn<__VN_LclMap> qln_wornTexture2D = {
+inline constexpr qln_AttachmentKind<__VN_Material> qln_materialKind = {
+    VN_CHAP_MATERIALS, "material:", "material", "Element is not a Material"};
+inline constexpr qln_AttachmentKind<__VN_LclMap> qln_texture2DKind = {
     VN_CHAP_TEXTURES2D, "texture2D:", "2D texture", "qln_texture2DVerify(): Element is not a 2D Texture"};
-inline constexpr qln_Worn<__VN_Texture3D> qln_wornTexture3D = {
+inline constexpr qln_AttachmentKind<__VN_Texture3D> qln_texture3DKind = {
     VN_CHAP_TEXTURES3D, "texture3D:", "3D texture", "qln_texture3DVerify(): Element is not a 3D Texture"};
 
-struct qln_WornCall {
+struct qln_AttachmentCall {
     const char *function;
     const QLN_Scene *scene;
-    const QLN_Elem *element, *worn;
+    const QLN_Elem *element, *attachment;
 
     int refuse(const char *why) const
     {
@@ -41,34 +41,35 @@ struct qln_WornCall {
 // Calls work(owner's element, owner, material or texture) for two handles, with the scene made current. `argument` is
 // the owner's name in messages
 template <class Owner, class Record, class Work>
-int qln_withWorn(const qln_WornCall &call,
-                 int (*getOwner)(const QLN_Scene *, const QLN_Elem *, __VN_Elem **, Owner **),
-                 const char *argument, const qln_Worn<Record> &kind, Work work)
+int qln_withAttachment(const qln_AttachmentCall &call,
+                       int (*getOwner)(const QLN_Scene *, const QLN_Elem *, __VN_Elem **, Owner **),
+                       const char *argument, const qln_AttachmentKind<Record> &kind, Work work)
 {
     if (const int status = qln_refuseNull(
-            call.function, {{call.scene, "scn:"}, {call.element, argument}, {call.worn, kind.argument}}))
+            call.function,
+            {{call.scene, "scn:"}, {call.element, argument}, {call.attachment, kind.argument}}))
         return status;
 
     return qln_inScene(call.scene, [&] {
-        __VN_Elem *elem, *wornElem;
+        __VN_Elem *elem, *attachmentElem;
         Owner *owner;
         if (const int status = getOwner(call.scene, call.element, &elem, &owner))
             return status;
-        if (const int status = qln_elementCheck(call.scene, call.worn))
+        if (const int status = qln_elementCheck(call.scene, call.attachment))
             return status;
-        if (call.worn->chapid != call.scene->chapIds.id[kind.chapter])
+        if (call.attachment->chapid != call.scene->chapIds.id[kind.chapter])
             return VN_error(QLN_ERR_ELEMENT_KIND, kind.complaint);
-        if (const int status = QLN_elemQLN2VANT(call.worn, &wornElem))
+        if (const int status = QLN_elemQLN2VANT(call.attachment, &attachmentElem))
             return status;
 
-        auto *worn = static_cast<Record *>(wornElem->data);
-        if (!worn || wornElem->deleteState != VN_ELEM_LIVE)
+        auto *attachment = static_cast<Record *>(attachmentElem->data);
+        if (!attachment || attachmentElem->deleteState != VN_ELEM_LIVE)
             return call.refuse((std::string("Error retrieving ") + kind.name).c_str());
-        return work(elem, owner, worn);
+        return work(elem, owner, attachment);
     });
 }
 
-bool qln_textureIsWorn(__VN_LclMap *texture); // whether a model or material has it; only one can
+bool qln_textureIsUsed(__VN_LclMap *texture); // whether a model or material has it; only one can
 
 // Gives the handles of a chain of textures. 75: there are more or fewer, and as many as fit are filled in
 int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap *first, int count,

@@ -19,7 +19,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
-#include "core/model/history/made.h"
+#include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
@@ -31,8 +31,10 @@ using namespace history;
 template <class Visit>
 static void eachPolygon(__VN_Model *model, Visit visit)
 {
+    if (model->type != VN_MODELTYPE_MESH)
+        return;
     int next = 0;
-    while (void *mesh = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr)
+    while (void *mesh = VN_modelNextDefGet(model, &next))
         for (int i = 0; i < static_cast<VN_Mesh *>(mesh)->nbPolygons; ++i)
             visit(static_cast<VN_Mesh *>(mesh)->polygons[i]);
 }
@@ -41,12 +43,12 @@ namespace
 {
 
 // A model of the scene that shows the material
-class Wearer
+class MaterialUser
 {
   public:
-    Wearer(const __VN_GrafNode *node, const __VN_Material *material) : object(node)
+    MaterialUser(const __VN_GrafNode *node, const __VN_Material *material) : object(node)
     {
-        __VN_Model *model = vn_grafnodeModel(node);
+        __VN_Model *model = vn_modelOf(node);
         place = int(std::find(model->mtrl, model->mtrl + model->nbMtrl, material) - model->mtrl);
         isCurrent = model->curMtrl == place;
         eachPolygon(model, [this](const VN_Polygon &polygon) { shows.push_back(polygon.material == place); });
@@ -96,7 +98,7 @@ class MaterialExistence : public State
     ~MaterialExistence() override
     {
         // A deleted model in the history may still use it.
-        if (isGone && --material->deletedUsers == 0 && !VN_edGetElemFromMaterial(material, nullptr) &&
+        if (isGone && --material->deletedUsers == 0 && !vn_elementOf(material) &&
             !VN_edDisposeMaterial(material, 1))
             free(material);
     }
@@ -106,14 +108,14 @@ class MaterialExistence : public State
         changes.values = true;
         if (isGone) {
             putBack();
-        } else if (VN_edGetElemFromMaterial(material, nullptr)) {
+        } else if (vn_elementOf(material)) {
             prepare();
             if (!VN_edDisposeMaterial(material, 1))
                 forget(); // another object still needs the material
         }
         return true;
     }
-    const void *made() const override { return wasMade ? material : nullptr; }
+    const void *newObject() const override { return wasMade ? material : nullptr; }
     std::vector<const void *> subjects() const override { return {material}; }
 
   private:
@@ -123,11 +125,11 @@ class MaterialExistence : public State
     {
         isGone = true;
         ++material->deletedUsers;
-        if (const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr))
-            for (__VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+        if (const __VN_Elem *elem = vn_elementOf(material))
+            for (__VN_Model *model : vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
                 if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
-                    node && !stepDressed(model))
-                    wearers.emplace_back(node, material);
+                    node && !stepHoldsMaterials(model))
+                    users.emplace_back(node, material);
         keepTies(material, VN_GRAF_MATERIAL);
         for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
             keepTies(texture, VN_GRAF_TEXTURE2D);
@@ -144,7 +146,7 @@ class MaterialExistence : public State
     {
         isGone = false;
         --material->deletedUsers;
-        wearers.clear();
+        users.clear();
         ties.clear();
     }
 
@@ -157,18 +159,18 @@ class MaterialExistence : public State
         const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // the material already has a unique name
         vn_dbConvertMaterial2DB(material);
         VN_uniqueNameFlag = former;
-        for (const Wearer &wearer : wearers)
-            wearer.putOn(material);
+        for (const MaterialUser &owner : users)
+            owner.putOn(material);
         for (const auto &each : ties)
             each->restore();
 
-        wearers.clear();
+        users.clear();
         ties.clear();
     }
 
     __VN_Material *material;
     bool isGone = false, wasMade;
-    std::vector<Wearer> wearers;
+    std::vector<MaterialUser> users;
     std::vector<std::unique_ptr<Ties>> ties;
 };
 
@@ -176,14 +178,11 @@ class MaterialExistence : public State
 class MaterialNode : public State
 {
   public:
-    explicit MaterialNode(const __VN_GrafNode *node)
-        : material(static_cast<__VN_Material *>(node->data)), colour(node->colour)
-    {
-    }
+    explicit MaterialNode(const __VN_GrafNode *node) : material(vn_materialOf(node)), colour(node->colour) {}
     // Once the merge can't be undone any more, the element would only keep its name from others.
     ~MaterialNode() override
     {
-        const __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+        const __VN_Elem *elem = vn_elementOf(material);
         if (!elem || elem->grafNode)
             return;
         const int32_t former = std::exchange(VN_historyActive, 1); // its textures aren't saved again
@@ -195,11 +194,10 @@ class MaterialNode : public State
     {
         changes.values = true;
         VN_ElemDict *dict = vn_currentDict();
-        const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
-        int index = VN_elemdictFindElemByData(dict, chapter, material);
+        int index = VN_elemdictFindElemByData(dict, chapters::materials, material);
         if (index < 0)
-            index = VN_elemdictFindElemByDelData(dict, chapter, material);
-        __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+            index = VN_elemdictFindElemByDelData(dict, chapters::materials, material);
+        __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::materials, index);
         if (elem && elem->grafNode) {
             colour = elem->grafNode->colour;
             vn_materialRemoveNode(elem);
@@ -207,7 +205,7 @@ class MaterialNode : public State
             const auto former = std::exchange(VN_addInDictionary, 0);
             __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
             VN_addInDictionary = former;
-            VN_edElementSetDeleteFlag(elem, chapter, index, 0, material, node, 0);
+            VN_edElementSetDeleteFlag(elem, chapters::materials, index, 0, material, node, 0);
             elem->grafNode = node; // also for an element that was never deleted
             if (node)
                 node->colour = colour;
@@ -222,10 +220,10 @@ class MaterialNode : public State
 };
 
 // Which materials a model and its polygons use
-class Dress : public State
+class UsedMaterials : public State
 {
   public:
-    explicit Dress(const __VN_GrafNode *node) : object(node), saved(vn_grafnodeModel(node)) {}
+    explicit UsedMaterials(const __VN_GrafNode *node) : object(node), saved(vn_modelOf(node)) {}
 
     bool isIdle() const override
     {
@@ -240,11 +238,11 @@ class Dress : public State
             return true;
         Materials now(model);
         std::swap(now, saved);
-        now.give(model);
+        now.apply(model);
         changes.values = true;
         return true;
     }
-    const void *dressed() const override { return object.record(); }
+    const void *materialsOf() const override { return object.record(); }
 
   private:
     struct Materials {
@@ -256,13 +254,12 @@ class Dress : public State
         bool operator==(const Materials &) const = default;
 
         // If the number of polygons has changed since, polygons keep their materials.
-        void give(__VN_Model *model) const
+        void apply(__VN_Model *model) const
         {
             std::vector<__VN_Material *> present;
-            std::copy_if(list.begin(), list.end(), std::back_inserter(present), [](__VN_Material *material) {
-                return VN_edGetElemFromMaterial(material, nullptr) != nullptr;
-            });
-            vn_modelWear(model, present);
+            std::copy_if(list.begin(), list.end(), std::back_inserter(present),
+                         [](__VN_Material *material) { return vn_elementOf(material) != nullptr; });
+            vn_modelSetMaterials(model, present);
             size_t count = 0, i = 0;
             eachPolygon(model, [&](const VN_Polygon &) { ++count; });
             if (count == polygons.size())
@@ -285,10 +282,10 @@ class Dress : public State
 
 void vn_modelSaveHistoryMaterials(__VN_Model *model)
 {
-    if (!commandIsOpen() || !records() || !VN_addInDictionary || stepDressed(model))
+    if (!commandIsOpen() || !records() || !VN_addInDictionary || stepHoldsMaterials(model))
         return;
     if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
-        save(std::make_unique<Dress>(node));
+        save(std::make_unique<UsedMaterials>(node));
 }
 
 void vn_materialSaveHistoryNode(__VN_Material *material)
@@ -300,17 +297,17 @@ void vn_materialSaveHistoryNode(__VN_Material *material)
 
 int vn_materialSaveHistoryDelete(__VN_Material *material)
 {
-    const __VN_Elem *elem = records() && material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
-    if (!elem || (commandIsOpen() && isNoted(material)))
+    const __VN_Elem *elem = records() ? vn_elementOf(material) : nullptr;
+    if (!elem || (commandIsOpen() && isNewObject(material)))
         return 0; // made by the same command, so it needn't come back
     // The models are saved first, so that undo brings the material back before they use it.
-    for (__VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
+    for (__VN_Model *model : vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         vn_modelSaveHistoryMaterials(model);
     save(std::make_unique<MaterialExistence>(material, true));
     return 1;
 }
 
-void history::saveMadeMaterial(__VN_GrafNode *node)
+void history::saveNewMaterial(__VN_GrafNode *node)
 {
-    saveFirst(std::make_unique<MaterialExistence>(static_cast<__VN_Material *>(node->data), false));
+    saveFirst(std::make_unique<MaterialExistence>(vn_materialOf(node), false));
 }

@@ -1,4 +1,4 @@
-#include "core/model/history/net.h"
+#include "core/model/history/scene_changes.h"
 
 #include <stdio.h>
 
@@ -49,7 +49,7 @@ using namespace history;
 bool history::isKept(const VN_ARelation &relation)
 {
     const int id = relation.id;
-    if (relation.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+    if (relation.chapter == chapters::animation)
         return id == VN_REL_SELECTION_MEMBER;
     switch (id) {
     case VN_REL_PARENT_LINK:
@@ -78,39 +78,39 @@ bool history::isKept(const VN_ARelation &relation)
 // Whether the relation leads to something that sets values of its element: animation, an expression or an effect.
 static bool drives(const VN_ARelation &relation)
 {
-    return relation.chapter == VN_cid.id[VN_CHAP_ANIMATION] || relation.id == VN_REL_EXPRESSION_LINK ||
+    return relation.chapter == chapters::animation || relation.id == VN_REL_EXPRESSION_LINK ||
            relation.id == VN_REL_CUSTOM_EFFECT;
 }
 
 namespace
 {
-struct Kept {
+struct KnownElement {
     void *object = nullptr; // null: there is no such element
     uint64_t digest = 0;    // if it is unchanged, so are the members below; 0: they have to be compared
     bool isDriven = false;
-    uint64_t state = 0, shape = 0;   // of a mesh; only used to check that commands save geometry
-    std::shared_ptr<const End> part; // of clusters, lattices and selections, which undo makes anew
-    Net::Side side;
+    uint64_t state = 0, shape = 0;           // of a mesh; only used to check that commands save geometry
+    std::shared_ptr<const RelationEnd> part; // of clusters, lattices and selections, which undo makes anew
+    SceneChanges::ElementState side;
 
-    bool isSameObject(const Kept &other) const
+    bool isSameObject(const KnownElement &other) const
     {
         return part && other.part ? part->isSame(*other.part) : object == other.object;
     }
 };
 
-constexpr std::array chapters = {
+constexpr std::array watchedChapters = {
     VN_CHAP_MODELS,     VN_CHAP_CAMERAS,    VN_CHAP_LIGHTS, VN_CHAP_WAVES,    VN_CHAP_MATERIALS,
     VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES,
     VN_CHAP_SCENES,     VN_CHAP_NSELECTIONS}; // last: their relations and curves refer to other elements
-static_assert(chapters[0] == VN_CHAP_MODELS);
+static_assert(watchedChapters[0] == VN_CHAP_MODELS);
 
 // The goals of chains in the axes that only the user sets, by the index of their elements. The user moves them, also
 // together with their parents, and no record or curve stores them for another frame
-using Goals = std::map<int, std::pair<End, VN_Vector>>;
+using Goals = std::map<int, std::pair<RelationEnd, VN_Vector>>;
 
 // The scene at the last comparison
-struct Catch {
-    std::array<std::vector<Kept>, chapters.size()> elements;
+struct KnownScene {
+    std::array<std::vector<KnownElement>, watchedChapters.size()> elements;
     std::shared_ptr<const KeptFormulas> formulas;      // null: no expressions
     std::shared_ptr<const LooseAnimations> animations; // null: no such files
     std::shared_ptr<const _vn_Chns> devices;
@@ -120,16 +120,16 @@ struct Catch {
 } // namespace
 
 // Never destroyed, like the steps of the history
-static Catch &known = *new Catch;
+static KnownScene &knownScene = *new KnownScene;
 static PlayTimes timesBefore;
-static bool isCast = false;
+static bool isWatching = false;
 
 // The placement of a wave is that of its icon.
 static __VN_Model *modelOf(int chapter, void *object)
 {
-    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+    if (chapter == chapters::models)
         return static_cast<__VN_Model *>(object);
-    return chapter == VN_cid.id[VN_CHAP_WAVES] ? static_cast<wave_list_struct *>(object)->icon : nullptr;
+    return chapter == chapters::waves ? static_cast<wave_list_struct *>(object)->icon : nullptr;
 }
 
 // Whether a relation is fully described by its numbers: it has no data, no switch, and no settings in the models
@@ -187,7 +187,8 @@ static VN_Mesh *ownMesh(const __VN_Elem *elem, const __VN_Model *model)
 }
 
 // A mesh may have a new state without any change, so its shape is compared by a digest.
-static void lookAtShape(const __VN_Elem *elem, const __VN_Model *model, const Kept &former, Kept *now)
+static void lookAtShape(const __VN_Elem *elem, const __VN_Model *model, const KnownElement &former,
+                        KnownElement *now)
 {
     VN_Mesh *mesh = ownMesh(elem, model);
     now->state = mesh ? vn_meshState(mesh) : 0;
@@ -200,19 +201,19 @@ static void lookAtShape(const __VN_Elem *elem, const __VN_Model *model, const Ke
     now->shape = digest.value();
 }
 
-// Reports geometry that changed without being saved, since the net doesn't keep geometry.
-static void tellUnsaved(const Kept &before, const Kept &after, const __VN_Elem *elem)
+// Reports geometry that changed without being saved, since the comparison doesn't keep geometry.
+static void tellUnsaved(const KnownElement &before, const KnownElement &after, const __VN_Elem *elem)
 {
     if (before.shape && after.shape && before.object == after.object && before.shape != after.shape &&
-        !stepReshaped(after.object) && !stepShaped(after.object))
+        !stepHoldsGeometry(after.object) && !stepHoldsShapes(after.object))
         fprintf(stderr, "Nobody saved the geometry of %s\n", elem->listNode ? elem->listNode->name : "");
 }
 #else
-static void lookAtShape(const __VN_Elem *, const __VN_Model *, const Kept &, Kept *) {}
-static void tellUnsaved(const Kept &, const Kept &, const __VN_Elem *) {}
+static void lookAtShape(const __VN_Elem *, const __VN_Model *, const KnownElement &, KnownElement *) {}
+static void tellUnsaved(const KnownElement &, const KnownElement &, const __VN_Elem *) {}
 #endif
 
-static End endOf(VN_ChapKind kind, int index, void *object)
+static RelationEnd endOf(VN_ChapKind kind, int index, void *object)
 {
     if (kind == VN_CHAP_SCENES)
         object = static_cast<__VN_Elem *>(object)->data;
@@ -220,9 +221,9 @@ static End endOf(VN_ChapKind kind, int index, void *object)
 }
 
 // The present state of an element without its record. Its digest tells whether the rest has to be compared
-static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
+static KnownElement lookAt(const __VN_Elem *elem, VN_ChapKind kind, const KnownElement &former)
 {
-    Kept now;
+    KnownElement now;
     if (elem->deleteState != VN_ELEM_LIVE)
         return now;
     now.object = kind == VN_CHAP_SCENES ? const_cast<__VN_Elem *>(elem) : elem->data.object;
@@ -230,7 +231,7 @@ static Kept lookAt(const __VN_Elem *elem, VN_ChapKind kind, const Kept &former)
         return now;
     now.digest = digestOf(elem, &now.isDriven);
     if (kind == VN_CHAP_CLUSTERS || kind == VN_CHAP_LATTICES || kind == VN_CHAP_NSELECTIONS)
-        now.part = std::make_shared<End>(endOf(kind, elem->index, now.object));
+        now.part = std::make_shared<RelationEnd>(endOf(kind, elem->index, now.object));
     const __VN_Model *model = modelOf(VN_cid.id[kind], now.object);
     if (now.isDriven && now.digest)
         now.digest = (now.digest ^ KeptCurves::digestOf(elem) ^ uint64_t(1) << 32) | 1;
@@ -258,7 +259,7 @@ static Goals goalsNow()
 {
     Goals goals;
     for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
-        __VN_Model *end = vn_grafnodeModel(node);
+        __VN_Model *end = vn_modelOf(node);
         const int axes = end ? vn_invKinUsersAxes(end) : 0;
         if (!axes)
             continue;
@@ -267,7 +268,7 @@ static Goals goalsNow()
         for (int axis = 0; axis < 3; ++axis)
             if (!(axes & 1 << axis))
                 vn_axis(goal, axis) = 0; // changes with the time
-        goals.emplace(end->elem, std::pair(End(VN_cid.id[VN_CHAP_MODELS], end->elem, end), goal));
+        goals.emplace(end->elem, std::pair(RelationEnd(chapters::models, end->elem, end), goal));
     }
     return goals;
 }
@@ -289,15 +290,16 @@ static bool isSame(const std::shared_ptr<const Relations> &a, const std::shared_
     return a == b || (a && b ? a->all() == b->all() : !a && !b);
 }
 
-static vn_FieldSet changedFields(VN_ChapKind kind, const Net::Side &before, const Net::Side &after)
+static vn_FieldSet changedFields(VN_ChapKind kind, const SceneChanges::ElementState &before,
+                                 const SceneChanges::ElementState &after)
 {
     const vn_FieldSet fields =
         before.record && after.record ? vn_modelRecordDiffers(*before.record, *after.record) : 0;
     return kind == VN_CHAP_WAVES ? fields & vn_placeFields : fields;
 }
 
-template <class Kept>
-static bool isSame(const std::shared_ptr<const Kept> &a, const std::shared_ptr<const Kept> &b)
+template <class KnownElement>
+static bool isSame(const std::shared_ptr<const KnownElement> &a, const std::shared_ptr<const KnownElement> &b)
 {
     return a == b || (a && b && *a == *b);
 }
@@ -315,8 +317,8 @@ static VN_MetaSystem *metaSystemOf(const __VN_Model *model)
 
 // Adds the differences of an element. his: the present state, but without changes that only the time has made since the
 // command began
-static void compare(VN_ChapKind kind, int index, const Kept &before, const Kept &after, const Net::Side &his,
-                    std::vector<Net::Change> *changes)
+static void compare(VN_ChapKind kind, int index, const KnownElement &before, const KnownElement &after,
+                    const SceneChanges::ElementState &his, std::vector<SceneChanges::Change> *changes)
 {
     if (!before.isSameObject(after)) {
         // The element was added or deleted. The other states of the step hold the object itself.
@@ -364,29 +366,28 @@ static std::vector<__VN_Model *> movedWith(__VN_Elem *elem, __VN_Model *model)
         for (__VN_Model *part = root->son; part && !vn_modelIsEffector(part); part = part->son)
             others.push_back(part);
     for (const __VN_Elem *partner : vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO,
-                                                    VN_REL_SYMMETRY_CONSTRAINT, VN_cid.id[VN_CHAP_MODELS]))
-        others.push_back(static_cast<__VN_Model *>(partner->data));
+                                                    VN_REL_SYMMETRY_CONSTRAINT, chapters::models))
+        others.push_back(vn_modelOf(partner));
     return others;
 }
 
 // Adds models that are moved by a driver, since undo at another frame has to restore them although the command didn't
 // change them.
-static void addMovedWith(std::vector<Net::Change> *changes)
+static void addMovedWith(std::vector<SceneChanges::Change> *changes)
 {
-    const int models = VN_cid.id[VN_CHAP_MODELS];
     std::set<const void *> own;
-    for (const Net::Change &change : *changes)
+    for (const SceneChanges::Change &change : *changes)
         own.insert(change.owner.object);
-    std::vector<Net::Change> added;
-    for (const Net::Change &change : *changes) {
-        const bool isDriven = change.owner.chapter == models && !change.came && !change.went &&
+    std::vector<SceneChanges::Change> added;
+    for (const SceneChanges::Change &change : *changes) {
+        const bool isDriven = change.owner.chapter == chapters::models && !change.came && !change.went &&
                               (change.fields & vn_drivenFields) == vn_drivenFields;
         __VN_Elem *elem = isDriven ? change.owner.find() : nullptr;
         if (!elem)
             continue;
-        for (__VN_Model *other : movedWith(elem, static_cast<__VN_Model *>(elem->data))) {
-            const std::vector<Kept> &all = known.elements[0];
-            const Kept *kept =
+        for (__VN_Model *other : movedWith(elem, vn_modelOf(elem))) {
+            const std::vector<KnownElement> &all = knownScene.elements[0];
+            const KnownElement *kept =
                 other && size_t(other->elem) < all.size() ? &all[size_t(other->elem)] : nullptr;
             if (kept && kept->side.record && own.insert(other).second)
                 added.push_back({endOf(VN_CHAP_MODELS, other->elem, other), kept->side, kept->side, false,
@@ -396,9 +397,9 @@ static void addMovedWith(std::vector<Net::Change> *changes)
     std::ranges::move(added, std::back_inserter(*changes));
 }
 
-static std::vector<Net::Goal> changedGoals(const Goals &before, const Goals &after)
+static std::vector<SceneChanges::Goal> changedGoals(const Goals &before, const Goals &after)
 {
-    std::vector<Net::Goal> changed;
+    std::vector<SceneChanges::Goal> changed;
     for (const auto &[index, goal] : before) {
         const auto now = after.find(index);
         const bool isThere = now != after.end() && now->second.first.isSame(goal.first);
@@ -417,18 +418,19 @@ static std::vector<Net::Goal> changedGoals(const Goals &before, const Goals &aft
 namespace
 {
 // An element that has changed since the last comparison
-struct Found {
+struct ChangedElement {
     int index;
-    Kept now;
-    Net::Side his = {}; // for compare()
+    KnownElement now;
+    SceneChanges::ElementState his = {}; // for compare()
 };
 } // namespace
 
-static void takeRecords(int chapter, std::vector<Found> &found, Net::Side &(*sideOf)(Found &))
+static void takeRecords(int chapter, std::vector<ChangedElement> &found,
+                        SceneChanges::ElementState &(*sideOf)(ChangedElement &))
 {
     std::vector<__VN_Model *> models;
-    std::vector<Net::Side *> sides;
-    for (Found &each : found)
+    std::vector<SceneChanges::ElementState *> sides;
+    for (ChangedElement &each : found)
         if (__VN_Model *model = each.now.object ? modelOf(chapter, each.now.object) : nullptr) {
             models.push_back(model);
             sides.push_back(&sideOf(each));
@@ -438,15 +440,16 @@ static void takeRecords(int chapter, std::vector<Found> &found, Net::Side &(*sid
         sides[i]->record = std::make_shared<vn_ModelRecord>(std::move(records[i]));
 }
 
-static std::vector<Found> findChanged(VN_ChapKind kind, const VN_ElemList &list, const std::vector<Kept> &all)
+static std::vector<ChangedElement> findChanged(VN_ChapKind kind, const VN_ElemList &list,
+                                               const std::vector<KnownElement> &all)
 {
     constexpr int PIECE = 1 << 10; // takes a tenth of a millisecond
-    std::vector<std::vector<Found>> pieces(size_t(list.nbElems / PIECE + 1));
+    std::vector<std::vector<ChangedElement>> pieces(size_t(list.nbElems / PIECE + 1));
     VN_parallelFor(list.nbElems, PIECE, [&](int64_t first, int64_t last) {
-        std::vector<Found> &own = pieces[size_t(first / PIECE)];
+        std::vector<ChangedElement> &own = pieces[size_t(first / PIECE)];
         for (int i = int(first); i < last; ++i) {
-            const Kept &former = all[size_t(i)];
-            Kept now = lookAt(list.elems[i], kind, former);
+            const KnownElement &former = all[size_t(i)];
+            KnownElement now = lookAt(list.elems[i], kind, former);
             if (now.isSameObject(former) && (!now.object || (now.digest && now.digest == former.digest)))
                 continue;
             if (now.object) {
@@ -456,23 +459,24 @@ static std::vector<Found> findChanged(VN_ChapKind kind, const VN_ElemList &list,
             own.push_back({i, std::move(now)});
         }
     });
-    std::vector<Found> found;
-    for (std::vector<Found> &piece : pieces)
+    std::vector<ChangedElement> found;
+    for (std::vector<ChangedElement> &piece : pieces)
         std::ranges::move(piece, std::back_inserter(found));
-    for (Found &each : found) {
+    for (ChangedElement &each : found) {
         __VN_Model *model = each.now.object ? modelOf(VN_cid.id[kind], each.now.object) : nullptr;
         if (model && model->role == VN_ALGO_CUS_ICON)
             each.now.side.effect = vn_iconSettings(model);
         if (const VN_MetaSystem *system = metaSystemOf(model))
             each.now.side.groups = std::make_shared<vn_MetaGrouping>(system);
     }
-    takeRecords(VN_cid.id[kind], found, [](Found &each) -> Net::Side & { return each.now.side; });
+    takeRecords(VN_cid.id[kind], found,
+                [](ChangedElement &each) -> SceneChanges::ElementState & { return each.now.side; });
     return found;
 }
 
-static void takeHis(int chapter, const VN_ElemList &list, std::vector<Found> &found)
+static void takeHis(int chapter, const VN_ElemList &list, std::vector<ChangedElement> &found)
 {
-    for (Found &each : found) {
+    for (ChangedElement &each : found) {
         each.his = each.now.side;
         if (!each.his.effect.empty() && timesBefore.current != VN_frameCurrent)
             each.his.effect = vn_iconSettingsAt(modelOf(chapter, each.now.object), timesBefore.current);
@@ -480,24 +484,25 @@ static void takeHis(int chapter, const VN_ElemList &list, std::vector<Found> &fo
     const vn_WithoutTime still(found.empty() ? nullptr : vn_currentDict(), vn_WithoutTime::COMMAND);
     if (!still.changesAny())
         return;
-    for (Found &each : found)
+    for (ChangedElement &each : found)
         if (each.now.side.relations)
             each.his.relations = relationsOf(list.elems[each.index], chapter);
-    takeRecords(chapter, found, [](Found &each) -> Net::Side & { return each.his; });
+    takeRecords(chapter, found,
+                [](ChangedElement &each) -> SceneChanges::ElementState & { return each.his; });
 }
 
 // Compares all elements of a chapter with the last comparison, and adds the differences to `changes`, which may be null
-static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Change> *changes)
+static void look(VN_ChapKind kind, std::vector<KnownElement> *all, std::vector<SceneChanges::Change> *changes)
 {
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
     if (!list)
         return;
     all->resize(std::max(all->size(), size_t(list->nbElems)));
-    std::vector<Found> found = findChanged(kind, *list, *all);
+    std::vector<ChangedElement> found = findChanged(kind, *list, *all);
     if (changes)
         takeHis(VN_cid.id[kind], *list, found);
-    for (Found &each : found) {
-        Kept &former = (*all)[size_t(each.index)];
+    for (ChangedElement &each : found) {
+        KnownElement &former = (*all)[size_t(each.index)];
         if (changes) {
             compare(kind, each.index, former, each.now, each.his, changes);
             tellUnsaved(former, each.now, list->elems[each.index]);
@@ -506,13 +511,13 @@ static void look(VN_ChapKind kind, std::vector<Kept> *all, std::vector<Net::Chan
     }
 }
 
-static void lookEverywhere(std::vector<Net::Change> *changes)
+static void lookEverywhere(std::vector<SceneChanges::Change> *changes)
 {
-    known.formulas = KeptFormulas::ofScene(known.formulas.get());
-    known.animations = LooseAnimations::ofScene(known.animations.get());
-    for (size_t i = 0; i < chapters.size(); ++i)
-        look(chapters[i], &known.elements[i], changes);
-    known.dict = VN_procData->dictIndex;
+    knownScene.formulas = KeptFormulas::ofScene(knownScene.formulas.get());
+    knownScene.animations = LooseAnimations::ofScene(knownScene.animations.get());
+    for (size_t i = 0; i < watchedChapters.size(); ++i)
+        look(watchedChapters[i], &knownScene.elements[i], changes);
+    knownScene.dict = VN_procData->dictIndex;
 }
 
 static void lookAtDevices()
@@ -520,75 +525,77 @@ static void lookAtDevices()
     const _vn_Chns *devices = VN_chnGetChannelSetup();
     // Both texts are written now, since elements may have got other names, as by the scene's first save.
     const auto textOf = [](const _vn_Chns *setup) { return setup ? vn_chnSetupText(*setup) : ""; };
-    if (textOf(devices) != textOf(known.devices.get()))
-        known.devices = devices ? std::make_shared<_vn_Chns>(*devices) : nullptr;
+    if (textOf(devices) != textOf(knownScene.devices.get()))
+        knownScene.devices = devices ? std::make_shared<_vn_Chns>(*devices) : nullptr;
 }
 
-void PlayTimes::give() const
+void PlayTimes::apply() const
 {
-    vn_PlayTimes::give();
+    vn_PlayTimes::apply();
     vn_setRefreshObj(evaluates);
     VN_playboxUpdate();
 }
 
-void history::dropNet()
+void history::forgetScene()
 {
-    known = {};
-    isCast = false;
+    knownScene = {};
+    isWatching = false;
 }
 
-void history::liftNet()
+void history::stopWatching()
 {
-    isCast = false;
+    isWatching = false;
 }
 
 // Brings the kept state up to date before a command. Most elements are unchanged since the last command, so this is
 // fast.
-void history::castNet()
+void history::watchScene()
 {
     timesBefore = PlayTimes();
     vn_savedState(vn_currentDict()).values.beginCommand(*vn_currentDict());
-    if (known.dict != VN_procData->dictIndex)
-        known = {};
+    if (knownScene.dict != VN_procData->dictIndex)
+        knownScene = {};
     lookEverywhere(nullptr);
     lookAtDevices();
-    known.goals = goalsNow();
-    isCast = true;
+    knownScene.goals = goalsNow();
+    isWatching = true;
 }
 
 void vn_historyTellLostFormulas()
 {
-    if (isCast && known.formulas && known.dict == VN_procData->dictIndex)
-        known.formulas->tellLost();
+    if (isWatching && knownScene.formulas && knownScene.dict == VN_procData->dictIndex)
+        knownScene.formulas->tellLost();
 }
 
-std::unique_ptr<Net> history::haulNet()
+std::unique_ptr<SceneChanges> history::findSceneChanges()
 {
-    if (!std::exchange(isCast, false) || known.dict != VN_procData->dictIndex)
+    if (!std::exchange(isWatching, false) || knownScene.dict != VN_procData->dictIndex)
         return nullptr;
-    auto net = std::make_unique<Net>();
-    const std::shared_ptr<const KeptFormulas> formulas = known.formulas;
-    const std::shared_ptr<const LooseAnimations> animations = known.animations;
-    lookEverywhere(&net->changes);
-    addMovedWith(&net->changes);
-    if (!isSame(formulas, known.formulas))
-        net->formulas.emplace(formulas, known.formulas);
-    if (!isSame(animations, known.animations))
-        net->animations.emplace(animations, known.animations);
+    auto sceneChanges = std::make_unique<SceneChanges>();
+    const std::shared_ptr<const KeptFormulas> formulas = knownScene.formulas;
+    const std::shared_ptr<const LooseAnimations> animations = knownScene.animations;
+    lookEverywhere(&sceneChanges->changes);
+    addMovedWith(&sceneChanges->changes);
+    if (!isSame(formulas, knownScene.formulas))
+        sceneChanges->formulas.emplace(formulas, knownScene.formulas);
+    if (!isSame(animations, knownScene.animations))
+        sceneChanges->animations.emplace(animations, knownScene.animations);
 
-    const std::shared_ptr<const _vn_Chns> devices = known.devices;
+    const std::shared_ptr<const _vn_Chns> devices = knownScene.devices;
     lookAtDevices();
     const bool isOnlyBegun = !devices && VN_chnSetupDefault();
-    if (devices != known.devices && !isOnlyBegun)
-        net->devices.emplace(devices, known.devices);
+    if (devices != knownScene.devices && !isOnlyBegun)
+        sceneChanges->devices.emplace(devices, knownScene.devices);
     if (const PlayTimes times; !times.playsAs(timesBefore))
-        net->times.emplace(timesBefore, times);
-    const Goals goals = std::exchange(known.goals, goalsNow());
-    net->goals = changedGoals(goals, known.goals);
-    return net->changes.empty() && net->goals.empty() && net->isIdle() ? nullptr : std::move(net);
+        sceneChanges->times.emplace(timesBefore, times);
+    const Goals goals = std::exchange(knownScene.goals, goalsNow());
+    sceneChanges->goals = changedGoals(goals, knownScene.goals);
+    return sceneChanges->changes.empty() && sceneChanges->goals.empty() && sceneChanges->isIdle()
+               ? nullptr
+               : std::move(sceneChanges);
 }
 
-bool Net::isIdle() const
+bool SceneChanges::isIdle() const
 {
     return std::ranges::none_of(changes, &Change::isOwn) && !formulas && !animations && !devices && !times;
 }
@@ -596,8 +603,9 @@ bool Net::isIdle() const
 // ---- Undone, and done again
 
 #ifdef LUMACAST_CHECKS
-// Reports changes that only the net has found: those that commands saved are already restored here.
-static void tellForgotten(const Net::Change &change, __VN_Elem *elem, const Net::Side &wanted)
+// Reports changes that only the comparison has found: those that commands saved are already restored here.
+static void tellForgotten(const SceneChanges::Change &change, __VN_Elem *elem,
+                          const SceneChanges::ElementState &wanted)
 {
     std::string what;
     if (change.isTied && !isSame(relationsOf(elem, change.owner.chapter), wanted.relations))
@@ -615,11 +623,11 @@ static void tellForgotten(const Net::Change &change, __VN_Elem *elem, const Net:
         fprintf(stderr, "No saver had of %s:%s\n", elem->listNode ? elem->listNode->name : "", what.c_str());
 }
 #else
-static void tellForgotten(const Net::Change &, __VN_Elem *, const Net::Side &) {}
+static void tellForgotten(const SceneChanges::Change &, __VN_Elem *, const SceneChanges::ElementState &) {}
 #endif
 
 // Restores the settings of an effect's icon or of a system of metaballs
-static void setOwn(__VN_Model *model, const Net::Side &wanted)
+static void setOwn(__VN_Model *model, const SceneChanges::ElementState &wanted)
 {
     VN_MetaSystem *system = metaSystemOf(model);
     if (system && wanted.groups)
@@ -636,7 +644,7 @@ static void giveDevices(const _vn_Chns *devices)
         vn_chnReset(*vn_vantChn);
 }
 
-void Net::restore(bool redo, Changes &told)
+void SceneChanges::restore(bool redo, Changes &told)
 {
     // Hierarchies whose relations change. The shapes of all others stay, since nothing would compute them again while
     // evaluation is off.
@@ -651,7 +659,7 @@ void Net::restore(bool redo, Changes &told)
     for (Change &change : changes) {
         const bool isGone = redo ? change.went : change.came; // another element may have its name
         __VN_Elem *elem = isGone ? nullptr : change.owner.find();
-        const Side &wanted = redo ? change.after : change.before;
+        const ElementState &wanted = redo ? change.after : change.before;
         if (!elem)
             continue;
         tellForgotten(change, elem, wanted);
@@ -664,29 +672,29 @@ void Net::restore(bool redo, Changes &told)
                 tied.insert(VN_modelRoot(model));
         }
         if (change.isAnimated) {
-            KeptCurves::give(wanted.curves.get(), elem, change.owner.chapter, &paths);
+            KeptCurves::apply(wanted.curves.get(), elem, change.owner.chapter, &paths);
             isAnimated = true;
         }
-        if (change.isSet && change.owner.chapter == VN_cid.id[VN_CHAP_MODELS])
-            setOwn(static_cast<__VN_Model *>(elem->data), wanted);
-        if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr)
-            records.push_back({model, wanted.record.get(), change.fields});
+        if (change.isSet && change.owner.chapter == chapters::models)
+            setOwn(vn_modelOf(elem), wanted);
+        if (wanted.record)
+            if (__VN_Model *model = modelOf(change.owner.chapter, elem->data))
+                records.push_back({model, wanted.record.get(), change.fields});
     }
     vn_pathRenewMarks(paths);
     if (animations)
         LooseAnimations::addMissing(loose);
     if (formulas)
-        KeptFormulas::give((redo ? formulas->second : formulas->first).get());
+        KeptFormulas::apply((redo ? formulas->second : formulas->first).get());
     std::ranges::for_each(tied, vn_treeUpdateDep);
     const Goals others = goalsNow(); // restoring placements drops these goals, so they are set again
     vn_modelRecordsRestore(records);
     for (const auto &[index, goal] : others)
         setGoal(static_cast<__VN_Model *>(goal.first.object), goal.second);
-    for (const Goal &goal : goals) {
-        const std::optional<VN_Vector> &wanted = redo ? goal.after : goal.before;
-        if (__VN_Elem *elem = wanted ? goal.end.find() : nullptr)
-            setGoal(static_cast<__VN_Model *>(elem->data), *wanted);
-    }
+    for (const Goal &goal : goals)
+        if (const std::optional<VN_Vector> &wanted = redo ? goal.after : goal.before)
+            if (__VN_Elem *elem = goal.end.find())
+                setGoal(vn_modelOf(elem), *wanted);
     if (isAnimated) // keys of simulations, or the curves that switch them, may have changed
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
             if (!vn_dynaTransitionCurve(chain))
@@ -694,17 +702,17 @@ void Net::restore(bool redo, Changes &told)
             VN_dynaSimulationCheckExistence(chain);
         });
     if (times)
-        (redo ? times->second : times->first).give();
+        (redo ? times->second : times->first).apply();
     if (devices && vn_vantChn)
         giveDevices((redo ? devices->second : devices->first).get());
     told.placement = told.values = true;
 }
 
-size_t Net::bytes() const
+size_t SceneChanges::bytes() const
 {
     size_t sum = 0;
     for (const Change &change : changes)
-        for (const Side *side : {&change.before, &change.after})
+        for (const ElementState *side : {&change.before, &change.after})
             sum += side->record ? side->record->bytes.size() : 0;
     return sum;
 }

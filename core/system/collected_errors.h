@@ -5,13 +5,13 @@
 
 // Collects the error messages that the user gets while this object exists, each text once. Work that goes on after
 // errors can sum them up at its end.
-class vn_ToldTroubles
+class vn_CollectedErrors
 {
   public:
-    vn_ToldTroubles();
-    ~vn_ToldTroubles();
-    vn_ToldTroubles(const vn_ToldTroubles &) = delete;
+    vn_CollectedErrors();
+    ~vn_CollectedErrors();
+    vn_CollectedErrors(const vn_CollectedErrors &) = delete;
 
     std::vector<std::string> texts;
-    vn_ToldTroubles *const outer; // collects them, too
+    vn_CollectedErrors *const outer; // collects them, too
 };

@@ -11,7 +11,7 @@ struct __VN_Grafport;
 
 // Hash values of all that the views show. When one changes, the views are drawn again, even without a request.
 
-struct vn_SeenNode {
+struct vn_ShownNode {
     __VN_GrafNode *node;
     int32_t selected;
     uint64_t looks, tags; // tags: of the points of a selected model
@@ -20,27 +20,27 @@ struct vn_SeenNode {
     uint64_t shape = 0;           // vn_meshState
     vn_Numbers taggedPoints = {}; // if selected
 
-    bool operator==(const vn_SeenNode &other) const
+    bool operator==(const vn_ShownNode &other) const
     {
         return node == other.node && selected == other.selected && looks == other.looks &&
                tags == other.tags && shape == other.shape;
     }
 };
 
-struct vn_SeenView {
+struct vn_ShownView {
     const __VN_Grafport *view;
     uint64_t looks;
 
-    bool operator==(const vn_SeenView &) const = default;
+    bool operator==(const vn_ShownView &) const = default;
 };
 
-struct vn_Seen {
+struct vn_ShownState {
     uint64_t rest = 0; // settings, materials, f-curves
-    std::vector<vn_SeenView> views;
-    std::vector<vn_SeenNode> nodes; // of the scene
+    std::vector<vn_ShownView> views;
+    std::vector<vn_ShownNode> nodes; // of the scene
 
-    bool operator==(const vn_Seen &) const = default;
+    bool operator==(const vn_ShownState &) const = default;
 };
 
-vn_Seen vn_seenNow();                            // for all active views
-uint64_t vn_seenTags(const __VN_GrafNode &node); // the tags that the node has if it is selected
+vn_ShownState vn_shownState();                   // for all active views
+uint64_t vn_shownTags(const __VN_GrafNode &node); // the tags that the node has if it is selected
