@@ -22,17 +22,12 @@
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
 static const int setupTag = 0x53534554; // "SSET"
-
-static void showCursor(int shape)
-{
-    if (!VN_standaloneRenderer)
-        VN_cursorChange(shape);
-}
 
 // ---- Sections ----
 
@@ -155,7 +150,7 @@ void VN_asceneLoadSetup(FILE *file, float version)
 
 int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version))
 {
-    showCursor(VN_CURSOR_BUSY);
+    VN_showActivity();
     FILE *file = VN_pipedFiles ? VN_pipe : vn_openToRead(path);
     int problem = file ? 0 : errno;
 
@@ -172,7 +167,6 @@ int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file
 
     if (problem && problem != EINVAL && !VN_pipedFiles) // EINVAL: the user was told already
         vn_printMessage(VN_SEVERITY_ERROR, "%s file %s : (%s)", kind, path, strerror(problem));
-    showCursor(VN_CURSOR_NORMAL);
     errno = problem;
     return file && !problem;
 }

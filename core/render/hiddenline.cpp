@@ -8,6 +8,7 @@
 
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -22,6 +23,7 @@
 #include "core/render/render_scene.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 
 // ---- The view
@@ -169,7 +171,6 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
     const bool isEmpty = scene.edges.empty();
     const std::vector<vn_VisibleLine> lines =
         isWhole ? vn_findVisibleLines(&scene) : std::vector<vn_VisibleLine>();
-    VN_stopActivity();
     if (!isWhole) {
         vn_refreshAll();
         return 0;

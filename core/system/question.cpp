@@ -4,11 +4,11 @@
 #include <string>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 
 using Texts = std::initializer_list<const char *>;
 
@@ -64,7 +64,7 @@ static int ask(Texts buttons, Texts lines, bool returnCancels = false)
     for (const Texts &texts : {lines, buttons})
         for (const char *text : texts)
             words += (text ? text : "") + std::string("\n");
-    return vn_KeptAnswers::ask(words, [=] { return vn_ask(buttons, lines, returnCancels); });
+    return vn_KeptAnswers::ask(words, [=] { return vn_user().ask({buttons, lines, returnCancels}); });
 }
 
 // Without a screen, a notice becomes a message.

@@ -18,6 +18,7 @@
 #include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl.h"
 

@@ -21,6 +21,7 @@
 #include "core/database/scenefile.h"
 #include "core/editor_calls.h"
 #include "core/system/new_file.h"
+#include "core/system/progress.h"
 #include "core/system/question.h"
 #include "core/system/replace_files.h"
 #include "core/system/text.h"

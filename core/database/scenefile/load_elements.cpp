@@ -39,6 +39,7 @@
 #include "core/system/long_work.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/text.h"

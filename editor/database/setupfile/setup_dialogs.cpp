@@ -19,9 +19,9 @@
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/setupfile.h"
+#include "editor/ui/message_field.h"
 
 static int loadBetweenViews(const char *path)
 {

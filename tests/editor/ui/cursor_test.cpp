@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "core/database/mouse_settings.h"
-#include "core/editor_calls.h"
 #include "core/system/status.h"
 #include "editor/system/mouse_speed.h"
+#include "editor/ui/status.h"
 #include "tests/editor/ui/main_window.h"
 
 namespace
