@@ -57,7 +57,7 @@ __VN_Elem *VN_edGetElemFromAnimFile(void *data, int *index);  // an fcurve or a 
 __VN_Elem *VN_edGetElemFromUDF(__VN_UDF *shader, int *index); // in the shader's own chapter
 __VN_Elem *VN_edGetElemFromScene(int *index);                 // always the first element of SCENES
 
-// The same without an index: vn_elementOf(object) for most of these types
+// The same for most of these types, without an index: vn_elementOf(object)->index is that
 inline __VN_Elem *vn_elementOf(const __VN_Model *model)
 {
     return VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);

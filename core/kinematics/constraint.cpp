@@ -37,9 +37,9 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
     if (source < 0 || dest < 0)
         return;
 
-    int cluster = -1;
     kluster *active = VN_klusterGetActive(reference);
-    if (!active || !VN_edGetElemFromCluster(active, &cluster)) {
+    const __VN_Elem *cluster = active ? vn_elementOf(active) : nullptr;
+    if (!cluster) {
         refuse(" No cluster....");
         return;
     }
@@ -50,7 +50,7 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
         return;
     }
 
-    const int ends[] = {dest, dest, cluster};
+    const int ends[] = {dest, dest, cluster->index};
     for (int rule = 1; rule <= 3; ++rule)
         VN_elemdictAddRelation(dict, &VN_RD, source, ends[rule - 1], VN_REL_CLUSTER_CONSTRAINT, rule, 0);
 }
@@ -60,15 +60,16 @@ int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, 
     VN_ElemDict *dict = vn_currentDict();
     const int source = vn_edModelIndex(model), dest = vn_edModelIndex(reference),
               serial = VN_elemdictGetRelSerialNumber();
-    int cluster = -1;
-    if (source < 0 || dest < 0 || !VN_edGetElemFromCluster(held, &cluster) ||
+    const __VN_Elem *cluster = vn_elementOf(held);
+    if (source < 0 || dest < 0 || !cluster ||
         !VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::models, VN_RELGR_GEOM,
                                       VN_RELGR_TRANSFO, source, dest, relation, serial, 1, 0, data, 1, 0)) {
         vn_relFreeData(relation, chapters::models, dest, data);
         return 0;
     }
     if (VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::clusters, VN_RELGR_GEOM,
-                                     VN_RELGR_PARAM, source, cluster, relation, serial, 2, 0, nullptr, 1, 0))
+                                     VN_RELGR_PARAM, source, cluster->index, relation, serial, 2, 0, nullptr,
+                                     1, 0))
         return 1;
 
     VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::models, source, relation, serial);

@@ -370,12 +370,11 @@ static void resetShapes(__VN_Model *model, int fcvType)
 static void removeTypes(__VN_Model *model, int first, int last)
 {
     VN_ElemDict *dict = vn_currentDict();
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    __VN_Elem *elem = vn_elementOf(model);
     VN_fcvTableSet(0);
     for (int type = first; type <= last; ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictResetElemAnim(dict, elem, chapters::models, index, 1);
+    VN_elemdictResetElemAnim(dict, elem, chapters::models, vn_indexOf(elem), 1);
 }
 
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,

@@ -125,31 +125,31 @@ static int vn_relGetDynConsRelation(int kind)
 
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind)
 {
-    int source = -1, dest = -1;
-    if (VN_edGetElemFromModel(model, &source) && VN_edGetElemFromModel(constraint, &dest))
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source, dest, vn_relGetDynConsRelation(kind), 1, 0);
+    const __VN_Elem *source = vn_elementOf(model), *dest = vn_elementOf(constraint);
+    if (source && dest)
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source->index, dest->index,
+                               vn_relGetDynConsRelation(kind), 1, 0);
 }
 
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind)
 {
-    int source = -1, dest = -1;
-    if (VN_edGetElemFromModel(model, &source) && VN_edGetElemFromModel(constraint, &dest))
-        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source, dest, vn_relGetDynConsRelation(kind),
-                                      1, 0);
+    const __VN_Elem *source = vn_elementOf(model), *dest = vn_elementOf(constraint);
+    if (source && dest)
+        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index,
+                                      vn_relGetDynConsRelation(kind), 1, 0);
 }
 
 void VN_edElementSetDynamics(__VN_Model *, __VN_Model *model)
 {
-    int index = -1;
-    if (VN_edGetElemFromModel(model, &index))
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_MODEL_DYNAMICS, 1, 0);
+    if (const __VN_Elem *elem = vn_elementOf(model))
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_MODEL_DYNAMICS, 1,
+                               0);
 }
 
 void VN_edElementRelaxDynamics(__VN_Model *, __VN_Model *model)
 {
-    int index = -1;
-    if (VN_edGetElemFromModel(model, &index))
-        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, index, VN_REL_MODEL_DYNAMICS);
+    if (const __VN_Elem *elem = vn_elementOf(model))
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, elem->index, VN_REL_MODEL_DYNAMICS);
 }
 
 static __VN_Elem *elementOf(void *item, int chapter)
