@@ -2,6 +2,7 @@
 
 #include "core/kinematics/constraint.h"
 
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -102,30 +103,18 @@ static void setClusterCentre(__VN_Model *model, __VN_Model *reference, int relat
 
 // --- other constraints
 
-static bool followsPath(const void *item, VN_GrafType type)
-{
-    if (vn_graftypeIsModel(type))
-        return static_cast<const __VN_Model *>(item)->path;
-    if (type == VN_GRAF_CAMERA)
-        return static_cast<const VN_Camera *>(item)->positionPath;
-    if (type == VN_GRAF_CAMERA_INTEREST)
-        return static_cast<const VN_Camera *>(item)->interestPath;
-    if (type == VN_GRAF_SPOT_INTEREST)
-        return static_cast<const light *>(item)->interestPath;
-    return vn_graftypeIsLight(type) && static_cast<const light *>(item)->positionPath;
-}
-
 static int setPosition(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
 {
     if (type == VN_GRAF_WAVE)
         return refuse("Waves cannot be constrained");
-    if (followsPath(item, type) &&
+    if (__VN_Model *const *path = vn_pathSlot(item, type);
+        path && *path &&
         VN_dialogRequest2("The selected item is already on a path.", "Constraint will override path unless",
                           "deactivated. Add constraint anyway?", "Ok", "Cancel") != 0)
         return 1;
 
     VN_edElementSetConstraint(item, type, reference, referenceType, VN_REL_POSITION_CONSTRAINT, nullptr);
-    __VN_Elem *elem = vn_edConstrainedElem(item, type, nullptr);
+    __VN_Elem *elem = vn_edConstrainedElem(item, type);
     return !elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
 }
 
@@ -151,8 +140,7 @@ int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafT
     if (!item || !reference || !VN_ikValidConstraint(item, type, reference, referenceType))
         return 0;
 
-    auto *model = vn_graftypeIsModel(type) ? static_cast<__VN_Model *>(item) : nullptr;
-    auto *other = vn_graftypeIsModel(referenceType) ? static_cast<__VN_Model *>(reference) : nullptr;
+    __VN_Model *model = vn_modelOf(item, type), *other = vn_modelOf(reference, referenceType);
     const bool isJoint = model && model->type == VN_MODELTYPE_JOINT;
 
     switch (relation) {

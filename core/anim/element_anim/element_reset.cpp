@@ -57,9 +57,8 @@ static void relaxModel(__VN_Elem *elem, int relid)
 }
 
 template <class Object>
-static void relaxPaths(void *data, int relid, int position, int interest)
+static void relaxPaths(Object *object, int relid, int position, int interest)
 {
-    auto *object = static_cast<Object *>(data);
     if (relid == position)
         object->positionPath = nullptr;
     else if (relid == interest)
@@ -73,9 +72,9 @@ void vn_itemRelaxRelationPtrs(VN_ElemDict *, int chapter, __VN_Elem *elem, int r
     if (chapter == chapters::models)
         relaxModel(elem, relid);
     else if (chapter == chapters::cameras)
-        relaxPaths<VN_Camera>(elem->data, relid, VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH);
+        relaxPaths(vn_cameraOf(elem), relid, VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH);
     else if (chapter == chapters::lights)
-        relaxPaths<light>(elem->data, relid, VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH);
+        relaxPaths(vn_lightOf(elem), relid, VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH);
     else if (chapter == chapters::waves && relid == VN_REL_WAVE_PATH)
         if (__VN_Model *icon = VN_waveGetIconModel(vn_waveOf(elem)))
             icon->path = nullptr;
