@@ -137,15 +137,6 @@ bool vn_refreshNow();
 void vn_showEvaluated(int nodes);
 void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
-// Call this when an object looks different at any frame, after marking models or displays, or for undo; from any thread
-void vn_fastPlaySceneChanged();
-
-// Drops kept frames of playback. Call it with (null, -1, 1) after any change of the animation. Views notice a moved
-// camera by themselves
-void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
-// Frees the kept frames of a view; null: of all views, also hidden ones
-void VN_fastPlayDeleteAll(__VN_Grafport *view);
-
 void VN_fcvScrollBuild(); // renews the name lists when the edited curves have changed; nothing while VN_scngl is null
 
 // Spreadsheets: run the view's query; show changed values; follow the scene's selection; build everything again
@@ -199,15 +190,8 @@ void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title)
 void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
                      const char *title);
 
-// ---- Views. The functions with "Next" step from null to the first view, and return 0 behind the last
+// ---- Views
 
-int VN_windowGetNext(__VN_Grafport **view);
-int VN_windowGetNextVisible(__VN_Grafport **view);
-int VN_windowGetNextActive(__VN_Grafport **view); // only visible views that take part in refreshes
-void VN_windowGetHilite(__VN_Grafport **view);    // the one that the user has marked, or null
-void VN_windowViewGetHilite(__VN_Grafport **view); // the same; null, with a message, if it shows no scene
-__VN_Grafport *VN_windowCamActive(int viewType); // the first active view of a VN_ViewType, or null
-bool vn_showsScene(const __VN_Grafport *view);   // false for f-curves, schematic, dope sheet and spreadsheet
 int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 0: view inactive, or refused
 
 void VN_windowResetAll();   // resets the views before a scene or setup is read

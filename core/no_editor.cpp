@@ -29,9 +29,6 @@ void VN_modeBoxRefresh() {}
 __VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
 void vn_siriusSetMatrix() {}
 void vn_siriusResetMatrix(int) {}
-void VN_fastSetDirty(__VN_Grafport *, int, int) {}
-void vn_fastPlaySceneChanged() {}
-void VN_fastPlayDeleteAll(__VN_Grafport *) {}
 int VN_dialogSaveElement(VN_ElemDict *, VN_DbInfo *, int, __VN_Elem *, int) { return 0; }
 VN_Textlist *VN_dialogSelectElements(int, const std::vector<VN_GrafType> &, const char *, int *)
 {
@@ -97,13 +94,6 @@ int VN_doSubregion(int, int)
 void vn_camRefreshViews(VN_Camera *) {}
 void VN_txt2dDialog(int, __VN_LclMap *, __VN_LclMap **, __VN_LclMap **) {}
 void VN_txt3dDialog(int, __VN_Texture3D *, __VN_Texture3D **) {}
-int VN_windowGetNext(__VN_Grafport **) { return 0; }
-int VN_windowGetNextVisible(__VN_Grafport **) { return 0; }
-int VN_windowGetNextActive(__VN_Grafport **) { return 0; }
-void VN_windowGetHilite(__VN_Grafport **view) { *view = nullptr; }
-void VN_windowViewGetHilite(__VN_Grafport **view) { *view = nullptr; }
-__VN_Grafport *VN_windowCamActive(int) { return nullptr; }
-bool vn_showsScene(const __VN_Grafport *) { return false; }
 void VN_refreshSystem(__VN_Grafport *, VN_GrafList *, int) {}
 bool vn_refreshNow() { return false; }
 void vn_refreshAll() {}

@@ -538,7 +538,6 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     if (!node)
         return nullptr;
 
-    VN_fastSetDirty(nullptr, -1, 1);
     if (VN_glbSchem.useDefColours && !VN_glbSchem.loading && !vn_schematicNoRefreshFlag)
         VN_schemSetDefaultColor(node);
     if (select)

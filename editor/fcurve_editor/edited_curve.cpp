@@ -92,7 +92,6 @@ void vn_keysChanged(fcurve *fcv)
     VN_fcurveDefaultSlope(fcv);
     VN_fcvMinMaxValue(fcv);
     vn_fcurveSetChanged(fcv);
-    VN_fastSetDirty(nullptr, -1, 1);
 }
 
 bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)

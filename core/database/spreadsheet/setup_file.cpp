@@ -15,7 +15,6 @@
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/database/spreadsheet/query.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"

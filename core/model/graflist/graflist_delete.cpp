@@ -37,6 +37,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
@@ -174,8 +175,6 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 {
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
-        if (!vn_schematicNoRefreshFlag)
-            VN_fastSetDirty(nullptr, -1, 1);
         releaseModel(list, vn_modelOf(node), true);
         leaveManipulation(node);
         return true;
@@ -457,7 +456,7 @@ void vn_graflistDeleteAll(VN_GrafList *list)
         VN_historyCloseCluster();
     VN_schematicNoRefresh(noRefresh);
 
-    VN_fastPlayDeleteAll(nullptr);
+    vn_countEdit();
     VN_globalMapListDelete();
     restoreCamera(list, VN_procData->camera);
 }

@@ -9,6 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/instance.h"
@@ -120,7 +121,7 @@ static void show(VN_GrafList *list, StateAfter stateAfter)
         if (display == VN_SHOW_HIDDEN || node->display == VN_SHOW_HIDDEN)
             vn_metaHiddenOrShown(vn_modelOf(node));
         node->display = display;
-        vn_fastPlaySceneChanged();
+        vn_countEdit();
     }
 }
 
@@ -236,7 +237,7 @@ void VN_toggleBoundGlSelected(VN_GrafList *list)
             continue;
 
         model->bboxDisp ^= 1;
-        vn_fastPlaySceneChanged();
+        vn_countEdit();
         if (model->role != VN_ALGO_INSTANCE)
             VN_modelTouchGeometry(model);
         else if (__VN_Model *master = VN_modelMasterFromInstance(model))

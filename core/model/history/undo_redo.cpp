@@ -17,6 +17,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
 #include "core/editor_calls.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/new_objects.h"
@@ -43,7 +44,7 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     std::optional<HandValues::Override> held;
     if (given)
         held.emplace(*given);
-    VN_fastSetDirty(nullptr, -1, 1);
+    vn_countEdit();
     if (changes.values || changes.placement)
         VN_sprdRefreshSprdView(nullptr);
 

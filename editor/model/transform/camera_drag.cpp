@@ -34,6 +34,7 @@
 #include "editor/model/transform/step.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
+#include "editor/view/fastplay.h"
 #include "platform/gl/gl.h"
 
 static __VN_GrafNode *nodeOf(VN_Camera *camera)

@@ -7,7 +7,6 @@
 #include "core/database/chapters.h"
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/texture2d.h"

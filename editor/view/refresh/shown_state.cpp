@@ -17,7 +17,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
