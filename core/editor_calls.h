@@ -123,11 +123,7 @@ void VN_stopActivity(); // normal cursor
 // Marks views to be drawn again; null: all active ones, whatever they show. flags: VN_REFRESH_ bits; without
 // VN_REFRESH_ALL only selected nodes are drawn
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
-void vn_refreshAll();     // only needed after drawing over the views: see editor/view/refresh.h
-void vn_refreshViews();   // also grid and axes
-void vn_refreshFcurves(); // views of f-curves
-void vn_unselectAll();    // also draws all nodes again
-void vn_camRefreshViews(VN_Camera *camera); // views that use this camera
+void vn_refreshAll(); // only needed after drawing over the views: see editor/view/refresh.h
 
 // Draws all marked views now: called while frames play, and before something is drawn over a view. False: nothing was
 // marked
@@ -137,19 +133,7 @@ bool vn_refreshNow();
 void vn_showEvaluated(int nodes);
 void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
-void VN_fcvScrollBuild(); // renews the name lists when the edited curves have changed; nothing while VN_scngl is null
-
-// Spreadsheets: run the view's query; show changed values; follow the scene's selection; build everything again
-void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);
-void VN_sprdRefreshSprdView(__VN_Grafport *view);
-void VN_sprdUpdateSelect();
-void VN_sprdAllContentDispose();
-
-// ---- Panels and status area
-
-void VN_modeBoxRefresh();       // shows which modes are on
-void VN_playboxUpdate();        // shows VN_frameStart and VN_frameEnd
-void VN_fsliderDraw(int frame); // marks the frame on the time slider
+// ---- Status area
 
 // Shows a message with the label and colour of its kind, and a mark if the log has unread messages. Of a text that is
 // too long, the end is shown

@@ -17,15 +17,8 @@ int vn_wantsToInterrupt() { return 0; }
 int VN_dialogSetDatabase(VN_ElemDict *, VN_DbDir *, VN_DbInfo **, VN_ChapIds *, int) { return 0; }
 int vn_dialogGetName(const char *, char **, char **) { return 0; }
 void VN_scrollingMsgBox(VN_Textlist *, const char *, const char *) {}
-void VN_sprdExec(__VN_Grafport *, VN_ElemDict *, int) {}
-void VN_sprdRefreshSprdView(__VN_Grafport *) {}
-void VN_sprdUpdateSelect() {}
-void VN_sprdAllContentDispose() {}
-void VN_playboxUpdate() {}
 void vn_dbDrawDirty(__VN_Textnode *, int, int, int) {}
 void VN_flashObject(__VN_GrafNode *, int) {}
-void VN_fcvScrollBuild() {}
-void VN_modeBoxRefresh() {}
 __VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
 void vn_siriusSetMatrix() {}
 void vn_siriusResetMatrix(int) {}
@@ -55,8 +48,10 @@ void VN_cursorChange(int) {}
 void VN_showActivity() {}
 void VN_stopActivity() {}
 bool vn_isPressed(int) { return false; }
-bool vn_wasPressed(int) { return false; }
-void VN_fsliderDraw(int) {}
+bool vn_wasPressed(int)
+{
+    return false;
+}
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *) { return nullptr; }
 void vn_menuRegister(__VN_Menu *) {}
 void vn_menuForget(const __VN_Menu *) {}
@@ -91,15 +86,11 @@ int VN_doSubregion(int, int)
 {
     return 0;
 }
-void vn_camRefreshViews(VN_Camera *) {}
 void VN_txt2dDialog(int, __VN_LclMap *, __VN_LclMap **, __VN_LclMap **) {}
 void VN_txt3dDialog(int, __VN_Texture3D *, __VN_Texture3D **) {}
 void VN_refreshSystem(__VN_Grafport *, VN_GrafList *, int) {}
 bool vn_refreshNow() { return false; }
 void vn_refreshAll() {}
-void vn_refreshViews() {}
-void vn_refreshFcurves() {}
-void vn_unselectAll() {}
 void VN_windowResetAll() {}
 void VN_windowRestoreAll() {}
 int VN_dispModeToggle(__VN_Grafport *, int) { return 0; }

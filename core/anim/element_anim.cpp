@@ -23,7 +23,6 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -402,8 +401,5 @@ int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, i
         }
         return false;
     });
-
-    if (count > 0)
-        VN_fcvScrollBuild();
     return count;
 }

@@ -5,7 +5,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"

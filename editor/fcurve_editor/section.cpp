@@ -11,17 +11,17 @@
 #include "core/anim/fcurve/key_on_curve.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
+#include "core/system/message_field.h"
 #include "core/system/new_file.h"
 #include "core/system/question.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/message_field.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/file_view.h"
+#include "editor/view/refresh.h"
 
 using Keys = std::vector<VN_Fcvkey>;
 

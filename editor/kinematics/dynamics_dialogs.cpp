@@ -13,7 +13,6 @@
 #include "core/anim/savekey.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
@@ -27,6 +26,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/refresh.h"
 
 // Values that the dialogs show. The check before a command sets them.
 static __VN_DynaChnVars chain;

@@ -21,6 +21,7 @@
 #include "core/system/status.h"
 #include "editor/anim/animation_owner.h"
 #include "editor/deform/cluster_dialogs.h"
+#include "editor/fcurve_editor.h"
 #include "editor/info_dialog.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"

@@ -135,12 +135,6 @@ void VN_sprdSetSprdDirty(__VN_Grafport *only)
     });
 }
 
-void VN_sprdAllContentDispose()
-{
-    VN_sprdSetSprdDirty(nullptr);
-    eachSpreadsheet(nullptr, VN_sprdUpdateViewContent);
-}
-
 void vn_sprdEdited(__VN_Grafport *view)
 {
     view->sheet->refresh(false);
@@ -152,8 +146,10 @@ void vn_sprdEdited(__VN_Grafport *view)
 
 void vn_spdViewDraw(__VN_Grafport *view, int, int front)
 {
-    if (view->sheet)
-        view->sheet->draw(front != 0);
+    if (!view->sheet)
+        return;
+    view->sheet->noteSelection(); // it may have changed
+    view->sheet->draw(front != 0);
 }
 
 void VN_spdViewSizeNew(__VN_Grafport *view)

@@ -61,6 +61,10 @@ void VN_initDefault();
 
 void VN_canvasDraw(VN_Canvas *canvas, int full); // full 0: only the module selector and the panels
 
+// Draws numbers, frame slider, mode box and play box if they show something else than what is set. This is done whenever
+// the program waits for the user
+void vn_panelUpdate();
+
 // Parts of the screen, returned by VN_fndCanvasPart
 enum VN_CanvasPart : int32_t {
     VN_CANVAS_NONE,

@@ -471,7 +471,6 @@ static void updateEditors(VN_ElemDict *dict, int wholeScene, bool joinsScene)
     if (!VN_standaloneRenderer) {
         if (wholeScene && !joinsScene)
             VN_windowRestoreAll();
-        VN_playboxUpdate();
         VN_graflistCheckMulti();
     }
 }

@@ -23,9 +23,9 @@
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/database/spreadsheet.h"
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -156,7 +156,6 @@ static void leaveManipulation(const __VN_GrafNode *node)
         VN_glbManip.translateMode = VN_MANIP_DRG;
         VN_glbManip.inputKind = 4;
     }
-    VN_modeBoxRefresh();
 }
 
 static void releaseLight(light *lig)
@@ -308,8 +307,6 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     for (__VN_GrafNode *each : above)
         --each->nbSub;
     VN_graflistRemoveGrafnode(list, node);
-    if (node->type == VN_GRAF_SELECTION)
-        VN_fcvScrollBuild();
 
     if (!VN_historyActive && canComeBack(node, role))
         VN_grafnodeSaveHistoryDelete(node);
@@ -572,6 +569,6 @@ void VN_sceneDeleteAllNotInHistory()
     disposeMergedMaterials(dict->chapters[chapters::materials]);
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
-    VN_sprdAllContentDispose(); // last, so that they can't list anything any more
+    VN_sprdAllContentDispose();
     vn_checkScene();
 }

@@ -6,7 +6,6 @@
 #include "core/anim/dopesheet.h"
 #include "core/database/settings.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/edits.h"
@@ -82,7 +81,11 @@ void VN_graflistUnselectAll(VN_GrafList *list)
         node->selected = VN_SELECTED_NOT;
     list->lastSelected = nullptr;
     VN_dopeFlagsSet(1, 1, 0, 0);
-    VN_sprdUpdateSelect();
+}
+
+void vn_unselectAll()
+{
+    VN_graflistUnselectAll(vn_currentGrafList());
 }
 
 void VN_graflistSetMultiSelection(VN_GrafList *list, int on)

@@ -16,7 +16,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
-#include "core/editor_calls.h"
 #include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -45,8 +44,6 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     if (given)
         held.emplace(*given);
     vn_countEdit();
-    if (changes.values || changes.placement)
-        VN_sprdRefreshSprdView(nullptr);
 
     // Only evaluating the whole scene updates everything that depends on a placement.
     if (changes.placement || !changes.geometry || !VN_updateGeometryRelation())

@@ -9,7 +9,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
@@ -21,6 +20,7 @@
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
+#include "editor/view/refresh.h"
 #include "sceneapi/property_table.h"
 
 namespace

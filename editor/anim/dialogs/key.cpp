@@ -7,7 +7,6 @@
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
@@ -22,6 +21,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/refresh.h"
 #include "sceneapi/property_table.h"
 
 namespace

@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
-#include "core/editor_calls.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/status.h"
 #include "editor/effects/custom_dialog/parts.h"
+#include "editor/view/refresh.h"
 
 static int nbComponents(const custom_value_struct *value)
 {

@@ -1,6 +1,7 @@
 // The mode box in the status area. Its lower row chooses what the mouse transforms; its upper row chooses the way of
 // the transformation that is on in the control panel.
 
+#include <array>
 #include <stdio.h>
 
 #include "core/database/settings.h"
@@ -93,10 +94,19 @@ static void drawRow(int row, bool upper)
     }
 }
 
+static std::array<int, 5> shown;
+
+static std::array<int, 5> present()
+{
+    return {activeRow(), VN_glbManip.target, VN_glbManip.scaleMode, VN_glbManip.rotateMode,
+            VN_glbManip.translateMode};
+}
+
 static void drawBox()
 {
     if (!hasMainWindow())
         return;
+    shown = present();
     const OnMainWindow window;
     const VN_Irect box = modeBox();
     color(VN_statusBack);
@@ -170,6 +180,12 @@ void vn_modeBoxInit()
 void vn_statusDisplayModeBox()
 {
     drawBox();
+}
+
+void vn_modeBoxUpdate()
+{
+    if (shown != present())
+        drawBox();
 }
 
 void VN_modeBoxRefresh()

@@ -4,7 +4,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"

@@ -17,6 +17,7 @@
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"

@@ -43,6 +43,7 @@
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
 #include "editor/ui/module/shared_modes.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 static int32_t motionMode;

@@ -1,10 +1,10 @@
 // The buttons for single and multiple selection.
 
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/module.h"
+#include "editor/view/refresh.h"
 
 int VN_needInter()
 {

@@ -28,8 +28,8 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
-#include "core/system/status.h"
 #include "core/system/message_field.h"
+#include "core/system/status.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
@@ -50,6 +50,7 @@
 #include "editor/model/point_edit.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
+#include "editor/spreadsheet.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
@@ -134,6 +135,11 @@ static void changeHidden(VN_Event **event)
     const std::vector<__VN_GrafNode *> hidden = hiddenModels();
     vn_call<Function, Arguments...>(event);
     evaluateShown(hidden);
+}
+
+static void refreshSheets()
+{
+    VN_sprdRefreshSprdView(nullptr);
 }
 
 static void selectionChanged()
@@ -371,8 +377,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"duplication options", vn_call<vn_dialogDuplicationOptions>},
     {"delete selection", vn_onSelected<deleteSelection>},
     {"delete all", vn_call<VN_deleteAll>},
-    {"undo", vn_call<vn_historyUndoCommand>},
-    {"redo", vn_call<vn_historyRedoCommand>},
+    {"undo", vn_call<vn_historyUndoCommand>, refreshSheets},
+    {"redo", vn_call<vn_historyRedoCommand>, refreshSheets},
     {"clear history", vn_call<clearHistory>},
     {"history setup", vn_call<VN_historySetup>},
 

@@ -15,6 +15,7 @@
 #include "editor/view/camera_control.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/gadgets.h"
+#include "editor/view/refresh.h"
 #include "editor/view/rulers.h"
 #include "editor/view/settings.h"
 

@@ -24,6 +24,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/active_module.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
