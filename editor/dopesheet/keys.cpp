@@ -201,7 +201,6 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
     vn_dopeShowZone(vn_dopeZoneRow, newStart, newEnd);
     VN_dopeFlagsSet(1, 0, 0, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_refreshAllControls();
 }
 
 // ---- Operations
@@ -275,7 +274,6 @@ void VN_dopeItemOper(VN_DopeOper oper)
 
     VN_dopeFlagsSet(1, 0, 1, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_refreshAllControls();
     vn_checkScene();
 }
 

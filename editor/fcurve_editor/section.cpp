@@ -21,7 +21,6 @@
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/file_view.h"
-#include "editor/view/refresh.h"
 
 using Keys = std::vector<VN_Fcvkey>;
 
@@ -213,7 +212,6 @@ void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation)
             return VN_displayStatusError("Nothing can be pasted.");
         paste(fcv, divide(fcv, start, end));
     }
-    vn_refreshFcurves();
 }
 
 // ---- The buffer as a file

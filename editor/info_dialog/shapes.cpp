@@ -47,7 +47,6 @@ static void removeAllBut(__VN_Model *model, const std::vector<int> &kept)
         VN_edDisposeShape(model);
     if (__VN_Elem *elem = VN_edGetElemFromShape(model, nullptr))
         VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
-    VN_fcvScrollBuild();
     VN_sceneRefresh();
 }
 

@@ -26,7 +26,6 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
-#include "editor/view/refresh.h"
 
 // Values that the dialogs show. The check before a command sets them.
 static __VN_DynaChnVars chain;
@@ -458,7 +457,6 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
             vn_recordStore(dialog, page.fields);
             give(page, model);
             page.key(model);
-            vn_refreshFcurves();
         } else {
             vn_recordClick(dialog, page.fields, item);
         }

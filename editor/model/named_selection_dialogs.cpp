@@ -112,7 +112,6 @@ void VN_dialogSetNamedSelection()
                 takeFreeName(vn_selectionOf(node));
                 vn_nselectionSetContent(node, kinds, 1);
             }
-            VN_fcvScrollBuild();
             break;
         }
         default:
@@ -174,5 +173,4 @@ void VN_dialogNamedSelections(__VN_GrafNode *node)
         while (item != CANCEL && !(item == OK && rename(dialog, selection, elem)));
     }
     VN_dialogClose(dialog);
-    VN_fcvScrollBuild();
 }

@@ -102,7 +102,6 @@ void vn_deleteClusterAnimation()
         return;
     if (!vn_modelDeleteAllClusterAnim(model))
         return VN_displayStatusError("No model cluster");
-    VN_fcvScrollBuild();
     VN_sceneRefresh();
     VN_setInterpDot(model);
 }
@@ -142,7 +141,6 @@ void vn_deleteClusterKey()
         return VN_displayStatusError("Cannot remove cluster key");
     VN_updateWeightFcvNames(vn_elementOf(VN_klusterGetActive(model)), VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been removed.", key);
-    VN_fcvScrollBuild();
     VN_sceneRefresh();
 }
 

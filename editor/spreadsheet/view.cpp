@@ -182,12 +182,6 @@ void VN_sprdUpdateSelect()
         });
 }
 
-void vn_sprdShowSelection()
-{
-    VN_refreshAllControls();
-    vn_refreshAll();
-}
-
 // Returns, for each row, the first object in a selected cell or, with `all`, in any cell.
 static std::vector<__VN_GrafNode *> nodesOfRows(__VN_Grafport *view, bool all)
 {
@@ -212,8 +206,6 @@ void VN_sprdSprdSelectElems(__VN_Grafport *view, int all)
     const std::vector<__VN_GrafNode *> nodes = nodesOfRows(view, all != 0);
     for (__VN_GrafNode *node : nodes)
         VN_selectGrafnode(list, node, VN_SELECT_NODE);
-    if (!nodes.empty())
-        vn_sprdShowSelection();
 }
 
 void VN_sprdSprdDeselectElems(__VN_Grafport *view, int all)
@@ -222,8 +214,6 @@ void VN_sprdSprdDeselectElems(__VN_Grafport *view, int all)
     const std::vector<__VN_GrafNode *> nodes = nodesOfRows(view, all != 0);
     for (__VN_GrafNode *node : nodes)
         VN_unselectGrafnode(list, node);
-    if (!nodes.empty())
-        vn_sprdShowSelection();
 }
 
 // ---- Setups

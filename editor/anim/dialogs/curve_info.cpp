@@ -20,7 +20,6 @@
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
-#include "editor/view/refresh.h"
 #include "sceneapi/property_table.h"
 
 namespace
@@ -101,7 +100,6 @@ void KeyList::clicked()
     if (const int first = VN_getTexviewSel(dialog, KEYS); first >= 0)
         current = first;
     showCurrent();
-    vn_refreshFcurves();
 }
 
 void KeyList::doubleClicked()
@@ -180,7 +178,6 @@ void KeyList::run()
     if (auto *list = vn_dataOf<VN_TextView>(dialog, KEYS))
         list->multiSelect = 1;
     showCurrent();
-    vn_refreshFcurves();
     static bool placed = false;
     vn_placeAboveCurves(dialog, &placed);
     VN_dialogDraw(dialog);

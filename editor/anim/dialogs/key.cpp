@@ -21,7 +21,6 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/run_dialog.h"
-#include "editor/view/refresh.h"
 #include "sceneapi/property_table.h"
 
 namespace
@@ -98,7 +97,6 @@ void KeyDialog::show()
     vn_chooseRadio(dialog, interpolations, interpolations[interp]);
     showKind();
     vn_highlightKey(fcv, at, true);
-    vn_refreshFcurves();
 }
 
 void KeyDialog::step(int way)

@@ -148,7 +148,6 @@ bool vn_cusCurveMenu(int menuId, int entry)
         VN_sceneRefresh();
         return true;
     }
-    VN_fcvScrollBuild();
     VN_windowSetFcurveActive();
     return true;
 }

@@ -17,7 +17,6 @@
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/matter/current_texture.h"
-#include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"
@@ -252,7 +251,6 @@ static void chooseTarget(int target)
     VN_shwTxt = target == VN_MANIP_TXT;
     VN_shwTag = target == VN_MANIP_TAG || isChosen(VN_SHOWN_TAGS);
     VN_shwCnt = target == VN_MANIP_CTR || isChosen(VN_SHOWN_CENTRES);
-    VN_refreshCounter();
     if (target == VN_MANIP_TXT)
         VN_currentCurrentMap(1, 1);
 }

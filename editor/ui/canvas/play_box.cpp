@@ -252,7 +252,6 @@ void VN_handleCurrentFrame()
         }
     }
     showFrame();
-    VN_refreshAllControls();
 }
 
 // ---- Clicks ----
@@ -312,5 +311,4 @@ void VN_playBox(int device, int x, int y)
         VN_activeEvent->type = VN_EVENT_NONE;
         VN_activeEvent->value = -1;
     }
-    VN_refreshAllControls();
 }

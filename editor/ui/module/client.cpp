@@ -340,10 +340,8 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
                       VN_Event **event)
 {
     vn_asOneStep(nameOfStep(client, **event), [&] { act(client, event); });
-    if (sharesCommands(client)) { // the selection may have changed
-        VN_refreshAllControls();
-        vn_showSelectionButtons();
-    }
+    if (sharesCommands(client))
+        vn_showSelectionButtons(); // the selection may have changed
 }
 
 // ---- The loop ----

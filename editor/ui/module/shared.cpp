@@ -163,7 +163,6 @@ void VN_ptsSelect(VN_Event *event, VN_SelectOper oper)
             VN_type = i + 1;
             VN_autoGlSelect(static_cast<__VN_Grafport *>(event->data), picks[i].mode, oper);
         }
-    VN_refreshCounter();
 }
 
 template <VN_SelectOper Oper>
