@@ -80,7 +80,6 @@
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
 #include "core/model/view.h"
-#include "core/picture/png.h"
 #include "core/system/event.h"
 #include "core/system/message_field.h"
 #include "core/system/process.h"
@@ -292,16 +291,6 @@ std::string unlikeRedraw()
                                                            {"play box", playBox()}};
     for (int i = 0; i < VN_template.nbViews; ++i)
         parts.push_back({VN_template.views[i].name, VN_template.views[i].viewport});
-    if (getenv("DUMP"))
-        for (int b = 0; b < 2; ++b) {
-            const auto &im = b ? after[0] : before[0];
-            std::vector<uint32_t> px;
-            for (int y = 0; y < im.height; ++y)
-                for (int x = 0; x < im.width; ++x)
-                    px.push_back(im.at(x, y) * 2654435761u | 0xff000000u);
-            writePng((std::string(getenv("DUMP")) + (b ? "/after.png" : "/before.png")).c_str(), im.width,
-                     im.height, px.data());
-        }
     std::string text;
     for (const auto &[name, part] : parts)
         for (size_t buffer = 0; buffer < 2; ++buffer) {

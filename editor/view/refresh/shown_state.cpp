@@ -64,17 +64,25 @@ class Sum
             memcpy(&word, at, sizeof word);
             mix(word);
         }
+        if (count == 0) // the pointer may be null
+            return;
         uint64_t rest = 0;
-        if (count > 0) // the pointer may be null
-            memcpy(&rest, at, count);
+        memcpy(&rest, at, count);
         mix(rest);
     }
     template <class... Values>
     void add(const Values &...values)
     {
-        (addBytes(&values, sizeof values), ...);
+        char all[(sizeof values + ...)], *at = all; // so that small values share a word
+        ((memcpy(at, &values, sizeof values), at += sizeof values), ...);
+        addBytes(all, sizeof all);
     }
-    void addText(const char *text) { addBytes(text, text ? strlen(text) : 0); }
+    void addText(const char *text)
+    {
+        const size_t length = text ? strlen(text) : 0;
+        add(length);
+        addBytes(text, length);
+    }
 
     uint64_t value = 0x9e3779b97f4a7c15;
 
