@@ -12,15 +12,13 @@ enum vn_RelationTrait : uint16_t {
     VN_SAME_LEVEL = 1 << 0, // doesn't count as a level
 
     // What it needs besides the group to which it leads
-    VN_READS_SHAPE = 1 << 1, // the shape of that model
-    VN_SHAPES_IN_WORLD =
-        1 << 2, // the place of its own model, since it brings points from the world into its axes
+    VN_READS_SHAPE = 1 << 1,     // the shape of that model
+    VN_SHAPES_IN_WORLD = 1 << 2, // the place of its own model, for points that come from the world
 
     // When it is evaluated among the relations that place the same model
     VN_ONLY_PLACES = 1 << 3, // before those that turn the model
     VN_TURNS = 1 << 4,       // turns the model towards something, so the model has to be placed first
-    VN_TURNS_HANDS =
-        1 << 5, // the same for a hand or foot, which is placed once its goal has turned the joints above
+    VN_TURNS_HANDS = 1 << 5, // the same for hands and feet, which are placed by turning the joints above
 
     // Models on planes, whose parts depend on them
     VN_LEADS_TO_PARTS = 1 << 6, // leads from the model to its parts
@@ -57,9 +55,8 @@ inline constexpr vn_RelationTraits vn_specialRelations[] = {
     {VN_REL_SURFACE_ZIP, VN_SHAPES_IN_WORLD},
     {VN_REL_CLUSTER_CENTRE, VN_SHAPES_IN_WORLD},
     {VN_REL_CLUSTER_CENTRE_MATRIX, VN_SHAPES_IN_WORLD},
-    {VN_REL_ANIMATED_BOOLEAN, VN_SHAPES_IN_WORLD}, // also replaces the place
-    {VN_REL_CUSTOM_EFFECT,
-     VN_SHAPES_IN_WORLD | VN_HOLDS_PARTS}, // placing a model may undo what its effects have done
+    {VN_REL_ANIMATED_BOOLEAN, VN_SHAPES_IN_WORLD},               // also replaces the place
+    {VN_REL_CUSTOM_EFFECT, VN_SHAPES_IN_WORLD | VN_HOLDS_PARTS}, // placing the model would undo it
 
     {VN_REL_ORDER_ROOT_LEAF, VN_LEADS_TO_PARTS | VN_MAY_LEAD_BACK},
     {VN_REL_ORDER_ROOT_SHAPE, VN_LEADS_TO_PARTS | VN_MAY_LEAD_BACK},
