@@ -383,11 +383,12 @@ void writeFollowing(const Description &scene, const VN_RelList &group, int r)
     put(scene.file, "       EndOfSUBREL ");
 }
 
-void writeRelation(const Description &scene, int chapter, const RelationIndex &place, const __VN_Elem *end)
+void writeRelation(const Description &scene, int chapter, const RelationIndex &relationIndex,
+                   const __VN_Elem *end)
 {
-    __VN_Elem *elem = scene.dict->chapters[chapter].elems[place.elem];
-    const VN_RelList &group = elem->forward.groups[place.group];
-    VN_ARelation *rel = group.rels[place.relation];
+    __VN_Elem *elem = scene.dict->chapters[chapter].elems[relationIndex.elem];
+    const VN_RelList &group = elem->forward.groups[relationIndex.group];
+    VN_ARelation *rel = group.rels[relationIndex.relation];
     const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
 
     indent(scene.file);
@@ -400,7 +401,7 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &p
         vn_outIvalue(scene.file, rel->id);
     }
 
-    const int rule = ruleNumber(scene, chapter, elem, place.group, place.relation);
+    const int rule = ruleNumber(scene, chapter, elem, relationIndex.group, relationIndex.relation);
     if (!rel->active)
         put(scene.file, "NOTACT ");
     if (rule > 1)
@@ -411,7 +412,7 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &p
     if (rel->id == VN_REL_SHADER_REFERENCE)
         vn_outIvalue(scene.file, rel->serial);
     else if (isCompound(rel->id))
-        writeFollowing(scene, group, place.relation);
+        writeFollowing(scene, group, relationIndex.relation);
     else if (curve)
         VN_nselWriteSpecialRelationData(scene.file, scene.dict, rel);
     put(scene.file, "; \n");
@@ -421,17 +422,17 @@ void writePair(Description &scene, int source, int dest)
 {
     bool open = false;
     const VN_ElemList &list = scene.dict->chapters[source];
-    for (const RelationIndex &place : relationsFrom(scene, source)[dest]) {
-        const VN_RelList &group = list.elems[place.elem]->forward.groups[place.group];
-        if (!hasLine(group, place.relation))
+    for (const RelationIndex &relationIndex : relationsFrom(scene, source)[dest]) {
+        const VN_RelList &group = list.elems[relationIndex.elem]->forward.groups[relationIndex.group];
+        if (!hasLine(group, relationIndex.relation))
             continue;
-        const __VN_Elem *end = numberedEnd(scene, group.rels[place.relation]);
+        const __VN_Elem *end = numberedEnd(scene, group.rels[relationIndex.relation]);
         if (!end)
             continue;
         if (!open)
             fprintf(scene.file, "    CHAPTER %s CHAPTER %s \n", list.name, scene.dict->chapters[dest].name);
         open = true;
-        writeRelation(scene, source, place, end);
+        writeRelation(scene, source, relationIndex, end);
     }
     if (open)
         closeChapter(scene.file);

@@ -367,9 +367,9 @@ ReaderState readControlKey(FILE *file, const Key &key, VN_RenControl *control)
 }
 
 // Keys whose kinds are used both by the render control and by the tracer. False: another kind.
-bool readPlainKey(FILE *file, const Key &key, void *record, ReaderState *then)
+bool readPlainKey(FILE *file, const Key &key, void *record, ReaderState *state)
 {
-    *then = ReaderState::Read;
+    *state = ReaderState::Read;
     switch (key.kind) {
     case Kind::Shorts:
         for (int i = 0; i < key.count && vn_inSvalueNa(file); ++i)
@@ -387,7 +387,7 @@ bool readPlainKey(FILE *file, const Key &key, void *record, ReaderState *then)
             vn_value3AsciiRead(file, values, values + 1, values + 2, nullptr, nullptr, nullptr, nullptr);
         else
             vn_valueAsciiRead(file, values, nullptr, nullptr, 1);
-        *then = ReaderState::Current;
+        *state = ReaderState::Current;
         return true;
     }
     case Kind::YesNo:
@@ -571,15 +571,15 @@ int vn_renderAsciiRead(FILE *file, VN_RenControl *control)
         if (!key)
             return 0;
 
-        ReaderState then;
+        ReaderState state;
         void *record = controlKey ? static_cast<void *>(control) : &control->tracer;
-        if (!readPlainKey(file, *key, record, &then))
-            then = controlKey ? readControlKey(file, *key, control)
-                              : readTracerKey(file, *key, &control->tracer);
+        if (!readPlainKey(file, *key, record, &state))
+            state = controlKey ? readControlKey(file, *key, control)
+                               : readTracerKey(file, *key, &control->tracer);
 
-        if (then == ReaderState::SectionEnd)
+        if (state == ReaderState::SectionEnd)
             return 1;
-        if (then == ReaderState::Read && !vn_inToken(file))
+        if (state == ReaderState::Read && !vn_inToken(file))
             return 0;
     }
 }

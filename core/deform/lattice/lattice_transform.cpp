@@ -109,9 +109,9 @@ class Cage
   private:
     static constexpr int AFTER = 2; // additional points after the grid; there is one before it
 
-    bool holds(const AxisWeights &reach, int axis) const
+    bool holds(const AxisWeights &axisWeights, int axis) const
     {
-        return reach.first >= -1 && reach.first + 1 + reach.count <= counts[axis];
+        return axisWeights.first >= -1 && axisWeights.first + 1 + axisWeights.count <= counts[axis];
     }
 
     template <class PointAt>
