@@ -321,8 +321,8 @@ void VN_expandInstance(int all)
     std::vector<__VN_Model *> instances;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        const bool model = vn_graftypeIsModel(node->type);
-        if (model && node->selected && vn_modelOf(node)->role == VN_ALGO_INSTANCE)
+        const bool isModel = vn_graftypeIsModel(node->type);
+        if (isModel && node->selected && vn_modelOf(node)->role == VN_ALGO_INSTANCE)
             instances.push_back(vn_modelOf(node));
     }
     std::vector<__VN_GrafNode *> made;

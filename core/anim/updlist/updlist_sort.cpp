@@ -263,9 +263,9 @@ class Sort
             return false;
 
         __builtin_prefetch(target->data); // the type of a curve is read soon, and is rarely in the cache
-        const bool self = target == visit.elem;
-        const bool model = visit.chapter == chapters::models;
-        if (!walkOnly && self && rel->active && rel->id == VN_REL_CUSTOM_EFFECT && model &&
+        const bool isSelf = target == visit.elem;
+        const bool isModel = visit.chapter == chapters::models;
+        if (!walkOnly && isSelf && rel->active && rel->id == VN_REL_CUSTOM_EFFECT && isModel &&
             visit.group == VN_RELGR_TRANSFO && rel->group == VN_RELGR_TRANSFO &&
             !addStep(visit, VN_UPD_MODEL_MATRICES))
             return false;
@@ -276,7 +276,7 @@ class Sort
         if (relations && rel->active && relations->nbRels > 0 && relations != visit.relations)
             visited.reads.push_back({visit.number, relations});
         if (relations && relations->visit == IN_PROGRESS)
-            return self || !rel->active || visit.tolerant || toParts;
+            return isSelf || !rel->active || visit.tolerant || toParts;
         if (!rel->active || (relations && relations->visit == DONE))
             return true;
 
@@ -363,18 +363,18 @@ class Sort
     // What a relation needs besides the groups to which it leads
     std::array<Need, 2> alsoNeeded(const Visit &visit, const VN_ARelation *rel, __VN_Elem *target) const
     {
-        const bool model = rel->chapter == chapters::models;
+        const bool isModel = rel->chapter == chapters::models;
         Need need;
         if (vn_relationIs(rel->id, VN_READS_SHAPE))
             need = {target, VN_RELGR_GEOM};
-        else if (model && rel->id > 0 &&
+        else if (isModel && rel->id > 0 &&
                  rel->id != VN_REL_PARENT_LINK) // sons in a chain come before its hand
             need.elem = handOf(rel->chapter, vn_modelOf(target));
-        if (model && !need.elem && booleans.contains(target))
+        if (isModel && !need.elem && booleans.contains(target))
             need = {target, VN_RELGR_GEOM}; // which also places the result
         const bool readsShape = rel->group == VN_RELGR_GEOM || need.group == VN_RELGR_GEOM;
         return {need,
-                {model && readsShape && rel->id > 0 ? benderOf(visit, target) : nullptr, VN_RELGR_GEOM}};
+                {isModel && readsShape && rel->id > 0 ? benderOf(visit, target) : nullptr, VN_RELGR_GEOM}};
     }
 
     __VN_Elem *handOf(int chapter, const __VN_Model *joint) const
@@ -533,11 +533,11 @@ class Sort
         if (visit.parts >= 0)
             heads.markHeldParts(list, visit.parts, visit.elem);
 
-        const bool wave = visit.chapter == chapters::waves;
-        if (visit.nodes == 0 || (!wave && visit.chapter != chapters::models))
+        const bool isWave = visit.chapter == chapters::waves;
+        if (visit.nodes == 0 || (!isWave && visit.chapter != chapters::models))
             return true;
         if (visit.group == VN_RELGR_TRANSFO)
-            return addStep(visit, wave ? VN_UPD_WAVE_MATRICES : VN_UPD_MODEL_MATRICES);
+            return addStep(visit, isWave ? VN_UPD_WAVE_MATRICES : VN_UPD_MODEL_MATRICES);
         return visit.group != VN_RELGR_GEOM || addStep(visit, VN_UPD_END_OF_GEOMETRY);
     }
 

@@ -246,10 +246,10 @@ void writeElements(const Description &scene, int chapter)
     for (const int index : lines) {
         __VN_Elem *elem = list.elems[index];
         elem->dscId = number++;
-        const bool root = hasHierarchy(chapter) && elem->hierLevel == 0;
+        const bool isRoot = hasHierarchy(chapter) && elem->hierLevel == 0;
         indent(scene.file);
         put(scene.file, lineName(chapter, elem));
-        put(scene.file, root ? " ROOT ; \n" : " ; \n");
+        put(scene.file, isRoot ? " ROOT ; \n" : " ; \n");
     }
     closeChapter(scene.file);
 }
@@ -320,8 +320,8 @@ const __VN_Elem *numberedEnd(const Description &scene, const VN_ARelation *rel)
     if (!isListed(scene, rel->chapter, rel->elem, Listed::unnamed))
         return nullptr;
     const VN_ElemList &list = scene.dict->chapters[rel->chapter];
-    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
-    const int index = curve ? list.elems[rel->elem]->hierRoot : rel->elem;
+    const bool isCurve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
+    const int index = isCurve ? list.elems[rel->elem]->hierRoot : rel->elem;
     return isListed(scene, rel->chapter, index, Listed::yes) ? list.elems[index] : nullptr;
 }
 
@@ -389,10 +389,10 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &r
     __VN_Elem *elem = scene.dict->chapters[chapter].elems[relationIndex.elem];
     const VN_RelList &group = elem->forward.groups[relationIndex.group];
     VN_ARelation *rel = group.rels[relationIndex.relation];
-    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
+    const bool isCurve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
 
     indent(scene.file);
-    if (scene.named && !curve) {
+    if (scene.named && !isCurve) {
         fprintf(scene.file, "%s %s %s ", elem->listNode->fullName, end->listNode->fullName,
                 VN_reldictGetRelName(scene.rd, rel->id));
     } else {
@@ -413,7 +413,7 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &r
         vn_outIvalue(scene.file, rel->serial);
     else if (isCompound(rel->id))
         writeFollowing(scene, group, relationIndex.relation);
-    else if (curve)
+    else if (isCurve)
         VN_nselWriteSpecialRelationData(scene.file, scene.dict, rel);
     put(scene.file, "; \n");
 }
