@@ -68,9 +68,9 @@ namespace
 class ShowInstanceLook
 {
   public:
-    ShowInstanceLook(__VN_Model *which, const __VN_Model *instance)
-        : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
-          pictures(which->txt), picture(which->gTxt), nbPictures(which->nbTxt), solid(which->txt3D)
+    ShowInstanceLook(__VN_Model *master, const __VN_Model *instance)
+        : master(master), materials(master->mtrl), nbMaterials(master->nbMtrl), current(master->curMtrl),
+          pictures(master->txt), picture(master->gTxt), nbPictures(master->nbTxt), solid(master->txt3D)
     {
         if (instance->nbMtrl > 0 && master->type != VN_MODELTYPE_METABALL)
             exchangeMaterials(instance->mtrl, instance->nbMtrl, instance->curMtrl);

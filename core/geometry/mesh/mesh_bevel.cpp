@@ -45,7 +45,7 @@ class TexturePlaces
 class Bevel
 {
   public:
-    Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance);
+    Bevel(VN_Mesh *mesh, float size, bool taggedOnly, bool byDistance);
     ~Bevel();
     Bevel(const Bevel &) = delete;
     VN_Mesh *make(); // null: there would be too many polygons
@@ -83,8 +83,8 @@ class Bevel
 };
 } // namespace
 
-Bevel::Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance)
-    : mesh(whose), width(size), isDistance(byDistance), kept(size_t(mesh->nbVertices), -1),
+Bevel::Bevel(VN_Mesh *mesh, float size, bool taggedOnly, bool byDistance)
+    : mesh(mesh), width(size), isDistance(byDistance), kept(size_t(mesh->nbVertices), -1),
       ends(size_t(mesh->nbEdges) + 1)
 {
     for (size_t i = 0; i < kept.size(); ++i) {

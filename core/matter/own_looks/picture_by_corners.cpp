@@ -35,8 +35,8 @@ static bool holds(const Pictures &pictures, const __VN_LclMap *picture)
 
 static std::vector<PictureUse> whereShown(__VN_Model *model, const __VN_LclMap *picture)
 {
-    const Pictures over = picturesOf(lenderOf(model, PICTURES));
-    const Materials materials = materialsOf(lenderOf(model, MATERIALS));
+    const Pictures over = picturesOf(lookOwnerOf(model, PICTURES));
+    const Materials materials = materialsOf(lookOwnerOf(model, MATERIALS));
     std::vector<PictureUse> uses;
     Pictures all = over;
     for (size_t i = 0; i < materials.size(); ++i) {
@@ -85,7 +85,7 @@ static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_
 static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
                          std::map<const __VN_Material *, __VN_Material *> *copies)
 {
-    const __VN_Model *owner = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
+    const __VN_Model *owner = lookOwnerOf(model, MATERIALS), *painted = lookOwnerOf(model, PICTURES);
     if (holds(picturesOf(painted), picture))
         useCopies(model, painted, PICTURES, true);
     const Materials former = materialsOf(owner);
@@ -110,8 +110,8 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     for (__VN_Model *model : vn_modelsWithTexture(picture))
         if (!canFollow(model, picture, edited, isMesh && !changes))
             leaving.push_back(model);
-    std::ranges::stable_partition( // models that inherit their materials come last: they follow their lenders
-        leaving, [](__VN_Model *each) { return lenderOf(each, MATERIALS) == each; });
+    std::ranges::stable_partition( // models that inherit their materials come last: they follow the owners
+        leaving, [](__VN_Model *each) { return lookOwnerOf(each, MATERIALS) == each; });
     std::map<const __VN_Material *, __VN_Material *> copies;
     for (__VN_Model *model : leaving)
         goOnWithCopy(model, picture, &copies);

@@ -328,7 +328,7 @@ struct TextureOwner {
 class TextureSet : public State
 {
   public:
-    explicit TextureSet(const TextureOwner &by) : owner(by), saved(by)
+    explicit TextureSet(const TextureOwner &owner) : owner(owner), saved(owner)
     {
         // Textures that the same command has made aren't part of the former state
         std::erase_if(saved.pictures, isNewObject);

@@ -204,7 +204,7 @@ namespace
 class DrawIntoView
 {
   public:
-    explicit DrawIntoView(__VN_Grafport *which) : view(which), displayType(VN_currentDisplayType)
+    explicit DrawIntoView(__VN_Grafport *view) : view(view), displayType(VN_currentDisplayType)
     {
         vn_drawingcam = view->camera;
         if (view->displayType == VN_DISPLAY_WIRE) {
