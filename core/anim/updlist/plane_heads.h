@@ -10,8 +10,8 @@ struct VN_UpdList;
 struct VN_UpdNode;
 struct __VN_Elem;
 
-// For sorting: the models that rest on a plane, here called heads. The plane moves a head with all its parts, which are the
-// head and all models below it.
+// For sorting: the models that rest on a plane, here called heads. The plane moves a head with all its parts, which are
+// the head and all models below it.
 class vn_PlaneHeads
 {
   public:
@@ -21,9 +21,9 @@ class vn_PlaneHeads
     // Null: the model is no part of one
     __VN_Elem *headOf(int model) const { return heads.empty() ? nullptr : heads[size_t(model)]; }
 
-    // To be called after a head was sorted. If something holds a part elsewhere, the parts have to be evaluated again once
-    // the head is on its plane, with all that depends on them in between. This marks their nodes. `first`: the first node
-    // of the parts
+    // To be called after a head was sorted. If something holds a part elsewhere, the parts have to be evaluated again
+    // once the head is on its plane, with all that depends on them in between. This marks their nodes. `first`: the
+    // first node of the parts
     void markHeldParts(VN_UpdList *list, int first, const __VN_Elem *head) const;
 
   private:

@@ -1,14 +1,14 @@
 // Sorts a scene for its evaluation, depth first.
 //
-// What is sorted are the groups of relations of all elements (VN_RelGroup), since a model is placed, shaped and given its
-// values in separate steps. A group is visited once: first all groups that it needs, then its own relations are turned
-// into nodes. So a node comes after all that it reads.
+// What is sorted are the groups of relations of all elements (VN_RelGroup), since a model is placed, shaped and given
+// its values in separate steps. A group is visited once: first all groups that it needs, then its own relations are
+// turned into nodes. So a node comes after all that it reads.
 //
 // A group needs
-// - the groups to which its relations lead: of its curves, of the father, of the models that it follows or is made from;
+// - the groups to which its relations lead: those of curves, of the father, of models that are followed or copied;
 // - groups to which no stored relation leads. A hand needs the root of its chain, an envelope its skeleton, and a model
-//   on a plane its lowest parts. Relations for these exist only during a sort (sceneelem/implicit_relations.cpp). Those
-//   of symmetries are turned round, from the follower to its leader (symmetry_order.h);
+//   on a plane its parts. Relations for these exist only during a sort (sceneelem/implicit_relations.cpp). Those of
+//   symmetries are turned round, from the follower to its leader (symmetry_order.h);
 // - other groups without which the first ones aren't complete (alsoNeeded): the shape of a followed surface besides its
 //   place, the hand that turns a followed joint, the model whose deformation also bends a followed one. Such a need is
 //   dropped if it closes a cycle.
