@@ -68,8 +68,8 @@ vn_HistoryStep::~vn_HistoryStep()
 void vn_savePoints(__VN_GrafNode *node)
 {
     int branch = 0;
-    const bool lattice = VN_modelLattice(vn_modelOf(node), &branch);
-    if (!lattice)
+    const bool hasLattice = VN_modelLattice(vn_modelOf(node), &branch);
+    if (!hasLattice)
         return (void)vn_modelSaveHistoryPoints(node);
     VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
 }

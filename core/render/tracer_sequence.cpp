@@ -154,7 +154,7 @@ static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
         return 0;
     }
 
-    const SettingOff cleared(&VN_defaultControl.prvsbfrm);
+    const SettingOff off(&VN_defaultControl.prvsbfrm);
     const VN_RenControl &wanted = VN_defaultControl;
     if (!batch && wanted.rndsbfrm && wanted.rnddwsub && !VN_doSubregion(wanted.xres, wanted.yres))
         return 0;
@@ -222,7 +222,7 @@ void VN_mentalPreview(int mode)
         return VN_pause(2);
     vn_dopeCatchUp();
     RenderDictionary dictionary;
-    const SettingOff cleared(&VN_defaultControl.rndsbfrm);
+    const SettingOff off(&VN_defaultControl.rndsbfrm);
     const VN_RenSwitches &own = VN_defaultControl.prv;
     if (VN_defaultControl.prvsbfrm && VN_defaultControl.prvdwsub && !VN_doSubregion(own.xres, own.yres))
         return;
