@@ -32,7 +32,6 @@ struct VN_Irect;
 struct VN_RenControl;
 struct VN_RGBA;
 struct VN_Scroll;
-struct vn_VisibleLine;
 struct VN_StructColSliders;
 struct VN_Textlist;
 
@@ -75,8 +74,6 @@ VN_AssMthd vn_askAssignment(int *levels);
 int vn_askProjection(); // asks how to project a texture, to make a mesh's coordinates from it: VN_T2D_, or 0 for none
 // Gives a new record with the user's choice, even if cancelled
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
-// Lets the user drag the sub-region of VN_defaultControl, for a picture of this size; 0: cancelled
-int VN_doSubregion(int width, int height);
 
 // Opens the dialog of an effect or shader. 1: OK, -1: cancelled, 0 and -2: an effect failed, so test for > 0. `shader`
 // and `description` may be null
@@ -208,17 +205,6 @@ void VN_windowGetHilite(__VN_Grafport **view);    // the one that the user has m
 void VN_windowViewGetHilite(__VN_Grafport **view); // the same; null, with a message, if it shows no scene
 __VN_Grafport *VN_windowCamActive(int viewType); // the first active view of a VN_ViewType, or null
 bool vn_showsScene(const __VN_Grafport *view);   // false for f-curves, schematic, dope sheet and spreadsheet
-int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 0: view inactive, or refused
-
-void VN_windowResetAll();   // resets the views before a scene or setup is read
-void VN_windowRestoreAll(); // shows the views as the records say, after a scene or setup was read
-
-void vn_useMouseSettings(bool speedToo); // applies vn_mouse (core/database/mouse_settings.h) to the display
-
-// ---- The screen in the setup file
-
-void vn_windowLayoutRead(FILE *file);  // reads one WINDOW_LAYOUT block
-void vn_windowLayoutWrite(FILE *file); // writes the active module, and a block for each view
 
 // ---- Pictures of renders
 
@@ -239,10 +225,6 @@ void vn_labelTracedPicture(int frame, int field);
 // `part` includes both corners. Packed pixels, from the bottom row up
 void vn_showTracedPart(const VN_Irect &part, const uint32_t *pixels);
 void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for the middle mouse button or Escape
-
-// Draws lines in a view
-void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines);
-void vn_waitAtDrawing(); // waits for a mouse button
 
 void vn_tellOverPicture(const char *text, int seconds);
 void vn_waitForClick(); // lets the user look at a finished picture

@@ -76,8 +76,6 @@ void vn_dimTracedPicture() {}
 void vn_labelTracedPicture(int, int) {}
 void vn_showTracedPart(const VN_Irect &, const uint32_t *) {}
 void vn_waitAtTracedPicture() {}
-void vn_drawVisibleLines(const __VN_Grafport *, const std::vector<vn_VisibleLine> &) {}
-void vn_waitAtDrawing() {}
 bool vn_isKeyHeld(int)
 {
     return false;
@@ -87,10 +85,8 @@ void vn_showDrawn() {}
 void vn_ringBell() {}
 void vn_menuFit(__VN_Menu *) {}
 void vn_popupPrepared(__VN_Menu *, int, int) {}
-void vn_useMouseSettings(bool) {}
 void vn_waitForClick() {}
-int VN_abortion() { return 0; }
-int VN_doSubregion(int, int)
+int VN_abortion()
 {
     return 0;
 }
@@ -110,10 +106,5 @@ void vn_refreshAll() {}
 void vn_refreshViews() {}
 void vn_refreshFcurves() {}
 void vn_unselectAll() {}
-void VN_windowResetAll() {}
-void VN_windowRestoreAll() {}
-int VN_dispModeToggle(__VN_Grafport *, int) { return 0; }
-void vn_windowLayoutRead(FILE *) {}
-void vn_windowLayoutWrite(FILE *) {}
 void vn_cropViewFree(VN_CropView *) {}
 VN_AssMthd vn_askAssignment(int *) { return VN_ASSMTHD_CANCELLED; }

@@ -1,3 +1,4 @@
+#include "editor/view/display_modes.h"
 #include "vant/application.h"
 
 #include <gtest/gtest.h>

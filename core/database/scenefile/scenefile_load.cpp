@@ -470,7 +470,7 @@ static void updateEditors(VN_ElemDict *dict, int wholeScene, bool joinsScene)
     vn_edRemoveDoubledPictures(dict);
     if (!VN_standaloneRenderer) {
         if (wholeScene && !joinsScene)
-            VN_windowRestoreAll();
+            vn_screenSetup.showViews();
         VN_playboxUpdate();
         VN_graflistCheckMulti();
     }

@@ -1,3 +1,5 @@
+#include "editor/view/display_modes.h"
+#include "editor/view/layout.h"
 #include "tests/editor/view/screen_layout.h"
 
 #include <functional>

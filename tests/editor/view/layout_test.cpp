@@ -1,3 +1,4 @@
+#include "editor/view/layout.h"
 #include "tests/editor/view/screen_layout.h"
 
 #include <random>
