@@ -47,17 +47,6 @@ struct VN_Textlist;
 int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
            bool returnCancels = false);
 
-// Asks for a name: frees both texts and replaces them by the user's. 0: cancelled, and both texts stay
-int vn_dialogGetName(const char *title, char **prefix, char **name);
-
-// Lets the user choose a database. create 0: links an existing one. 1: the list of databases has changed
-int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
-                         int create);
-
-// Asks for an element's name to save it. several 1: it is one of many, which have no prefix. 2: the user doesn't want
-// to save any more of them
-int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
-
 // Lets the user choose models or lights by their names. `lights`: the types of nodes whose lights are listed. Returns a
 // new list, or null
 VN_Textlist *VN_dialogSelectElements(int chapter, const std::vector<VN_GrafType> &lights, const char *names,
@@ -189,12 +178,6 @@ VN_RGBA vn_colSliderGet(VN_StructColSliders *group); // RGB, whatever the colour
 void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour);
 void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // for __VN_Textnode::drawMark
 void vn_cropViewFree(VN_CropView *view);                              // frees the record and its pictures
-
-// Show lists, which the caller still owns. The second one lists elements, below a sentence that names the chapter: 14
-// still in use, 71 unused, 76 users
-void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title);
-void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
-                     const char *title);
 
 // ---- Views. The functions with "Next" step from null to the first view, and return 0 behind the last
 

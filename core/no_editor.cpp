@@ -13,10 +13,10 @@ int vn_askProjection() { return 0; }
 void vn_tellOverPicture(const char *, int) {}
 bool vn_userStops(int) { return false; }
 void vn_showEvaluated(int) {}
-int vn_wantsToInterrupt() { return 0; }
-int VN_dialogSetDatabase(VN_ElemDict *, VN_DbDir *, VN_DbInfo **, VN_ChapIds *, int) { return 0; }
-int vn_dialogGetName(const char *, char **, char **) { return 0; }
-void VN_scrollingMsgBox(VN_Textlist *, const char *, const char *) {}
+int vn_wantsToInterrupt()
+{
+    return 0;
+}
 void VN_sprdExec(__VN_Grafport *, VN_ElemDict *, int) {}
 void VN_sprdRefreshSprdView(__VN_Grafport *) {}
 void VN_sprdUpdateSelect() {}
@@ -32,12 +32,10 @@ void vn_siriusResetMatrix(int) {}
 void VN_fastSetDirty(__VN_Grafport *, int, int) {}
 void vn_fastPlaySceneChanged() {}
 void VN_fastPlayDeleteAll(__VN_Grafport *) {}
-int VN_dialogSaveElement(VN_ElemDict *, VN_DbInfo *, int, __VN_Elem *, int) { return 0; }
 VN_Textlist *VN_dialogSelectElements(int, const std::vector<VN_GrafType> &, const char *, int *)
 {
     return nullptr;
 }
-void VN_dbMListElems(VN_ElemDict *, VN_ElemList *, int, const char *, const char *) {}
 void vn_markCommand(const char *, int) {}
 int VN_mouseInterrupt() { return 0; }
 void VN_scrollDraw(VN_Scroll *) {}
