@@ -13,10 +13,7 @@ int vn_askProjection() { return 0; }
 void vn_tellOverPicture(const char *, int) {}
 bool vn_userStops(int) { return false; }
 void vn_showEvaluated(int) {}
-int vn_wantsToInterrupt()
-{
-    return 0;
-}
+int vn_wantsToInterrupt() { return 0; }
 void VN_sprdExec(__VN_Grafport *, VN_ElemDict *, int) {}
 void VN_sprdRefreshSprdView(__VN_Grafport *) {}
 void VN_sprdUpdateSelect() {}
@@ -84,10 +81,7 @@ void vn_ringBell() {}
 void vn_menuFit(__VN_Menu *) {}
 void vn_popupPrepared(__VN_Menu *, int, int) {}
 void vn_waitForClick() {}
-int VN_abortion()
-{
-    return 0;
-}
+int VN_abortion() { return 0; }
 void vn_camRefreshViews(VN_Camera *) {}
 void VN_txt2dDialog(int, __VN_LclMap *, __VN_LclMap **, __VN_LclMap **) {}
 void VN_txt3dDialog(int, __VN_Texture3D *, __VN_Texture3D **) {}

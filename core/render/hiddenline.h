@@ -19,7 +19,7 @@ int VN_sequenceWireFrame();
 struct vn_LinesInSight {
     VN_Vector half; // the drawing covers -x to x and -y to y; the larger of the two is 1
     std::vector<vn_VisibleLine> lines;
-    bool isAnyThere; // false: the scene has no edges, whether visible or not
+    bool hasEdges; // of the scene, whether they are visible or not
 };
 
 // The highlighted view, else the one that fills the screen, else one in perspective. Null: none shows the scene, and
@@ -30,5 +30,5 @@ __VN_Grafport *vn_viewOfLines();
 // render camera. False: there is no camera, or the user has stopped it
 bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *found);
 
-int vn_writeLinesInSight(const char *file,
-                         const vn_LinesInSight &found); // 0: incomplete, and an older file stays
+// 0: the file is incomplete, and an older one stays
+int vn_writeLinesInSight(const char *file, const vn_LinesInSight &found);

@@ -100,7 +100,7 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
     const bool isOnScreen = view && (display || !file) && view->active && view->visible;
     if (isOnScreen)
         drawLines(view, found.lines);
-    if (view && wait && found.isAnyThere)
+    if (view && wait && found.hasEdges)
         waitAtDrawing();
     if (isOnScreen && wait)
         vn_refreshViews();

@@ -1,5 +1,3 @@
-#include "editor/view/display_modes.h"
-#include "editor/view/layout.h"
 #include "tests/editor/view/screen_layout.h"
 
 #include <functional>

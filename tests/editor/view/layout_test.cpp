@@ -1,4 +1,3 @@
-#include "editor/view/layout.h"
 #include "tests/editor/view/screen_layout.h"
 
 #include <random>
