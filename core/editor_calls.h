@@ -49,15 +49,11 @@ int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<co
            bool returnCancels = false);
 
 // Asks for a name: frees both texts and replaces them by the user's. 0: cancelled, and both texts stay
-int vn_dialogGetName(const char *title, char **prefix, char **name);
 
 // Lets the user choose a database. create 0: links an existing one. 1: the list of databases has changed
-int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
-                         int create);
 
 // Asks for an element's name to save it. several 1: it is one of many, which have no prefix. 2: the user doesn't want
 // to save any more of them
-int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
 
 // Lets the user choose models or lights by their names. `lights`: the types of nodes whose lights are listed. Returns a
 // new list, or null
@@ -76,7 +72,6 @@ int vn_askProjection(); // asks how to project a texture, to make a mesh's coord
 // Gives a new record with the user's choice, even if cancelled
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
 // Lets the user drag the sub-region of VN_defaultControl, for a picture of this size; 0: cancelled
-int VN_doSubregion(int width, int height);
 
 // Opens the dialog of an effect or shader. 1: OK, -1: cancelled, 0 and -2: an effect failed, so test for > 0. `shader`
 // and `description` may be null
@@ -170,23 +165,14 @@ void vn_cropViewFree(VN_CropView *view);                              // frees t
 
 // Show lists, which the caller still owns. The second one lists elements, below a sentence that names the chapter: 14
 // still in use, 71 unused, 76 users
-void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title);
-void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
-                     const char *title);
 
 // ---- Views
 
-int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 0: view inactive, or refused
 
-void VN_windowResetAll();   // resets the views before a scene or setup is read
-void VN_windowRestoreAll(); // shows the views as the records say, after a scene or setup was read
 
-void vn_useMouseSettings(bool speedToo); // applies vn_mouse (core/database/mouse_settings.h) to the display
 
 // ---- The screen in the setup file
 
-void vn_windowLayoutRead(FILE *file);  // reads one WINDOW_LAYOUT block
-void vn_windowLayoutWrite(FILE *file); // writes the active module, and a block for each view
 
 // ---- Pictures of renders
 
@@ -209,8 +195,6 @@ void vn_showTracedPart(const VN_Irect &part, const uint32_t *pixels);
 void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for the middle mouse button or Escape
 
 // Draws lines in a view
-void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines);
-void vn_waitAtDrawing(); // waits for a mouse button
 
 void vn_tellOverPicture(const char *text, int seconds);
 void vn_waitForClick(); // lets the user look at a finished picture
