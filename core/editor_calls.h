@@ -7,7 +7,6 @@
 #include <vector>
 
 enum VN_AssMthd : int32_t;
-enum VN_GrafType : int32_t;
 struct __VN_Dialog;
 struct __VN_Elem;
 struct __VN_FourSidedData;
@@ -17,16 +16,13 @@ struct __VN_LclMap;
 struct __VN_Menu;
 struct __VN_Textnode;
 struct __VN_Texture3D;
-struct __VN_UDF;
 struct VN_Camera;
 struct VN_ChapIds;
 struct VN_CropView;
-struct VN_CustomDialog;
 struct VN_DbDir;
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_ElemList;
-struct VN_Event;
 struct VN_GrafList;
 struct VN_Irect;
 struct VN_RenControl;
@@ -59,15 +55,6 @@ int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **cur
 // to save any more of them
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
 
-// Lets the user choose models or lights by their names. `lights`: the types of nodes whose lights are listed. Returns a
-// new list, or null
-VN_Textlist *VN_dialogSelectElements(int chapter, const std::vector<VN_GrafType> &lights, const char *names,
-                                     int *confirmed);
-
-// Waits for a click on an object in a view. abortButtons: bits of the buttons that end this. Null: the user has ended
-// it, and *event may hold the next event
-__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
-
 // Asks how the points of an envelope are assigned to joints; this may change VN_AssgnJntsDefNb. *levels: the depth of
 // the skeleton, which the user may change; null if the model is bound already
 VN_AssMthd vn_askAssignment(int *levels);
@@ -77,10 +64,6 @@ int vn_askProjection(); // asks how to project a texture, to make a mesh's coord
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
 // Lets the user drag the sub-region of VN_defaultControl, for a picture of this size; 0: cancelled
 int VN_doSubregion(int width, int height);
-
-// Opens the dialog of an effect or shader. 1: OK, -1: cancelled, 0 and -2: an effect failed, so test for > 0. `shader`
-// and `description` may be null
-int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);
 
 // Opens the dialog of a texture. scope 1: textures of the model; 0: of its material. texture null: uses the selection.
 // Else new textures are appended to the chain, or for solid textures put into *current
@@ -135,7 +118,6 @@ bool vn_refreshNow();
 
 // Call it after the scene was evaluated for its frame. nodes: VN_REFRESH_ALL, or 0 for the selection
 void vn_showEvaluated(int nodes);
-void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
 // Call this when an object looks different at any frame, after marking models or displays, or for undo; from any thread
 void vn_fastPlaySceneChanged();

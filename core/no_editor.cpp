@@ -23,19 +23,16 @@ void VN_sprdUpdateSelect() {}
 void VN_sprdAllContentDispose() {}
 void VN_playboxUpdate() {}
 void vn_dbDrawDirty(__VN_Textnode *, int, int, int) {}
-void VN_flashObject(__VN_GrafNode *, int) {}
 void VN_fcvScrollBuild() {}
 void VN_modeBoxRefresh() {}
-__VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
 void vn_siriusSetMatrix() {}
 void vn_siriusResetMatrix(int) {}
 void VN_fastSetDirty(__VN_Grafport *, int, int) {}
 void vn_fastPlaySceneChanged() {}
 void VN_fastPlayDeleteAll(__VN_Grafport *) {}
-int VN_dialogSaveElement(VN_ElemDict *, VN_DbInfo *, int, __VN_Elem *, int) { return 0; }
-VN_Textlist *VN_dialogSelectElements(int, const std::vector<VN_GrafType> &, const char *, int *)
+int VN_dialogSaveElement(VN_ElemDict *, VN_DbInfo *, int, __VN_Elem *, int)
 {
-    return nullptr;
+    return 0;
 }
 void VN_dbMListElems(VN_ElemDict *, VN_ElemList *, int, const char *, const char *) {}
 void vn_markCommand(const char *, int) {}
@@ -63,7 +60,6 @@ void VN_fsliderDraw(int) {}
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *) { return nullptr; }
 void vn_menuRegister(__VN_Menu *) {}
 void vn_menuForget(const __VN_Menu *) {}
-int vn_cusDialogHandle(VN_CustomDialog *, int, __VN_UDF *, const char *) { return -1; }
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **) {}
 void VN_menuwindow(__VN_Dialog *) {}
 void VN_openRenderWindow(VN_RenControl *) {}

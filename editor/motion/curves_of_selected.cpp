@@ -33,10 +33,11 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/status.h"
 #include "core/system/message_field.h"
+#include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
+#include "editor/motion/constrain.h"
 #include "editor/view/layout.h"
 #include "editor/view/pick.h"
 
