@@ -6,16 +6,12 @@
 
 #include <vector>
 
-enum VN_AssMthd : int32_t;
 struct __VN_Dialog;
 struct __VN_Elem;
-struct __VN_FourSidedData;
 struct __VN_GrafNode;
 struct __VN_Grafport;
-struct __VN_LclMap;
 struct __VN_Menu;
 struct __VN_Textnode;
-struct __VN_Texture3D;
 struct VN_Camera;
 struct VN_ChapIds;
 struct VN_CropView;
@@ -55,20 +51,8 @@ int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **cur
 // to save any more of them
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
 
-// Asks how the points of an envelope are assigned to joints; this may change VN_AssgnJntsDefNb. *levels: the depth of
-// the skeleton, which the user may change; null if the model is bound already
-VN_AssMthd vn_askAssignment(int *levels);
-
-int vn_askProjection(); // asks how to project a texture, to make a mesh's coordinates from it: VN_T2D_, or 0 for none
-// Gives a new record with the user's choice, even if cancelled
-void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
 // Lets the user drag the sub-region of VN_defaultControl, for a picture of this size; 0: cancelled
 int VN_doSubregion(int width, int height);
-
-// Opens the dialog of a texture. scope 1: textures of the model; 0: of its material. texture null: uses the selection.
-// Else new textures are appended to the chain, or for solid textures put into *current
-void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current);
-void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
 
 // ---- Interrupts by the user
 
@@ -79,7 +63,6 @@ bool vn_wasPressed(int key);
 
 int VN_mouseInterrupt();    // 1: a mouse or tablet button or Escape was pressed; drops waiting input
 int vn_wantsToInterrupt();  // whether to stop drawing a scene that takes long to draw
-bool vn_isKeyHeld(int key); // whether the key is down now
 void vn_forgetInput();      // drops all input that is waiting
 int VN_abortion();          // 1: Escape or the middle mouse button was pressed, to stop a render
 bool vn_userStops(int useStatusLine); // asks whether to stop a render, in the status line or over the picture

@@ -1,7 +1,6 @@
 // Stands in for the editor in programs that have none: the functions of core/editor_calls.h, which show nothing here
 // and cancel every question.
 
-#include "core/deform/envelope.h"
 #include "core/editor_calls.h"
 #include "core/system/vector.h"
 
@@ -9,7 +8,6 @@ int vn_ask(std::initializer_list<const char *>, std::initializer_list<const char
 {
     return -1;
 }
-int vn_askProjection() { return 0; }
 void vn_tellOverPicture(const char *, int) {}
 bool vn_userStops(int) { return false; }
 void vn_showEvaluated(int) {}
@@ -60,7 +58,6 @@ void VN_fsliderDraw(int) {}
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *) { return nullptr; }
 void vn_menuRegister(__VN_Menu *) {}
 void vn_menuForget(const __VN_Menu *) {}
-void vn_nurbsFourSidedDialog(__VN_FourSidedData **) {}
 void VN_menuwindow(__VN_Dialog *) {}
 void VN_openRenderWindow(VN_RenControl *) {}
 void VN_closeRenderWindow(const VN_RenControl *) {}
@@ -74,10 +71,6 @@ void vn_showTracedPart(const VN_Irect &, const uint32_t *) {}
 void vn_waitAtTracedPicture() {}
 void vn_drawVisibleLines(const __VN_Grafport *, const std::vector<vn_VisibleLine> &) {}
 void vn_waitAtDrawing() {}
-bool vn_isKeyHeld(int)
-{
-    return false;
-}
 void vn_forgetInput() {}
 void vn_showDrawn() {}
 void vn_ringBell() {}
@@ -91,8 +84,6 @@ int VN_doSubregion(int, int)
     return 0;
 }
 void vn_camRefreshViews(VN_Camera *) {}
-void VN_txt2dDialog(int, __VN_LclMap *, __VN_LclMap **, __VN_LclMap **) {}
-void VN_txt3dDialog(int, __VN_Texture3D *, __VN_Texture3D **) {}
 int VN_windowGetNext(__VN_Grafport **) { return 0; }
 int VN_windowGetNextVisible(__VN_Grafport **) { return 0; }
 int VN_windowGetNextActive(__VN_Grafport **) { return 0; }
@@ -112,4 +103,3 @@ int VN_dispModeToggle(__VN_Grafport *, int) { return 0; }
 void vn_windowLayoutRead(FILE *) {}
 void vn_windowLayoutWrite(FILE *) {}
 void vn_cropViewFree(VN_CropView *) {}
-VN_AssMthd vn_askAssignment(int *) { return VN_ASSMTHD_CANCELLED; }

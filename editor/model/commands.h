@@ -18,6 +18,10 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 // right button, or if another kind of event comes: that one is left to the module, with VN_gotcha set to 1.
 VN_Event *vn_nextPick();
 
+// Call this after a command has changed a model's points: brings deformers, bounds and envelope up to date, and marks the
+// model as changed for its file. The user decides how the points of a skin are assigned to its joints.
+void vn_modelIsEdited(__VN_Model *model);
+
 // ---- Hierarchies
 
 void VN_doFather(VN_Event *event);                          // the user picks child and parent
