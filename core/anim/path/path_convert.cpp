@@ -168,8 +168,6 @@ static bool leaveExplicitPath(const ItemMovement &way)
 static void leavePath(const ItemMovement &way)
 {
     const VN_PathItem &item = way.item;
-    vn_elementSaveHistoryCurves(item.elem, item.chapter);
-    vn_itemSaveHistoryPath(way.node->data, way.node->type);
     if (!vn_pathSetAxes(item, way.first, way.points))
         return;
 
@@ -261,7 +259,6 @@ static bool curvesToPath(const __VN_GrafNode *node)
     if (!path)
         return true;
 
-    vn_elementSaveHistoryCurves(item.elem, item.chapter);
     vn_itemSetPath(item.record, node->type, path);
     fcurve *percents = vn_pathItemAddCurve(item, item.kind->percents);
     if (!percents)

@@ -358,7 +358,6 @@ int VN_mouseDown(int button)
 bool vn_isPressed(int button)
 {
     vn_refreshNow();
-    readPrintingKeys();
     return VN_mouseDown(button) || VN_tabletButton == button;
 }
 
