@@ -40,8 +40,8 @@ class vn_EffectRun
 
     vn_CusNeed goOn();
     void commandDone(int answer); // 1, 0 with a warning, or negative on failure
-    virtual bool
-    take(const QLN_Elem &picked); // false: it can't be used, which was reported. Another one is needed
+    // Returns false if the element can't be used, which was reported. Then another one is needed
+    virtual bool take(const QLN_Elem &picked);
     virtual void takeNoMore(bool hasEnough); // false: the user gives up
 
     // Without the user: picks these elements, in the order in which the effect asks for them, and cancels its dialog.
