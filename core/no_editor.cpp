@@ -22,13 +22,10 @@ void VN_sprdRefreshSprdView(__VN_Grafport *) {}
 void VN_sprdUpdateSelect() {}
 void VN_sprdAllContentDispose() {}
 void VN_playboxUpdate() {}
-void vn_dbDrawDirty(__VN_Textnode *, int, int, int) {}
 void VN_flashObject(__VN_GrafNode *, int) {}
 void VN_fcvScrollBuild() {}
 void VN_modeBoxRefresh() {}
 __VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
-void vn_siriusSetMatrix() {}
-void vn_siriusResetMatrix(int) {}
 void VN_fastSetDirty(__VN_Grafport *, int, int) {}
 void vn_fastPlaySceneChanged() {}
 void VN_fastPlayDeleteAll(__VN_Grafport *) {}
@@ -38,20 +35,13 @@ VN_Textlist *VN_dialogSelectElements(int, const std::vector<VN_GrafType> &, cons
     return nullptr;
 }
 void VN_dbMListElems(VN_ElemDict *, VN_ElemList *, int, const char *, const char *) {}
-void vn_markCommand(const char *, int) {}
 int VN_mouseInterrupt() { return 0; }
-void VN_scrollDraw(VN_Scroll *) {}
-void VN_scrollTextEditDraw(VN_Scroll *, int) {}
-void VN_scrollPosDraw(VN_Scroll *, int, int) {}
 void VN_dialogInProgressOpen(const char *) {}
 void VN_dialogInProgressSet(const char *, float) {}
 void VN_dialogInProgressSetTexts(const char *, const char *) {}
 int VN_dialogInProgressIsOpen() { return 0; }
 void VN_dialogInProgressRedraw() {}
 void VN_dialogInProgressClose() {}
-void VN_sliderSet(__VN_Dialog *, int, const char *, int) {}
-VN_RGBA vn_colSliderGet(VN_StructColSliders *) { return {}; }
-void vn_colSliderSet(VN_StructColSliders *, VN_RGBA) {}
 void vn_statusDrawMessage(const char *, int, int) {}
 void VN_statusDisplayMouse(const char *, const char *, const char *) {}
 void VN_cursorChange(int) {}
@@ -60,9 +50,6 @@ void VN_stopActivity() {}
 bool vn_isPressed(int) { return false; }
 bool vn_wasPressed(int) { return false; }
 void VN_fsliderDraw(int) {}
-__VN_Dialog *vn_dialogOfItem(const VN_Scroll *) { return nullptr; }
-void vn_menuRegister(__VN_Menu *) {}
-void vn_menuForget(const __VN_Menu *) {}
 int vn_cusDialogHandle(VN_CustomDialog *, int, __VN_UDF *, const char *) { return -1; }
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **) {}
 void VN_menuwindow(__VN_Dialog *) {}
@@ -85,8 +72,6 @@ bool vn_isKeyHeld(int)
 void vn_forgetInput() {}
 void vn_showDrawn() {}
 void vn_ringBell() {}
-void vn_menuFit(__VN_Menu *) {}
-void vn_popupPrepared(__VN_Menu *, int, int) {}
 void vn_useMouseSettings(bool) {}
 void vn_waitForClick() {}
 int VN_abortion() { return 0; }
@@ -115,5 +100,4 @@ void VN_windowRestoreAll() {}
 int VN_dispModeToggle(__VN_Grafport *, int) { return 0; }
 void vn_windowLayoutRead(FILE *) {}
 void vn_windowLayoutWrite(FILE *) {}
-void vn_cropViewFree(VN_CropView *) {}
 VN_AssMthd vn_askAssignment(int *) { return VN_ASSMTHD_CANCELLED; }

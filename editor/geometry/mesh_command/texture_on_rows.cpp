@@ -22,6 +22,7 @@
 #include "editor/geometry/mesh_command/shown_meshes.h"
 #include "editor/matter/current_texture.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/menu/commands.h"
 
 namespace
 {
