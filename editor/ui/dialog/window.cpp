@@ -262,6 +262,11 @@ static void drawItem(__VN_Dialog *dialog, int item, bool isActive)
     vn_itemDraw(scroll, isActive);
     if (item == dialog->defaultItem)
         vn_dialogDefaultButtonMark(dialog);
+}
+
+static void drawBar(__VN_Dialog *dialog, int textItem)
+{
+    const VN_Scroll *scroll = vn_dialogItem(dialog, textItem);
     if (const auto *edit = vn_dataOf<VN_TextEdit>(scroll); edit && edit->linkedSlider && scroll->visible)
         VN_sliderSet(dialog, edit->linkedSlider, edit->text ? edit->text : "", 0);
 }
@@ -273,6 +278,8 @@ static void drawAll(__VN_Dialog *dialog)
     drawFrame(dialog);
     for (int i = 0; i < dialog->nitems; ++i)
         drawItem(dialog, i + 1, i == dialog->active && dialog->items[i].state == VN_STATE_ACTIVE);
+    for (int i = 0; i < dialog->nitems; ++i) // last, since a long title may reach into a slider
+        drawBar(dialog, i + 1);
     eachItem(dialog, true, [](const __VN_Dialog *owner, int item, bool isActive) {
         drawnLooks[vn_dialogItem(owner, item)] = vn_itemLooks(owner, item, isActive);
     });
@@ -293,6 +300,7 @@ static bool showChanges(const __VN_Dialog *dialog)
             return;
         const vn_DialogDrawing drawing(dialog);
         drawItem(owner, item, isActive);
+        drawBar(owner, item);
         drawnLooks[scroll] = vn_itemLooks(owner, item, isActive); // drawing may have scrolled its text
         hasChanged = true;
     });
