@@ -300,7 +300,8 @@ static bool showChanges(const __VN_Dialog *dialog)
             return;
         const vn_DialogDrawing drawing(dialog);
         drawItem(owner, item, isActive);
-        drawBar(owner, item);
+        if (!vn_isBeingTyped(scroll))
+            drawBar(owner, item);
         drawnLooks[scroll] = vn_itemLooks(owner, item, isActive); // drawing may have scrolled its text
         hasChanged = true;
     });
