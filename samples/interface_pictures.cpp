@@ -12,7 +12,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
@@ -22,6 +21,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
 #include "editor/ui/module.h"
 #include "editor/view/layout.h"

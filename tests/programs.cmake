@@ -15,9 +15,7 @@ add_test(NAME types COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/chec
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
 
 # Each layer is linked only with the layers below it, so a call of a higher layer is reported as an undefined reference.
-# The editor's functions that the core calls come from core/no_editor.cpp, as in every program without the editor.
-add_library(no_editor_open SHARED core/no_editor.cpp)
-set(below no_editor_open)
+set(below)
 foreach(layer platform system picture geometry scene render draw sceneapi)
     execute_process(COMMAND ${Python3_EXECUTABLE} -B tests/floors.py ${layer} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
         OUTPUT_VARIABLE folders COMMAND_ERROR_IS_FATAL ANY)

@@ -10,7 +10,6 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/kinematics/algo_type.h"
@@ -200,8 +199,6 @@ void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture)
     VN_global2dMapRemove(&old->mapEntry);
     VN_udfDispose(old->shader);
     VN_modelResetTexture(model, old);
-    if (old->cropView)
-        vn_cropViewFree(old->cropView);
     VN_userDataDispose(&old->userData);
     for (char *text : {old->picName, old->name, old->fileName, old->frameName})
         free(text);

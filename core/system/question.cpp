@@ -117,6 +117,16 @@ int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, co
                      : ask({button1, button2}, lines, true);
 }
 
+void vn_dialogList(const char *line, const std::vector<std::string> &list)
+{
+    vn_user().ask({.buttons = {"Ok"}, .lines = {line}, .list = &list});
+}
+
+bool vn_dialogAskName(const char *title, vn_AskedName *name)
+{
+    return vn_user().ask({.buttons = {"Ok", "Cancel"}, .lines = {title}, .name = name}) == 0;
+}
+
 int request2states(const char *line1, const char *line2, const char *line3, const char *button1,
                    const char *button2)
 {

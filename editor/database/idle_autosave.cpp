@@ -3,7 +3,7 @@
 #include <time.h>
 
 #include "core/database/autosave.h"
-#include "core/editor_calls.h"
+#include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/wake.h"

@@ -32,7 +32,6 @@
 #include "core/channel/setup.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/former_selection.h"
@@ -236,7 +235,6 @@ class ChannelRun
 
     void redraw()
     {
-        VN_fsliderDraw(VN_frameCurrent);
         VN_refreshSystem(nullptr, nullptr,
                          VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
         vn_refreshNow();

@@ -12,7 +12,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/system/errors.h"

@@ -6,7 +6,6 @@
 
 #include "core/deform/proportion.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -19,6 +18,7 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/menu/commands.h"
 #include "platform/gl/gl.h"
 
 int32_t VN_editProp;

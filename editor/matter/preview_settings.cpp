@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/view.h"
@@ -15,6 +14,7 @@
 #include "dialogs/preview_settings.h"
 #include "editor/matter/preview_settings.h"
 #include "editor/render/subregion_fields.h"
+#include "editor/render/subregion_tool.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/refresh.h"

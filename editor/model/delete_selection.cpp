@@ -13,7 +13,6 @@
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -85,8 +84,8 @@ static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Model *model = vn_modelOf(node);
-    const bool branch = node->selected == VN_SELECTED_HEAD;
-    for (__VN_Model *each = model; each; each = branch ? VN_modelNextSon(model, each) : nullptr) {
+    const bool isBranch = node->selected == VN_SELECTED_HEAD;
+    for (__VN_Model *each = model; each; each = isBranch ? VN_modelNextSon(model, each) : nullptr) {
         vn_forgetAnimatedChanges(each);
         if (!each->changed)
             continue;
@@ -283,6 +282,5 @@ void VN_deleteSelection(int noQuestions)
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     vn_checkScene();
     vn_cusRefreshAll();
-    vn_refreshFcurves();
     vn_historyTellLostFormulas();
 }

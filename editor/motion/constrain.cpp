@@ -15,7 +15,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/constraint/limit.h"
 #include "core/kinematics/constraint/plane.h"
@@ -350,7 +349,6 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
         VN_sceneRefresh();
         constrained.pop_back();
     }
-    VN_refreshAllControls();
     if (relation == VN_REL_BOUND_PLANE)
         warnOfHovering(constrained, vn_modelOf(reference));
     if (relation == VN_REL_UP_VECTOR_CONSTRAINT || relation == VN_REL_PREFERRED_AXIS)

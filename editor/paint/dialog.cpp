@@ -8,7 +8,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"

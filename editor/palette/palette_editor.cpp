@@ -7,7 +7,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "core/system/status.h"

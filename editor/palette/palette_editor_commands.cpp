@@ -6,7 +6,6 @@
 
 #include "core/database/chapters.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "editor/database/chosen_file.h"

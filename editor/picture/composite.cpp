@@ -8,7 +8,6 @@
 #include <filesystem>
 #include <memory>
 
-#include "core/editor_calls.h"
 #include "core/matter/render/framestate.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_planes.h"

@@ -1,5 +1,4 @@
 #include "core/picture/crop_view.h"
-#include "core/editor_calls.h"
 #include "editor/picture/crop_view.h"
 
 #include <stdlib.h>

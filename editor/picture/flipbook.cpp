@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_edit.h"
 #include "core/system/alloc.h"

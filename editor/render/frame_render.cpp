@@ -5,7 +5,6 @@
 #include "core/anim/dopesheet.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
@@ -26,6 +25,7 @@
 #include "editor/render/frame_render.h"
 #include "editor/render/render_window.h"
 #include "editor/render/rgb_window.h"
+#include "editor/render/subregion_tool.h"
 #include "platform/gl/gl.h"
 
 // Replaces the render settings by those for previews.

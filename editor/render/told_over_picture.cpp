@@ -3,7 +3,6 @@
 #include <string>
 
 #include "core/matter/render/rencontrol.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"

@@ -62,6 +62,8 @@ void deviceTablet();         // to the tablet, after a question
 
 // ---- Checks during long operations
 
+bool vn_isPressed(int button); // whether a button of mouse or tablet is down now; also draws the marked views
+
 // Whether a mouse button or Escape is down, or was pressed, however briefly. The press stays in the queue, but ends no
 // mode any more
 bool vn_wasPressed(int key);

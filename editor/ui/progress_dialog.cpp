@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "dialogs/progress.h"
 #include "editor/ui/dialog.h"
 #include "platform/gl/gl.h"

@@ -144,11 +144,11 @@ static int ask(int number, Texts buttons, Texts lines, bool returnCancels = fals
 
 int vn_askInDialog(const vn_Question &question)
 {
-    const auto &[buttons, lines, returnCancels] = question;
     constexpr int numbers[] = {dialogs::notice::DIALOG, dialogs::question_of_two::DIALOG,
                                dialogs::question_of_three::DIALOG, dialogs::question_of_four::DIALOG};
-    const int number = lines.size() > 3 ? int(dialogs::long_notice::DIALOG) : numbers[buttons.size() - 1];
-    return ask(number, buttons, lines, returnCancels);
+    const bool isLong = question.lines.size() > 3;
+    return ask(isLong ? int(dialogs::long_notice::DIALOG) : numbers[question.buttons.size() - 1],
+               question.buttons, question.lines, question.returnCancels);
 }
 
 bool vn_isQuestion(int dialog)

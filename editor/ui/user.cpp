@@ -6,6 +6,7 @@
 #include "core/model/view.h"
 #include "core/system/process.h"
 #include "core/system/user.h"
+#include "editor/database/dialogs.h"
 #include "editor/render/render_window.h"
 #include "editor/ui/event.h"
 #include "editor/ui/message_field.h"
@@ -22,7 +23,10 @@ class EditorUser : public vn_User
 {
     int ask(const vn_Question &question) override
     {
-        return question.lines.size() > 0 ? vn_askInDialog(question) : vn_askDuringRender(question);
+        return question.name                ? vn_askForName(question)
+               : question.list              ? vn_showList(question)
+               : question.lines.size() == 0 ? vn_askDuringRender(question)
+                                            : vn_askInDialog(question);
     }
 
     void tell(const vn_Message &message) override

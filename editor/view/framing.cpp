@@ -9,7 +9,6 @@
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/geometry/bound.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"

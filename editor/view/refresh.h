@@ -6,7 +6,7 @@ struct __VN_GrafNode;
 struct __VN_Grafport;
 struct VN_GrafList;
 
-// Redraws the views, see core/model/view.h. Functions that the core calls too are in core/editor_calls.h.
+// Redraws the views, see core/model/view.h.
 
 // ---- Deferred: views are marked, and drawn before the program waits for the next event
 
@@ -21,11 +21,19 @@ struct VN_GrafList;
 void vn_refreshChanged();
 
 void vn_refreshSelected(); // selected nodes
+void vn_refreshViews();    // everything, also grid and axes
+
+void vn_refreshAll();      // only needed after drawing over the views
+
+// Null: all active views, whatever they show. flags: VN_REFRESH_ bits; without VN_REFRESH_ALL only selected nodes are
+// drawn
+void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
 
 // For each step while the user holds a button, since the program doesn't wait then. flags: VN_REFRESH_ bits
 void vn_refreshDragged(int flags);
 
 // The views of one kind
+void vn_refreshFcurves();
 void vn_refreshSelectedFcurves();
 void vn_refreshDopeSheets();
 

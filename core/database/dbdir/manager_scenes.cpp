@@ -26,7 +26,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -289,8 +288,7 @@ static int nameScene(Operation &op, Description &description, const std::string 
     if (op.remote || strcmp(op.src->path, op.dst->path) == 0)
         VN_strSet(&node->subdir, "");
     if (op.rename) {
-        const auto question = [=] { return vn_dialogGetName("Rename Scene", &node->prefix, &node->name); };
-        if (!vn_KeptAnswers::ask("Rename " + source, question))
+        if (!vn_dbAskForName("Rename Scene", source, node))
             return VN_DBM_TRANSFER_CANCELLED;
     } else if (op.newName) {
         char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];
@@ -547,7 +545,7 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
     int result = 1;
     const bool silent = remote || VN_dbtStandalone;
     scenes.each([&](__VN_Textnode *node, const __VN_Elem *elem) {
-        node->drawMark = vn_dbDrawDirty;
+        node->isDone = 1;
         if (!copy)
             node->selected = 0;
         if (!silent)

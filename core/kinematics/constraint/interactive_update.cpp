@@ -17,7 +17,6 @@
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
@@ -213,7 +212,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     if (dict->localUpdList.dirty && !VN_getConstraintUpdateList(group, cameraMoves))
         return;
     VN_edGetSelectedElements(dict);
-    if (vn_isKeyHeld(gl::LEFTALTKEY) && vn_isKeyHeld(gl::LEFTCTRLKEY)) // shows the user why something moves
+    if (vn_printedLists.ofSelection)
         VN_updlistDump(dict, &VN_RD, &dict->localUpdList, 1);
     if (!VN_glbManip.interactiveUpdate)
         return;

@@ -16,7 +16,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
@@ -41,11 +40,11 @@ struct Strip {
 
     explicit Strip(const float *box)
     {
-        const bool column = VN_glbSchem.organisation != 0;
-        start = column ? -box[3] : box[0];
-        end = column ? -box[1] : box[2];
-        low = box[column ? 0 : 1];
-        high = box[column ? 2 : 3];
+        const bool isColumn = VN_glbSchem.organisation != 0;
+        start = isColumn ? -box[3] : box[0];
+        end = isColumn ? -box[1] : box[2];
+        low = box[isColumn ? 0 : 1];
+        high = box[isColumn ? 2 : 3];
     }
 
     bool holds(const Strip &other) const

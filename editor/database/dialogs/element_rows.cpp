@@ -16,7 +16,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/saved_state.h"
-#include "core/editor_calls.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "draw/boxes.h"
@@ -47,6 +46,12 @@ void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y)
 {
     markColour(entries, index, false);
     VN_sboxfi(x - 10, y, x - 3, y + 9);
+}
+
+static void drawDone(__VN_Textnode *entries, int index, int x, int y)
+{
+    if (entries[index].isDone)
+        vn_dbDrawDirty(entries, index, x, y);
 }
 
 // Draws a padlock: shackle, body and keyhole.
@@ -320,7 +325,7 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
         row.isSelected = elem->selected;
         if (!dict->isSceneDictionary) {
             row.isGreyed = !(node->mode & OWNER_READS);
-            row.drawMark = vn_dbIsLocked(chapter, elem) ? vn_dbDrawLock : nullptr;
+            row.drawMark = vn_dbIsLocked(chapter, elem) ? vn_dbDrawLock : drawDone;
         } else if (isUnsaved(elem))
             row.drawMark = vn_dbDrawDirty;
         rows.push_back(row);

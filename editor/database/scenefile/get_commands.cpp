@@ -16,7 +16,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"

@@ -5,7 +5,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/system/status.h"
 #include "dialogs/film_recorder.h"
 #include "editor/devices/video_device.h"

@@ -5,7 +5,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/system/status.h"
 #include "dialogs/grab_from_abekas.h"
 #include "dialogs/grab_from_accom.h"

@@ -12,7 +12,6 @@
 
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dialog/dialog.h"
@@ -23,6 +22,8 @@
 #include "core/system/textlist.h"
 #include "core/system/tokens.h"
 #include "editor/database/chosen_file.h"
+#include "editor/database/dialogs.h"
+#include "editor/effects/custom_dialog.h"
 #include "editor/effects/custom_dialog/parts.h"
 #include "editor/render/shader_preview.h"
 #include "editor/ui/dialog.h"

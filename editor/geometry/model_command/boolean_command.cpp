@@ -6,7 +6,6 @@
 #include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/own_looks.h"

@@ -7,7 +7,6 @@
 #include "core/construction/patch_merge.h"
 #include "core/deform/cluster.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"

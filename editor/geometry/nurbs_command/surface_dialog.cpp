@@ -4,7 +4,6 @@
 #include "core/construction/curve_extraction.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/current_scene.h"
@@ -31,8 +30,8 @@ using enum dialogs::extract_curve::Item;
 class SurfaceDialog
 {
   public:
-    SurfaceDialog(__VN_Model *whose, bool takesCurves)
-        : model(whose), srf(static_cast<VN_NurbsSrf *>(model->definition)), extracts(takesCurves)
+    SurfaceDialog(__VN_Model *model, bool takesCurves)
+        : model(model), srf(static_cast<VN_NurbsSrf *>(model->definition)), extracts(takesCurves)
     {
     }
 

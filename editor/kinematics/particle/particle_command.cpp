@@ -15,7 +15,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/particle.h"
 #include "core/model/current_scene.h"

@@ -1,6 +1,5 @@
 #include <iterator>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -12,6 +11,7 @@
 #include "editor/matter/camera.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/status.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
@@ -106,8 +106,6 @@ void VN_cameraReset()
     VN_cursorChange(VN_CURSOR_BUSY);
     vn_statusWork("Reset camera, please wait...");
 
-    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), VN_procData->camera, VN_GRAF_ANY))
-        VN_cameraSaveHistory(node);
     vn_camResetAllViews();
     redraw(nullptr, wholeScene | VN_REFRESH_DECOR);
 

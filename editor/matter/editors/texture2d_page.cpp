@@ -14,7 +14,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/own_looks.h"
 #include "core/matter/own_picture.h"
 #include "core/matter/picture_path.h"

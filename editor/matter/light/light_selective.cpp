@@ -7,7 +7,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -107,8 +106,8 @@ int VN_selectiveLightHandler(VN_Event *event)
     if (picked->type == VN_GRAF_SELECTION) {
         toggleNamedSelection(lig, picked);
     } else {
-        const bool branch = event->code == gl::MIDDLEMOUSE;
-        int left = branch ? picked->nbSub : 0;
+        const bool isBranch = event->code == gl::MIDDLEMOUSE;
+        int left = isBranch ? picked->nbSub : 0;
         for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
             toggle(lig, node, vn_modelOf(node));
     }

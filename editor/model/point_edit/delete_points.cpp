@@ -6,7 +6,6 @@
 
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"

@@ -7,7 +7,6 @@
 #include <chrono>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/render/linefile.h"
@@ -22,6 +21,7 @@
 #include "core/system/text.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/canvas/play_box.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
@@ -61,6 +60,14 @@ static void drawStatusArea()
     vn_statusRedraw();
     vn_statusDisplayModeBox();
     VN_fsliderDraw(VN_frameCurrent);
+}
+
+void vn_panelUpdate()
+{
+    VN_refreshAllControls();
+    vn_modeBoxUpdate();
+    vn_fsliderUpdate();
+    VN_playboxUpdate();
 }
 
 static void drawViews(const VN_Canvas *canvas)

@@ -4,7 +4,6 @@
 #include "core/database/scene_info.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"

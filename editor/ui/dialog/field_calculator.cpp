@@ -12,11 +12,11 @@
 #include <string>
 
 #include "core/dialog/field.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/dialog/event.h"
 
 static bool isReal(int fieldType)

@@ -1,8 +1,8 @@
 // The pointer can follow the mouse or a graphics tablet.
 
-#include "core/editor_calls.h"
 #include "core/system/question.h"
 #include "editor/devices/tablet.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
@@ -41,6 +41,7 @@ void vn_deviceMouse()
 
 bool vn_buttonHeld(int button)
 {
+    vn_dialogsShowChanges();
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
     if (button)

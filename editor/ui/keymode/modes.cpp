@@ -5,7 +5,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/shown_parts.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/edited_models.h"
@@ -312,6 +311,7 @@ static void undo(VN_Event *press)
         vn_historyUndoCommand();
     else if (press->code == gl::RIGHTMOUSE)
         vn_historyRedoCommand();
+    VN_sprdRefreshSprdView(nullptr);
 }
 
 static void doNothing(VN_Event *) {}

@@ -1,11 +1,11 @@
 // Scales, rotates or translates while the key is held. The mouse buttons choose the axes.
 
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/manipulation.h"
 #include "editor/devices/tablet.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode/keys.h"
 #include "platform/gl/gl.h"

@@ -5,7 +5,6 @@
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/schematic.h"
@@ -250,12 +249,12 @@ static void flattenEffectors(VN_Event **)
 template <VN_IKCnsType Type>
 static void chainConstraint(VN_Event **)
 {
-    vn_setChainConstraint(VN_glbAnim.ikCnsType == Type ? VN_IKCNS_NONE : Type);
+    VN_glbAnim.ikCnsType = VN_glbAnim.ikCnsType == Type ? VN_IKCNS_NONE : Type;
 }
 
 static void toggleZones(VN_Event **)
 {
-    vn_setMarked(&VN_shwCZone, VN_shwCZone <= 0);
+    VN_shwCZone = VN_shwCZone <= 0;
 }
 
 template <int Mode>

@@ -10,7 +10,6 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"

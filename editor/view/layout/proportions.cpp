@@ -4,7 +4,6 @@
 #include <cmath>
 #include <optional>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"

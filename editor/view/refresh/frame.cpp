@@ -3,7 +3,6 @@
 #include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
 #include "core/system/event.h"

@@ -5,7 +5,6 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
@@ -24,6 +23,7 @@
 #include "editor/devices/video_device.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/status.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/refresh.h"

@@ -1,7 +1,6 @@
 // Redraws one view, into the buffers that the caller has chosen.
 
 #include "core/model/view.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -187,10 +186,4 @@ void VN_flashSelected(int planes)
     }
     irix::pause(0.5);
     vn_refreshSelected();
-}
-
-void vn_unselectAll()
-{
-    if (VN_GrafList *list = vn_currentGrafList())
-        VN_graflistUnselectAll(list);
 }

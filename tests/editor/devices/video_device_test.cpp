@@ -1,5 +1,6 @@
 // Film and disk recorders, used by a simulated user. The tests simulate the devices, which answer like real ones.
 
+#include "draw/gl_definitions.h"
 #include "editor/devices/video_device.h"
 
 #include <optional>
@@ -9,7 +10,6 @@
 #include <scsi/sg.h>
 #include <string.h>
 
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/status.h"

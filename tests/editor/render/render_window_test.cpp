@@ -1,5 +1,4 @@
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
 #include "core/model/view.h"
@@ -13,6 +12,7 @@
 #include "editor/render/render_window.h"
 #include "editor/render/rgb_window.h"
 #include "editor/render/subregion_fields.h"
+#include "editor/render/subregion_tool.h"
 #include "editor/ui/message_field.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl_test.h"

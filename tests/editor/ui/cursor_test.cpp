@@ -1,8 +1,7 @@
 #include <algorithm>
 
-#include "core/database/mouse_settings.h"
 #include "core/system/status.h"
-#include "editor/system/mouse_speed.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/ui/status.h"
 #include "tests/editor/ui/main_window.h"
 

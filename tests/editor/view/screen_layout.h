@@ -5,12 +5,12 @@
 #include <optional>
 #include <string>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/canvas.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
@@ -21,6 +20,7 @@
 #include "dialogs/rotoscopy.h"
 #include "editor/render/setup.h"
 #include "editor/view/camera_control.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/postscript.h"
 #include "editor/view/refresh.h"
