@@ -23,7 +23,7 @@ void vn_refreshChanged();
 void vn_refreshSelected(); // selected nodes
 void vn_refreshViews();    // everything, also grid and axes
 
-void vn_refreshAll();      // only needed after drawing over the views
+void vn_refreshAll(); // only needed after drawing over the views
 
 // Null: all active views, whatever they show. flags: VN_REFRESH_ bits; without VN_REFRESH_ALL only selected nodes are
 // drawn
@@ -37,8 +37,8 @@ void vn_refreshFcurves();
 void vn_refreshSelectedFcurves();
 void vn_refreshDopeSheets();
 
-// After the scene was evaluated for its frame, while the user holds a button or it plays. nodes: VN_REFRESH_ALL, or 0 for
-// the selection
+// After the scene was evaluated for its frame, while the user holds a button or it plays. nodes: VN_REFRESH_ALL, or 0
+// for the selection
 void vn_showEvaluated(int nodes);
 
 // ---- At once
