@@ -122,6 +122,18 @@ class Sort
         return true;
     }
 
+    // Heads on planes come first, since one may follow something that follows its own hand.
+    bool restingHeads(bool selectedOnly)
+    {
+        for (size_t i = 0; i < heads.size(); ++i) {
+            __VN_Elem *head = heads[i];
+            const bool wanted = head && size_t(head->index) == i && (!selectedOnly || head->selected);
+            if (wanted && !element(chapters::models, head, VN_RELGR_TRANSFO))
+                return false;
+        }
+        return true;
+    }
+
   private:
     struct Visit {
         __VN_Elem *elem;
@@ -705,6 +717,8 @@ static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *lis
                          int selectedOnly, VN_UpdVisits *visits)
 {
     Sort sort(reldict, dict, list, true, walkOnly);
+    if (!sort.restingHeads(selectedOnly))
+        return false;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (takesPart(dict, chapter) &&
             (!sort.chapter(chapter, true, selectedOnly) || !sort.chapter(chapter, false, selectedOnly)))
