@@ -1593,7 +1593,11 @@ TEST_F(Constraints, ModelsMirrorTheOneThatIsAnimated)
 {
     __VN_Model *ball = show("ball"), *image = show("image");
     animate(ball, VN_FCV_MODEL_TRANSLATION_X, 6);
-    for (const bool isPicked : {true, false}) {
+    for (const auto &[isPicked, isGrouped] : {std::pair(true, false), {false, false}, {false, true}}) {
+        __VN_GrafNode *group = isGrouped ? VN_findGlData(list, show("group"), VN_GRAF_MODEL) : nullptr;
+        for (__VN_Model *son : {image, ball}) // the image isn't keyed, though its brother is
+            vn_modelJoinInPlace(group, VN_findGlData(list, son, VN_GRAF_MODEL));
+        takeModels();
         isPicked ? vn_symmetrySetPair(image, ball) : vn_symmetrySetPair(ball, image);
         for (const float time : {0.5f, 1.0f, 0.5f}) {
             at(time);
