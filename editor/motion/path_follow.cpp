@@ -48,8 +48,8 @@ static void stretch(fcurve *fcv, int start, int end)
 void vn_itemPutOnPath(void *record, VN_GrafType type, __VN_Model *path)
 {
     vn_itemSetPath(record, type, path);
-    if (vn_graftypeIsModel(type))
-        vn_invKinTakeAlong(static_cast<__VN_Model *>(record));
+    if (__VN_Model *model = vn_modelOf(record, type))
+        vn_invKinTakeAlong(model);
 }
 
 int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming)
@@ -129,8 +129,6 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
         VN_displayStatusError("The motion along a path needs more than one frame.");
         return;
     }
-    if (fcv && !putOn)
-        VN_fcurveSaveHistory(vn_elementOf(fcv));
     if (vn_itemFollowPath(record, type, putOn ? path : nullptr, start, end, newTiming) && explicitPath)
         VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
 }

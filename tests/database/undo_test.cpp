@@ -258,9 +258,9 @@ TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
     animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
     animate(finger, VN_FCV_MODEL_ROTATION_Y, 2);
     saved();
-    const std::string name = elemOf(hand)->listNode->name;
+    const std::string name = vn_elementOf(hand)->listNode->name;
     for (__VN_Model *model : {copy, finger})
-        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(model), "elsewhere",
+        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), "elsewhere",
                               model == copy ? name.c_str() : "finger");
     saved();
     evaluate();
@@ -303,17 +303,14 @@ TEST_F(Undo, HoldsLittleOfEachOfManyThatJoinOneHierarchy)
 TEST_F(Undo, AnimatedObjectsKeepWhatTheyGotWithoutAKey)
 {
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
-    __VN_GrafNode *node = VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
     int index = -1;
     __VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapters::lights, lamp, &index);
     fcurve *red = VN_fcurveAllocate(VN_FCV_LIGHT_COLOUR_RED, nullptr);
     VN_fcurveAddKey(red, VN_fkeyFrameCreate(1, 0.5f, 0, 0, 1));
     VN_edFcvAdd(red, elem, chapters::lights, index);
     evaluate();
-    expectUndone({{"another colour", [&] {
-                       VN_lightSaveHistory(node);
-                       lamp->colour.red = 0.25f;
-                   }}});
+    expectUndone({{"another colour", [&] { lamp->colour.red = 0.25f; }}});
 }
 
 // Saved scenes contain only wire colours that differ from the default. New objects have the colours of their types.
@@ -593,7 +590,6 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                   {"all that moves it",
                    [&] {
                        __VN_Elem *elem = vn_elementOf(rider);
-                       vn_elementSaveHistoryCurves(elem, chapters::models);
                        VN_setFcvTableEntriesFromChap(chapters::models);
                        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::models, elem->index, 1);
                    }},
@@ -671,7 +667,6 @@ TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
         curves[i]->keys[1].value = float(3 + i);
     }
     vn_historyBeginCommand("edit");
-    VN_fcurveSaveHistory(vn_elementOf(curves[0]));
     curves[0]->keys[1].value = 7;
     vn_historyEndCommand();
 
@@ -742,7 +737,7 @@ TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)
         [&] { VN_graflistDeleteNode(list, nodeOf(box), 1); },
         [&] {
             VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_MODELS));
-            VN_elemdictResetElemAnim(dict, elemOf(ball), chapter(VN_CHAP_MODELS), ball->elem, 1);
+            VN_elemdictResetElemAnim(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), ball->elem, 1);
         },
         [&] {
             vn_nselectionSetContent(node, {true, false, false}, 0);
@@ -774,8 +769,8 @@ TEST_F(Undo, BringsBackTheIconOfAnAnimation)
                                            [&] {
                                                const int models = chapter(VN_CHAP_MODELS);
                                                VN_setFcvTableEntriesFromChap(models);
-                                               VN_elemdictResetElemAnim(dict, elemOf(box), models, box->elem,
-                                                                        1);
+                                               VN_elemdictResetElemAnim(dict, vn_elementOf(box), models,
+                                                                        box->elem, 1);
                                            }};
     for (const auto &step : steps) {
         vn_historyBeginCommand("step");
@@ -799,7 +794,6 @@ TEST_F(Undo, HasNoStepForGapsBetweenValues)
     fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
     constexpr size_t gap = offsetof(VN_Fcvkey, interp) + sizeof curve->keys->interp;
     vn_historyBeginCommand("nothing");
-    VN_fcurveSaveHistory(vn_elementOf(curve));
     memset(reinterpret_cast<char *>(curve->keys) + gap, 0x55, offsetof(VN_Fcvkey, owner) - gap);
     vn_historyEndCommand();
     EXPECT_EQ(vn_historySteps(), 0);
@@ -829,16 +823,17 @@ TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
     const auto reset = [&](VN_ChapKind kind) {
         return [=, this] {
             VN_setFcvTableEntriesFromChap(chapter(kind));
-            EXPECT_GT(VN_elemdictResetElemAnim(dict, elemOf(hand), chapter(VN_CHAP_MODELS), hand->elem, 1),
-                      0);
+            EXPECT_GT(
+                VN_elemdictResetElemAnim(dict, vn_elementOf(hand), chapter(VN_CHAP_MODELS), hand->elem, 1),
+                0);
             evaluate();
         };
     };
     const auto copy = [&](VN_ChapKind kind) {
         return [=, this] {
             VN_setFcvTableEntriesFromChap(chapter(kind));
-            VN_elemdictCopyElemAnim(dict, elemOf(hand), elemOf(other), chapter(VN_CHAP_MODELS), hand->elem,
-                                    other->elem);
+            VN_elemdictCopyElemAnim(dict, vn_elementOf(hand), vn_elementOf(other), chapter(VN_CHAP_MODELS),
+                                    hand->elem, other->elem);
             evaluate();
         };
     };
@@ -1213,7 +1208,7 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
     evaluate();
 
     const auto relation = [&](__VN_Model *of, int id) {
-        return VN_elemdictGetRelation(dict, elemOf(of), id, -1, 0);
+        return VN_elemdictGetRelation(dict, vn_elementOf(of), id, -1, 0);
     };
     const int models = chapter(VN_CHAP_MODELS);
     const auto limit = [&] {
@@ -1234,7 +1229,7 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
                    }},
                   {"a constraint ends",
                    [&] {
-                       VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, elemOf(wall)->index,
+                       VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, vn_elementOf(wall)->index,
                                                     VN_REL_POSITION_CONSTRAINT, -1);
                    }},
                   {"a limit", limit},

@@ -1,6 +1,7 @@
 // Adds one copy or instance to the scene: with its transformation, name, materials and father.
 
 #include "editor/model/duplicate/copy_in_scene.h"
+#include "editor/deform/envelope.h"
 
 #include <string>
 
@@ -127,9 +128,8 @@ static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model
     const int32_t former = VN_uniqueNameFlag;
     VN_uniqueNameFlag = 0;
     __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
-    int index = -1;
-    if (node && VN_edGetElemFromModel(copy, &index))
-        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, index, free.c_str(), 0);
+    if (const __VN_Elem *elem = node ? vn_elementOf(copy) : nullptr)
+        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, free.c_str(), 0);
     VN_uniqueNameFlag = former;
     return node;
 }

@@ -31,6 +31,7 @@
 #include "platform/gl/gl_test.h"
 #include "tests/anim/item_scene.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -111,6 +112,7 @@ class DopeSheet : public ItemScene
         if (shift)
             gl::getbutton(gl::LEFTSHIFTKEY);
         gl::getbutton(button);
+        const OneCommand command;
         VN_dopeSheetHandle(&event);
     }
     static float x(__VN_Model *model)
@@ -239,7 +241,7 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     selectOnly(nodeOf(still));
     update();
     drag(10, 30);
-    VN_dopeItemOper(VN_DOPE_PASTE);
+    inOneCommand([] { VN_dopeItemOper(VN_DOPE_PASTE); });
     VN_sceneFrameUpdate(10);
     EXPECT_NEAR(x(still), 10, 1e-3);
     VN_historyUndoRedo(0);
@@ -333,7 +335,7 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
 
     selectOnly(nodeOf(ball)); // another row now
     update();
-    EXPECT_TRUE(VN_dopeIsElemActive(chapter(VN_CHAP_MODELS), elemOf(ball)->index));
+    EXPECT_TRUE(VN_dopeIsElemActive(chapter(VN_CHAP_MODELS), vn_elementOf(ball)->index));
     drag(5, 5, gl::RIGHTMOUSE);
     EXPECT_NEAR(x(box), 10, 1e-3) << "it has caught up";
 }
@@ -402,7 +404,6 @@ TEST_F(DopeSheet, PreviewsMoveWhatUndoHasAnimatedAgain)
 
     const int models = chapter(VN_CHAP_MODELS);
     vn_historyBeginCommand("");
-    vn_elementSaveHistoryCurves(elemOf(box), models);
     vn_edFcvRemoveAll(box, models);
     vn_historyEndCommand();
     VN_historyUndoRedo(0);
@@ -501,7 +502,7 @@ TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
     expect(20, 20, 110);
     VN_updateSelection = 0;
     expect(20, 20, 120);
-    VN_edRemoveElemExpressions(dict, elemOf(leg), chapter(VN_CHAP_MODELS), elemOf(leg)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(leg), chapter(VN_CHAP_MODELS), vn_elementOf(leg)->index);
 }
 
 // The undone command ran at another frame. Models outside the zone aren't moved at the current one, so undo itself must

@@ -14,7 +14,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
@@ -48,6 +47,7 @@
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -406,7 +406,7 @@ TEST_F(KeptMotion, AnExpandedInstanceMovesBesideThePlayedFramesToo)
     const __VN_Model *copy = expandedInstanceOf(figure);
     ASSERT_TRUE(copy && copy->son);
     const fcurve *height =
-        vn_firstCurve(dict, elemOf(copy->son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+        vn_firstCurve(dict, vn_elementOf(copy->son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
     ASSERT_NE(nullptr, height);
     EXPECT_EQ(int(VN_frameRate) + 1, height->nbKeys);
     for (const int frame : moments) {
@@ -703,6 +703,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
         const VN_Vector typed = {4, 0, 0};
+        const OneCommand command;
         VN_doTrans(&pointer.view, VN_GROUPTYPE_X, 1, &typed, '+');
     };
     const std::vector<__VN_Model *> all = {cupboard, drawer, door, fly, moth};
