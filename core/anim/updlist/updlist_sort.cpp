@@ -137,12 +137,10 @@ class Sort
     // Heads on planes come first, since one may follow something that follows its own hand.
     bool restingHeads(bool selectedOnly)
     {
-        for (size_t i = 0; i < heads.size(); ++i) {
-            __VN_Elem *head = heads[i];
-            const bool wanted = head && size_t(head->index) == i && (!selectedOnly || head->selected);
-            if (wanted && !element(chapters::models, head, VN_RELGR_TRANSFO))
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
+            if (heads.headOf(elem->index) == elem && (!selectedOnly || elem->selected) &&
+                !element(chapters::models, elem, VN_RELGR_TRANSFO))
                 return false;
-        }
         return true;
     }
 
