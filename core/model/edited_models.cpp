@@ -68,8 +68,8 @@ vn_HistoryStep::~vn_HistoryStep()
 void vn_savePoints(__VN_GrafNode *node)
 {
     int branch = 0;
-    const bool lattice = VN_modelLattice(vn_modelOf(node), &branch);
-    if (!lattice)
+    const bool hasLattice = VN_modelLattice(vn_modelOf(node), &branch);
+    if (!hasLattice)
         return (void)vn_modelSaveHistoryPoints(node);
     VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
 }
@@ -109,14 +109,6 @@ void vn_selectOnlyMade(const std::vector<__VN_GrafNode *> &made)
     VN_graflistUnselectAll(list);
     select(list, made[0]);
     vn_selectMade(made);
-}
-
-void vn_modelIsEdited(__VN_Model *model)
-{
-    VN_modelTouchGeometry(model);
-    if (vn_modelIsSkin(model))
-        VN_envelopNewVertAssign(model);
-    VN_modelChangeName(model, model->name);
 }
 
 // ---- Exchanging meshes
@@ -169,7 +161,6 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     model->klusters = clusters;
-    vn_modelIsEdited(model);
     return true;
 }
 

@@ -292,19 +292,19 @@ static void clearOverlay()
 }
 
 // whole: also clears what stays the same between recorded frames
-static void clearView(const __VN_Grafport *view, bool whole)
+static void clearView(const __VN_Grafport *view, bool isWhole)
 {
     switch (view->displayType) {
     case VN_DISPLAY_GHOST: // shows several frames on top of each other
         return;
     case VN_DISPLAY_WIRE:
-        gl::writemask(whole ? VN_objectWM | VN_gridWM : VN_objectWM);
+        gl::writemask(isWhole ? VN_objectWM | VN_gridWM : VN_objectWM);
         gl::color(VN_windowViewport);
         gl::clear();
         return;
     case VN_DISPLAY_ROTO_W:
     case VN_DISPLAY_ROTO_SH:
-        if (whole)
+        if (isWhole)
             clearOverlay();
         [[fallthrough]];
     default:

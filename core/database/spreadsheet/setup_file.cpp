@@ -231,11 +231,11 @@ int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetu
 
     std::unique_ptr<VN_SprdSetup> read(vn_sprdNewSetup());
     Reader reader(file, attributes);
-    const bool whole = reader.next() && Reader::is("STARTofQUERY") && reader.read(&read->root);
+    const bool isWhole = reader.next() && Reader::is("STARTofQUERY") && reader.read(&read->root);
     if (!VN_pipedFiles)
         fclose(file);
-    vn_fileWasCut |= !whole;
-    if (!whole)
+    vn_fileWasCut |= !isWhole;
+    if (!isWhole)
         return 0;
     *setup = read.release();
     return 1;

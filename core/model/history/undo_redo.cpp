@@ -30,25 +30,25 @@ using namespace history;
 static void evaluateAt(int frame, const std::optional<HandValues> &given)
 {
     VN_frameCurrent = frame;
-    std::optional<HandValues::Override> held;
+    std::optional<HandValues::Override> overridden;
     if (given)
-        held.emplace(*given);
+        overridden.emplace(*given);
     VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
-    if (held && held->releaseMoved())
+    if (overridden && overridden->releaseMoved())
         VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
 }
 
 static void showChanges(const Changes &changes, const std::optional<HandValues> &given)
 {
-    std::optional<HandValues::Override> held;
+    std::optional<HandValues::Override> overridden;
     if (given)
-        held.emplace(*given);
+        overridden.emplace(*given);
     vn_countEdit();
 
     // Only evaluating the whole scene updates everything that depends on a placement.
     if (changes.placement || !changes.geometry || !VN_updateGeometryRelation())
         VN_sceneRefresh();
-    if (held && held->releaseMoved())
+    if (overridden && overridden->releaseMoved())
         VN_sceneRefresh();
     vn_noteSurfaces();
 }

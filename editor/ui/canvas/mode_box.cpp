@@ -146,13 +146,13 @@ static void showHelp(int row)
     // While the key of a transformation is held, each button has its own axis, regardless of the axis that is on.
     const bool isHeld = VN_supraMode >= VN_KEYMODE_SCALE && VN_supraMode <= VN_KEYMODE_TRANSLATION;
     const char axis = isHeld ? '\0' : axisOf(VN_activeCanvas);
-    const bool plane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
+    const bool isPlane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
     const bool drag = row == TRANSLATE && VN_glbManip.translateMode == VN_MANIP_DRG;
     const bool uniform = row == SCALE && VN_glbManip.scaleMode == VN_MANIP_UNI;
     for (int button = 0; button < 3; ++button) {
         char *text = texts[button];
         constexpr size_t size = sizeof texts[0];
-        if (plane)
+        if (isPlane)
             snprintf(text, size, "Plane of View%s%s", axis ? " " : "", axis ? speeds[button] : "");
         else if (drag && axis)
             snprintf(text, size, "Drag in %c", axis);

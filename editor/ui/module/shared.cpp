@@ -8,6 +8,8 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/scene_info.h"
@@ -31,6 +33,7 @@
 #include "core/system/message_field.h"
 #include "core/system/status.h"
 #include "editor/anim/dialogs.h"
+#include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
 #include "editor/database/setupfile.h"
@@ -262,6 +265,12 @@ static void saveOf(VN_Event **)
     VN_dialogSaveInDatabase(0, VN_cid.id[Kind]);
 }
 
+static void replacePrecision(int down)
+{
+    if (vn_dbProvideDatabase(vn_currentDict(), &VN_pDbiin))
+        VN_edReplacePrecision(down);
+}
+
 static void clearHistory()
 {
     VN_historyDispose();
@@ -346,8 +355,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"create dodecahedron", vn_call<VN_dialogGetDodecahedron>},
     {"create grid", vn_call<VN_dialogGetRectGrid>},
     {"create null", vn_call<VN_dialogGetNull>},
-    {"next precision", vn_onSelected<VN_edReplacePrecision, 0>},
-    {"previous precision", vn_onSelected<VN_edReplacePrecision, 1>},
+    {"next precision", vn_onSelected<replacePrecision, 0>},
+    {"previous precision", vn_onSelected<replacePrecision, 1>},
 
     // Save
     {"save scene", vn_call<VN_dialogSaveInDatabase, 1, -1>},

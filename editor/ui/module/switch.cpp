@@ -15,7 +15,7 @@
 #include "draw/colour_map.h"
 #include "draw/interface_colours.h"
 #include "editor/system/emergency.h"
-#include "editor/system/mouse_speed.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"

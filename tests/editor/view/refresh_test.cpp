@@ -42,6 +42,7 @@
 #include "editor/info_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/framing.h"
 #include "editor/view/memo_cameras.h"
