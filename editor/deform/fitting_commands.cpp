@@ -6,7 +6,6 @@
 
 #include "core/deform/fitting/fitted_box.h"
 #include "core/deform/selected_model.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/scene_valid.h"

@@ -24,7 +24,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/shape.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist/node_kind.h"

@@ -24,7 +24,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"

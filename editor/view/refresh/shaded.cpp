@@ -5,7 +5,6 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"

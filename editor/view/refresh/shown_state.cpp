@@ -258,6 +258,17 @@ static bool dependsOnFrame(const __VN_GrafNode &node)
            elem->forward.groups[VN_RELGR_TRANSFO].nbRels > 0;
 }
 
+// Adds the texture whose support is drawn over a selected model.
+static void addShownTexture(Sum &sum, const __VN_GrafNode &node)
+{
+    __VN_Model *model = node.selected && VN_shwTxt ? vn_modelOf(&node) : nullptr;
+    if (!model)
+        return;
+    const __VN_LclMap *texture = VN_modelGetCurrentTexture(model);
+    sum.add(texture);
+    addTextures(sum, texture);
+}
+
 static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_t meshState = 0)
 {
     sum.add(node.type, node.data, node.display, node.colour, node.keyColour);
@@ -267,6 +278,7 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
         sum.add(VN_frameCurrent);
     if (VN_mdlDragPoint && &node == VN_mdlGrafnode) // the dragged point is marked
         sum.add(VN_mdlPnt);
+    addShownTexture(sum, node);
     if (vn_graftypeIsModel(node.type))
         addModel(sum, vn_modelOf(&node), withLooks, meshState);
     else if (node.type == VN_GRAF_CAMERA)

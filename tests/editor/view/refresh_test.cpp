@@ -13,6 +13,7 @@
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
+#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/primitive.h"
@@ -138,6 +139,9 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     curves.camera->viewType = VN_VIEW_FCURVES;
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr),
            *other = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr); // not in the curve editor
+    __VN_LclMap texture = VN_defaultMap;
+    models[0]->gTxt = &texture;
+    VN_shwTxt = 1;
     VN_GrafList edited = {};
     VN_scngl = &edited;
     VN_fcvScnglAdd(curve, "square", 1);
@@ -166,6 +170,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         {"folded in the schematic", [&] { vn_elementOf(models[0])->schemHidden++; }},
         {"given a key at another frame", [&] { VN_fcurveAddKey(other, VN_fkeyFrameCreate(7, 0, 0, 0, 1)); }},
         {"given a curve with another name", [&] { curve->name[0] = 'x'; }},
+        {"given a texture at another place", [&] { texture.trans.x += 0.25f; }},
     };
     for (const auto &[what, change] : changes) {
         vn_refreshChanged();
@@ -183,6 +188,8 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     VN_fcurveDispose(&other);
     VN_scngl = nullptr;
     models[0]->phyProps = nullptr;
+    models[0]->gTxt = nullptr;
+    VN_shwTxt = 0;
 
     // Ambient light and fog only affect shaded views.
     ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_SHADE));
