@@ -41,7 +41,6 @@ VN_PlotRun::~VN_PlotRun()
     VN_dialogInProgressClose();
     VN_frameCurrent = formerFrame;
     VN_glbAnim.plotMode = VN_PLOT_NONE;
-    VN_fastSetDirty(nullptr, -1, 1);
     const vn_AlwaysEvaluated evaluated;
     VN_sceneFrameUpdate(formerFrame);
 }

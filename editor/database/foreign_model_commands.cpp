@@ -12,7 +12,6 @@
 #include "core/database/foreign_model/wavefront_writer.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

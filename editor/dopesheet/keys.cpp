@@ -34,10 +34,8 @@ static void eachFcurve(Work work)
     vn_dopeEachCurve(vn_dopeZoneRow,
                      [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
                          fcurve *fcv = vn_dopeFcurve(curve);
-                         if (!fcv || !done.insert(fcv).second)
-                             return;
-                         VN_fcurveSaveHistory(vn_dopeElem(curve.chapter, curve.elem));
-                         work(fcv);
+                         if (fcv && done.insert(fcv).second)
+                             work(fcv);
                      });
 }
 
@@ -68,7 +66,6 @@ static void eachLinkedFcurve(Work work)
             if (!fcv || vn_isAnimFileRelation(rel.id) || !kinds.count({rel.id, fcv->type}) ||
                 !done.insert(fcv).second)
                 continue;
-            VN_fcurveSaveHistory(vn_dopeElem(rel.chapter, rel.elem));
             work(fcv);
         }
     }
@@ -201,7 +198,6 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
     vn_dopeShowZone(vn_dopeZoneRow, newStart, newEnd);
     VN_dopeFlagsSet(1, 0, 0, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_refreshAllControls();
 }
 
 // ---- Operations
@@ -275,7 +271,6 @@ void VN_dopeItemOper(VN_DopeOper oper)
 
     VN_dopeFlagsSet(1, 0, 1, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_refreshAllControls();
     vn_checkScene();
 }
 

@@ -283,6 +283,5 @@ void VN_deleteSelection(int noQuestions)
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     vn_checkScene();
     vn_cusRefreshAll();
-    vn_refreshFcurves();
     vn_historyTellLostFormulas();
 }

@@ -14,8 +14,8 @@
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/database/spreadsheet.h"
 #include "core/database/spreadsheet/query.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"
@@ -239,6 +239,13 @@ int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetu
         return 0;
     *setup = read.release();
     return 1;
+}
+
+void VN_sprdAllContentDispose()
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
+        if (view->sprdSetup)
+            view->sprdSetup->dirty = 1;
 }
 
 void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)

@@ -14,7 +14,6 @@
 #include "core/database/scenefile.h"
 #include "core/deform/wave.h"
 #include "core/deform/wave/wave_text.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/transform.h"

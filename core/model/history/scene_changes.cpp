@@ -26,7 +26,6 @@
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
@@ -534,7 +533,6 @@ void PlayTimes::apply() const
 {
     vn_PlayTimes::apply();
     vn_setRefreshObj(evaluates);
-    VN_playboxUpdate();
 }
 
 void history::forgetScene()

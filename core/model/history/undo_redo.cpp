@@ -16,7 +16,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
-#include "core/editor_calls.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/new_objects.h"
@@ -43,9 +43,7 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
     std::optional<HandValues::Override> overridden;
     if (given)
         overridden.emplace(*given);
-    VN_fastSetDirty(nullptr, -1, 1);
-    if (changes.values || changes.placement)
-        VN_sprdRefreshSprdView(nullptr);
+    vn_countEdit();
 
     // Only evaluating the whole scene updates everything that depends on a placement.
     if (changes.placement || !changes.geometry || !VN_updateGeometryRelation())

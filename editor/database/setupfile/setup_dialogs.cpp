@@ -13,15 +13,15 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/setupfile.h"
-#include "core/editor_calls.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/message_field.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/setupfile.h"
+#include "editor/view/layout.h"
 
 static int loadAndShow(const char *path)
 {

@@ -6,11 +6,12 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/view.h"
-#include "core/system/status.h"
 #include "core/system/message_field.h"
+#include "core/system/status.h"
 #include "draw/over_picture.h"
 #include "editor/matter/camera.h"
 #include "editor/ui/canvas.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
@@ -105,8 +106,6 @@ void VN_cameraReset()
     VN_cursorChange(VN_CURSOR_BUSY);
     vn_statusWork("Reset camera, please wait...");
 
-    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), VN_procData->camera, VN_GRAF_ANY))
-        VN_cameraSaveHistory(node);
     vn_camResetAllViews();
     redraw(nullptr, wholeScene | VN_REFRESH_DECOR);
 

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/updlist.h"
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/schematic.h"
@@ -302,6 +303,13 @@ static void dropClicksAhead()
         gl::qread(nullptr);
 }
 
+static void readPrintingKeys()
+{
+    const auto areHeld = [](int one, int other) { return gl::getbutton(one) && gl::getbutton(other); };
+    vn_printedLists = {areHeld(gl::LEFTSHIFTKEY, gl::RIGHTSHIFTKEY),
+                       areHeld(gl::LEFTALTKEY, gl::LEFTCTRLKEY)};
+}
+
 VN_Event *VN_getMainEvent(int allowSwift)
 {
     VN_gotcha = 0; // an event that was left for the client is lost now
@@ -328,6 +336,7 @@ VN_Event *VN_getMainEvent(int allowSwift)
         event = vn_getNextEvent(allowSwift); // or the click that follows would count as typed ahead
     if ((event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
+    readPrintingKeys();
     return event;
 }
 
@@ -398,11 +407,6 @@ int VN_mouseInterrupt()
     }
     putBack(kept);
     return pressed;
-}
-
-bool vn_isKeyHeld(int key)
-{
-    return gl::getbutton(key);
 }
 
 void vn_forgetInput()

@@ -115,5 +115,4 @@ void vn_supraDelete(VN_Event *press)
             vn_historyTellLostFormulas();
         }
     }
-    VN_refreshAllControls();
 }
