@@ -105,28 +105,14 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
 // ---- Menus
 
 // Menus are registered under their ids, in a table for each module and one for the views
-void vn_menuRegister(__VN_Menu *menu);
-void vn_menuForget(const __VN_Menu *menu);
 
-void vn_menuFit(__VN_Menu *menu); // computes its size and the place of the shortcuts
 // Places the menu with its submenus, all inside the screen. x, y: its upper corner
-void vn_popupPrepared(__VN_Menu *menu, int x, int y);
 
 // Sets the check marks of all entries for this command, in every module. rsrc/ui/menus.txt has the names of commands
-void vn_markCommand(const char *command, int on);
 
 // ---- Items of dialogs whose values have changed
 
-__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open dialog that contains it, or null
-void VN_scrollDraw(VN_Scroll *item);
-void VN_scrollTextEditDraw(VN_Scroll *item, int active);        // active 1: with cursor and selection
-void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed); // arrows of a text: 0 both, 1 left, 2 right
 // Moves the bar to the number in `text`
-void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw);
-VN_RGBA vn_colSliderGet(VN_StructColSliders *group); // RGB, whatever the colour model
-void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour);
-void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // for __VN_Textnode::drawMark
-void vn_cropViewFree(VN_CropView *view);                              // frees the record and its pictures
 
 // Show lists, which the caller still owns. The second one lists elements, below a sentence that names the chapter: 14
 // still in use, 71 unused, 76 users
@@ -164,5 +150,3 @@ void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for 
 void vn_tellOverPicture(const char *text, int seconds);
 void vn_waitForClick(); // lets the user look at a finished picture
 
-void vn_siriusSetMatrix();              // live video: loads its matrix as the texture matrix
-void vn_siriusResetMatrix(int texture); // restores the texture matrix, if `texture` is 1

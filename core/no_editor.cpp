@@ -13,23 +13,13 @@ void vn_tellOverPicture(const char *, int) {}
 bool vn_userStops(int) { return false; }
 void vn_showEvaluated(int) {}
 int vn_wantsToInterrupt() { return 0; }
-void vn_dbDrawDirty(__VN_Textnode *, int, int, int) {}
-void vn_siriusSetMatrix() {}
-void vn_siriusResetMatrix(int) {}
-void vn_markCommand(const char *, int) {}
 int VN_mouseInterrupt() { return 0; }
-void VN_scrollDraw(VN_Scroll *) {}
-void VN_scrollTextEditDraw(VN_Scroll *, int) {}
-void VN_scrollPosDraw(VN_Scroll *, int, int) {}
 void VN_dialogInProgressOpen(const char *) {}
 void VN_dialogInProgressSet(const char *, float) {}
 void VN_dialogInProgressSetTexts(const char *, const char *) {}
 int VN_dialogInProgressIsOpen() { return 0; }
 void VN_dialogInProgressRedraw() {}
 void VN_dialogInProgressClose() {}
-void VN_sliderSet(__VN_Dialog *, int, const char *, int) {}
-VN_RGBA vn_colSliderGet(VN_StructColSliders *) { return {}; }
-void vn_colSliderSet(VN_StructColSliders *, VN_RGBA) {}
 void vn_statusDrawMessage(const char *, int, int) {}
 void VN_statusDisplayMouse(const char *, const char *, const char *) {}
 void VN_cursorChange(int) {}
@@ -40,9 +30,6 @@ bool vn_wasPressed(int)
 {
     return false;
 }
-__VN_Dialog *vn_dialogOfItem(const VN_Scroll *) { return nullptr; }
-void vn_menuRegister(__VN_Menu *) {}
-void vn_menuForget(const __VN_Menu *) {}
 void VN_menuwindow(__VN_Dialog *) {}
 void VN_openRenderWindow(VN_RenControl *) {}
 void VN_closeRenderWindow(const VN_RenControl *) {}
@@ -57,11 +44,8 @@ void vn_waitAtTracedPicture() {}
 void vn_forgetInput() {}
 void vn_showDrawn() {}
 void vn_ringBell() {}
-void vn_menuFit(__VN_Menu *) {}
-void vn_popupPrepared(__VN_Menu *, int, int) {}
 void vn_waitForClick() {}
 int VN_abortion() { return 0; }
 void VN_refreshSystem(__VN_Grafport *, VN_GrafList *, int) {}
 bool vn_refreshNow() { return false; }
 void vn_refreshAll() {}
-void vn_cropViewFree(VN_CropView *) {}

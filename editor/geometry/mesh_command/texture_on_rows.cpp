@@ -23,6 +23,7 @@
 #include "editor/matter/current_texture.h"
 #include "editor/matter/editors.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/menu/commands.h"
 
 namespace
 {

@@ -23,6 +23,7 @@
 #include "editor/ui/canvas/follow_display.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"
@@ -331,6 +332,7 @@ VN_Event *VN_getMainEvent(int allowSwift)
     if (allowSwift) // 0: a command waits for input
         vn_autosaveWhileIdle();
     vn_refreshChanged();
+    vn_dialogsShowChanges();
     VN_Event *event = vn_getNextEvent(allowSwift);
     while (event->device == gl::INPUTCHANGE && gl::qtest())
         event = vn_getNextEvent(allowSwift); // or the click that follows would count as typed ahead

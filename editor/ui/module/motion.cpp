@@ -39,6 +39,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
