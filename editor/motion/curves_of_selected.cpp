@@ -32,7 +32,6 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/message_field.h"
 #include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"

@@ -23,7 +23,7 @@
 #include "core/model/view.h"
 #include "core/picture/crop_view.h"
 #include "core/picture/picture.h"
-#include "core/system/message_field.h"
+#include "core/system/progress.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"

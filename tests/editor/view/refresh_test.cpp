@@ -13,7 +13,6 @@
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/primitive.h"
