@@ -41,11 +41,6 @@ struct VN_Textlist;
 
 // ---- Questions to the user
 
-// Asks a question with two to four buttons and three lines, or shows a notice with one button and three or five lines.
-// returnCancels: Return chooses the button that changes nothing. Returns the number of the button, from 0, or -1 if it
-// couldn't be shown. core/system/question.h has functions for all of these
-int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
-           bool returnCancels = false);
 
 // Lets the user choose models or lights by their names. `lights`: the types of nodes whose lights are listed. Returns a
 // new list, or null
@@ -77,32 +72,7 @@ void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
 
 bool vn_isPressed(int button); // whether a button of mouse or tablet is down now
 
-// For work that can be stopped: whether a mouse button or Escape is down, or was pressed, however briefly
-bool vn_wasPressed(int key);
-
-int VN_mouseInterrupt();    // 1: a mouse or tablet button or Escape was pressed; drops waiting input
-int vn_wantsToInterrupt();  // whether to stop drawing a scene that takes long to draw
 bool vn_isKeyHeld(int key); // whether the key is down now
-void vn_forgetInput();      // drops all input that is waiting
-int VN_abortion();          // 1: Escape or the middle mouse button was pressed, to stop a render
-bool vn_userStops(int useStatusLine); // asks whether to stop a render, in the status line or over the picture
-
-// ---- Progress
-
-// Without a screen, progress goes to standard error, unless a host shows it (VN_tellsProgress). Nothing is shown while
-// bit 0 of VN_cusDsoGetRefreshFlag is clear
-void VN_dialogInProgressOpen(const char *title);
-void VN_dialogInProgressSet(const char *label, float percent); // 0 to 100
-void VN_dialogInProgressSetTexts(const char *title, const char *label);
-int VN_dialogInProgressIsOpen();
-void VN_dialogInProgressRedraw();
-void VN_dialogInProgressClose();
-
-void vn_showDrawn(); // sends drawings to the screen now, instead of when the program waits for input
-void vn_ringBell();
-void VN_cursorChange(int shape); // VN_CursorShape
-void VN_showActivity(); // next shape of the busy cursor, at most once a second; cheap enough for inner loops
-void VN_stopActivity(); // normal cursor
 
 // ---- Changes of the scene
 
@@ -115,12 +85,6 @@ void vn_refreshFcurves(); // views of f-curves
 void vn_unselectAll();    // also draws all nodes again
 void vn_camRefreshViews(VN_Camera *camera); // views that use this camera
 
-// Draws all marked views now: called while frames play, and before something is drawn over a view. False: nothing was
-// marked
-bool vn_refreshNow();
-
-// Call it after the scene was evaluated for its frame. nodes: VN_REFRESH_ALL, or 0 for the selection
-void vn_showEvaluated(int nodes);
 void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
 // Call this when an object looks different at any frame, after marking models or displays, or for undo; from any thread
@@ -145,10 +109,6 @@ void VN_sprdAllContentDispose();
 void VN_modeBoxRefresh();       // shows which modes are on
 void VN_playboxUpdate();        // shows VN_frameStart and VN_frameEnd
 void VN_fsliderDraw(int frame); // marks the frame on the time slider
-
-// Shows a message with the label and colour of its kind, and a mark if the log has unread messages. Of a text that is
-// too long, the end is shown
-void vn_statusDrawMessage(const char *text, int kind, int unread);
 
 // Shows what the mouse buttons do. The texts aren't copied: pass literals only
 void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
@@ -189,28 +149,10 @@ void VN_windowViewGetHilite(__VN_Grafport **view); // the same; null, with a mes
 __VN_Grafport *VN_windowCamActive(int viewType); // the first active view of a VN_ViewType, or null
 bool vn_showsScene(const __VN_Grafport *view);   // false for f-curves, schematic, dope sheet and spreadsheet
 
-// ---- Pictures of renders
 
-// Closes the pictures' window and shows the main one. dialog: null outside of dialogs
-void VN_menuwindow(__VN_Dialog *dialog);
 
-// The window for pictures of VN_ren, in the middle of the screen
-void VN_openRenderWindow(VN_RenControl *control);              // for a sequence. Sets `fborgx` and `fborgy`
-void VN_closeRenderWindow(const VN_RenControl *control);       // if VN_openRenderWindow has opened one
-void vn_showRow(int row, const std::vector<uint32_t> &pixels); // packed pixels
-void vn_showFrameNumber(int frame, int field);                 // above the picture; field 0: a whole frame
-void vn_tellIfReduced(const VN_RenControl &control); // in the status line, once the program's window is back
 
-// Pictures of the external ray tracer, while it sends them
-void vn_openTracedPicture(int width, int height);
-void vn_dimTracedPicture(); // before the next picture is drawn over it
-void vn_labelTracedPicture(int frame, int field);
-// `part` includes both corners. Packed pixels, from the bottom row up
-void vn_showTracedPart(const VN_Irect &part, const uint32_t *pixels);
-void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for the middle mouse button or Escape
 
-void vn_tellOverPicture(const char *text, int seconds);
-void vn_waitForClick(); // lets the user look at a finished picture
 
 void vn_siriusSetMatrix();              // live video: loads its matrix as the texture matrix
 void vn_siriusResetMatrix(int texture); // restores the texture matrix, if `texture` is 1

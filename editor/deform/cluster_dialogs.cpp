@@ -16,7 +16,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"

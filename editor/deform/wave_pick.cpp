@@ -12,6 +12,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 
 // Shows what the mouse buttons do while the user picks.

@@ -40,8 +40,8 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "dialogs/blind_recording.h"
 #include "editor/anim/playback.h"
 #include "editor/devices/channel.h"
@@ -53,6 +53,7 @@
 #include "editor/ui/keymode.h"
 #include "editor/ui/module.h"
 #include "editor/ui/status.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 

@@ -11,12 +11,12 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "core/system/vector.h"
 #include "editor/anim/dialogs.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/dialog/event.h"
+#include "editor/ui/message_field.h"
 #include "platform/gl/gl.h"
 
 static bool isLocked(const VN_Fcvkey &key)

@@ -17,11 +17,11 @@
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/message_field.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/file_view.h"
+#include "editor/ui/message_field.h"
 
 using Keys = std::vector<VN_Fcvkey>;
 

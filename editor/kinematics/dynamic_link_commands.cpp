@@ -19,7 +19,7 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
+#include "editor/ui/message_field.h"
 #include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"

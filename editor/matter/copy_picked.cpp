@@ -27,10 +27,11 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/matter/copy_picked.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/event.h"
+#include "editor/ui/message_field.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 
 static void warn(const char *text)

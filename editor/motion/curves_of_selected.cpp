@@ -34,7 +34,6 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
 #include "editor/view/layout.h"

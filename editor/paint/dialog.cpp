@@ -27,6 +27,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 using enum dialogs::texture_paint::Item;

@@ -16,6 +16,7 @@
 #include "editor/paint/picture_view.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 using enum dialogs::texture_paint::Item;

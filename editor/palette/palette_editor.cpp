@@ -15,6 +15,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 vn_PaletteEditor *vn_PaletteEditor::active;

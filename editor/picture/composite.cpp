@@ -22,6 +22,7 @@
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 #include "editor/picture/screen_picture.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 namespace fs = std::filesystem;

@@ -22,6 +22,7 @@
 #include "draw/interface_colours.h"
 #include "editor/matter/editors/ball.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 VN_Irect vn_imageDim = {};

@@ -19,6 +19,7 @@
 #include "editor/devices/tablet.h"
 #include "editor/render/subregion_tool.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl.h"
 

@@ -18,6 +18,7 @@
 #include "editor/schematic.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/gadgets.h"
 #include "platform/gl/devices.h"
 

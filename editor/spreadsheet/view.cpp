@@ -22,13 +22,14 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/scenefile.h"
 #include "editor/spreadsheet.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/message_field.h"
+#include "editor/ui/status.h"
 
 static bool isSpreadsheet(const __VN_Grafport *view)
 {

@@ -49,7 +49,7 @@ void VN_cursorChange(int shape)
 }
 
 // Inner loops call this, so most calls only check the time.
-void VN_showActivity()
+void vn_cursorTurn()
 {
     static double next = 0;
     static int shape = DISC_FIRST;
@@ -70,14 +70,4 @@ void VN_stopActivity()
 {
     if (VN_busyCursor)
         VN_cursorChange(VN_CURSOR_NORMAL);
-}
-
-void vn_showDrawn()
-{
-    gl::gflush();
-}
-
-void vn_ringBell()
-{
-    gl::ringbell();
 }

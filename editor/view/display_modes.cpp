@@ -19,6 +19,7 @@
 #include "draw/gl_layer.h"
 #include "draw/planes.h"
 #include "editor/ui/menu.h"
+#include "editor/ui/status.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/fastplay.h"
@@ -130,6 +131,7 @@ static void beginShading(__VN_Grafport *view)
             VN_txtDefineAll(dict, view->gprops); // other windows keep theirs and needn't read them again
     }
     VN_txtDisableDirtyReset(0);
+    VN_stopActivity();
 }
 
 void vn_endShading(__VN_Grafport *view)

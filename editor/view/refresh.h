@@ -29,13 +29,24 @@ void vn_refreshDragged(int flags);
 void vn_refreshSelectedFcurves();
 void vn_refreshDopeSheets();
 
+// After the scene was evaluated for its frame, while the user holds a button or it plays. nodes: VN_REFRESH_ALL, or 0 for
+// the selection
+void vn_showEvaluated(int nodes);
+
 // ---- At once
+
+// Draws all marked views now: called while frames play, and before something is drawn over a view. False: nothing was
+// marked
+bool vn_refreshNow();
 
 void VN_redrawEverything(int restoreColourMap); // the whole screen
 void VN_rgbRefresh();                           // all shaded views
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
+int VN_stopFunction(); // VN_GraphicProps::stopFct of the views: not 0 while the interrupt keys are held
 // After lights or ambience changed; null: all active views
 void VN_initShadeViewLowLevel(__VN_Grafport *view);
+
+void VN_sceneRefreshSelection(); // evaluates the scene and draws the selection
 
 // Next frame of a playback: sets VN_frameCurrent, evaluates the scene
 void VN_sceneFrameRefreshLoop(int frame);

@@ -56,6 +56,7 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
+#include "editor/ui/status.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/layout.h"

@@ -39,6 +39,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 #include "platform/gl/devices.h"
 
 int32_t vn_renderPass = 0;
@@ -402,6 +403,12 @@ void VN_sceneUpdate(float time)
 void VN_sceneFrameUpdate(int frame)
 {
     VN_sceneUpdate(float(frame) / VN_frameRate);
+}
+
+void VN_sceneRefresh()
+{
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_user().showScene();
 }
 
 // --- parts of it

@@ -32,6 +32,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
+#include "core/system/progress.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"

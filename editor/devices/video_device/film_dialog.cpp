@@ -13,6 +13,7 @@
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 namespace

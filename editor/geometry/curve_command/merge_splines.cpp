@@ -23,6 +23,7 @@
 #include "editor/geometry/nurbs_command.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 
 namespace

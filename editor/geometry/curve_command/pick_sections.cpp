@@ -38,6 +38,7 @@
 #include "editor/geometry/skinning_dialog.h"
 #include "editor/model/commands.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"

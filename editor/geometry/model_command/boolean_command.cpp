@@ -29,6 +29,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 

@@ -26,6 +26,7 @@
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/status.h"
 
 namespace
 {

@@ -27,6 +27,8 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "editor/kinematics/particle.h"
+#include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 // ---- A particle, or a flock that is a single mesh

@@ -7,6 +7,7 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/kinematics/particle.h"
+#include "editor/ui/status.h"
 
 __VN_Model *vn_particlePickModel()
 {

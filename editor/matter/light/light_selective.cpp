@@ -22,6 +22,7 @@
 #include "editor/matter/light.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/status.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"

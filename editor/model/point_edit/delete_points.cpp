@@ -28,6 +28,7 @@
 #include "editor/model/point_edit/picked_point.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/module.h"
+#include "editor/ui/status.h"
 
 // ---- Rows ----
 

@@ -23,6 +23,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu/commands.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"

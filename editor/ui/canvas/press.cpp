@@ -25,6 +25,7 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
 #include "editor/ui/module.h"
+#include "editor/ui/status.h"
 #include "editor/view/gadgets.h"
 #include "platform/gl/gl.h"
 

@@ -13,8 +13,8 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"
-#include "core/system/message_field.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "editor/database/idle_autosave.h"
 #include "editor/devices/tablet.h"
 #include "editor/system/hardware.h"
@@ -25,6 +25,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/message_field.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/status.h"
@@ -405,11 +406,6 @@ bool vn_isKeyHeld(int key)
     return gl::getbutton(key);
 }
 
-void vn_forgetInput()
-{
-    gl::qreset();
-}
-
 bool vn_wasPressed(int key)
 {
     if (VN_tabletActive)
@@ -426,6 +422,20 @@ bool vn_wasPressed(int key)
     putBack(kept);
     hasStoppedWork |= pressed;
     return pressed;
+}
+
+bool vn_stopsWork(std::initializer_list<int> buttons)
+{
+    if (VN_standaloneRenderer)
+        return false;
+    if (VN_tabletActive)
+        VN_tabletGetButtonUpEvent();
+    if (!vn_wasPressed(gl::ESCKEY) && std::ranges::none_of(buttons, vn_wasPressed))
+        return false;
+    while (VN_mouseInterrupt()) {
+        // takes away the press, which would also end a mode or answer the next question
+    }
+    return true;
 }
 
 void VN_getMouse(int *x, int *y)

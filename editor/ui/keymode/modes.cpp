@@ -34,6 +34,7 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
+#include "editor/ui/status.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/framing.h"
 #include "editor/view/gadgets.h"

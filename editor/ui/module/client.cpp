@@ -24,6 +24,7 @@
 #include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/one_step.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"

@@ -30,7 +30,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
-#include "core/system/message_field.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs.h"

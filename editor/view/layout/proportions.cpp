@@ -16,6 +16,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"

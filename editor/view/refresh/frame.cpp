@@ -15,6 +15,12 @@
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
+void VN_sceneRefreshSelection()
+{
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_showEvaluated(VN_updateSelection ? 0 : VN_REFRESH_ALL);
+}
+
 void vn_showEvaluated(int nodes)
 {
     const int window = gl::winget(), planes = gl::getdrawmode();

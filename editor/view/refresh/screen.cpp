@@ -12,6 +12,7 @@
 #include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/status.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"

@@ -2,6 +2,7 @@
 
 #include "editor/devices/video_device.h"
 
+#include <optional>
 #include <fstream>
 #include <linux/videodev2.h>
 #include <math.h>
@@ -16,10 +17,12 @@
 #include "dialogs/record_to_abekas.h"
 #include "editor/devices/video_device/disk_recorder.h"
 #include "editor/devices/video_device/film_job.h"
+#include "editor/ui/status.h"
 #include "platform/irix/clock.h"
 #include "platform/irix/video.h"
 #include "tests/editor/database/scene_user.h"
 #include "tests/editor/devices/device_calls.h"
+#include "tests/heard.h"
 #include "tests/picture/grey_picture.h"
 
 using enum dialogs::film_recorder::Item;
@@ -33,17 +36,19 @@ class VideoDevices : public SceneUser
         former = std::filesystem::current_path();
         std::filesystem::current_path(folder);
         said().clear();
-        VN_statusSetHandler([](int, const char *text) { said() = text; });
+        heard.emplace([](const vn_Message &message) { said() = message.text; });
         clock = irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
     }
     void TearDown() override
     {
         irix::setClock(clock);
-        VN_statusSetHandler(nullptr);
+        heard.reset();
         VN_standaloneRenderer = 0;
         std::filesystem::current_path(former);
         SceneUser::TearDown();
     }
+
+    std::optional<Heard> heard;
 
     // Returns the last message, as shown without a display.
     static std::string &said()

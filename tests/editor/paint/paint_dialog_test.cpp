@@ -6,7 +6,6 @@
 #include "core/geometry/primitive.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "dialogs/browser.h"
 #include "dialogs/new_clip.h"
 #include "dialogs/save.h"
@@ -15,6 +14,8 @@
 #include "editor/paint/dialog.h"
 #include "editor/palette/picture_files.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/message_field.h"
+#include "editor/ui/status.h"
 #include "tests/editor/paint/paint_user.h"
 
 using namespace dialogs;

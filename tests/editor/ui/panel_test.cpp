@@ -13,7 +13,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/dialog/on_screen.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/point_flag.h"
 #include "core/geometry/primitive.h"
