@@ -23,8 +23,8 @@
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history/new_objects.h"
 #include "core/model/history/scene_changes.h"
@@ -164,10 +164,10 @@ static void limitBytes()
 int VN_historyCloseCluster()
 {
     formerPlaces.reset();
-    if (groupOpen && groupHasStep) {
+    if (groupOpen && groupHasStep)
         limitBytes();
-        vn_fastPlaySceneChanged();
-    }
+    if (groupOpen && (groupHasStep || !recording))
+        vn_countEdit();
     return std::exchange(groupOpen, false);
 }
 
@@ -552,9 +552,10 @@ void vn_historyNextStep()
 
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
 {
-    if (!records() || steps.empty() || done != steps.size())
+    const bool isToCome = command && !groupHasStep; // the command has no step yet
+    if (!records() || (!isToCome && (steps.empty() || done != steps.size())))
         return;
-    std::string &name = steps.back().name;
+    std::string &name = isToCome ? *command : steps.back().name;
     const char *own = node ? VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node)) : nullptr;
     const bool isInterest =
         node && (node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST);

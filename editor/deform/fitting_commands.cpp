@@ -13,6 +13,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "editor/model/commands.h"
 #include "editor/ui/event.h"
 #include "editor/ui/message_field.h"
 #include "editor/ui/module.h"

@@ -236,7 +236,6 @@ class ChannelRun
 
     void redraw()
     {
-        VN_fsliderDraw(VN_frameCurrent);
         VN_refreshSystem(nullptr, nullptr,
                          VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
         vn_refreshNow();

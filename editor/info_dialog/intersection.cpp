@@ -5,7 +5,6 @@
 
 #include "core/deform/cluster.h"
 #include "core/deform/point_remap.h"
-#include "core/editor_calls.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

@@ -36,6 +36,7 @@
 #include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
+#include "editor/motion/constrain.h"
 #include "editor/view/layout.h"
 #include "editor/view/pick.h"
 
@@ -186,10 +187,8 @@ void vn_resetCurves(VN_Event *event)
     std::vector<__VN_Model *> paths;
     const int opened = VN_historyOpenCluster();
     for (const AnimatedElement &each : all) {
-        vn_elementSaveHistoryCurves(each.elem, each.chapter);
         const auto [first, last] = ends.equal_range(each.node->data);
         for (auto end = first; end != last; ++end) {
-            vn_itemSaveHistoryPath(each.node->data, end->second);
             __VN_Model **path = vn_pathSlot(each.node->data, end->second);
             if (path && *path && std::ranges::find(paths, *path) == paths.end())
                 paths.push_back(*path);

@@ -469,7 +469,6 @@ static void updateEditors(VN_ElemDict *dict, int wholeScene, bool joinsScene)
     if (!VN_standaloneRenderer) {
         if (wholeScene && !joinsScene)
             vn_screenSetup.showViews();
-        VN_playboxUpdate();
         VN_graflistCheckMulti();
     }
 }

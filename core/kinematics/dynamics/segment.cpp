@@ -139,7 +139,6 @@ static void removeEnd(fcurve *transitions, float time)
     for (int start = 1; start + 2 < transitions->nbKeys; start += 4) {
         if (time < transitions->keys[start].time || time > transitions->keys[start + 2].time)
             continue;
-        VN_fcurveSaveHistory(vn_elementOf(transitions));
         vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, 0); // keys count from 1 here
         return;
     }
@@ -258,7 +257,7 @@ static void prepareObstacles(__VN_Model *owner)
 {
     if (owner->jntVars) {
         owner->jntVars->ground = nullptr;
-        owner->jntVars->stay = {};
+        owner->jntVars->tremble = {};
     }
     for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next) {
         if (entry->model && entry->model->kineInfo && !entry->model->jntVars)

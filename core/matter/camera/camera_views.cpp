@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -53,8 +52,7 @@ int camIsActive(int viewType)
 
 void VN_changeCameraAspect(VN_Camera *camera, int format)
 {
-    if (VN_camAspSet(camera, format))
-        vn_camRefreshViews(camera);
+    VN_camAspSet(camera, format);
 }
 
 // --- looking straight at a polygon
@@ -83,8 +81,6 @@ void vn_arbitraryView()
     if (!(length(normal) > 0))
         return VN_statusDisplayMessage("The polygon has no area.", VN_SEVERITY_WARNING);
 
-    if (__VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_ANY))
-        VN_cameraSaveHistory(own);
     const float distance = length(camera->position - camera->interest);
     camera->interest = place;
     camera->position = place + normal * (distance / length(normal));

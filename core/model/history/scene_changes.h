@@ -22,8 +22,7 @@
 // Undo compares the scene before and after each command, to find all changes that no function has saved. It compares
 // what scene files would store of relations, models' records, f-curves and their switches, animation without a
 // hierarchy, goals of held chains, expressions, effects, groups of metaballs, the device setup and the frame range.
-// Whatever differs after the command goes into its step. So commands have to save only geometry and objects that are
-// made or deleted; all else they save for speed alone.
+// Whatever differs after the command goes into its step. history.h tells what commands still have to save.
 
 namespace history
 {
@@ -60,16 +59,16 @@ class SceneChanges
     struct Change {
         RelationEnd owner;
         ElementState before, after;
-        bool isTied, isAnimated, isSet; // whether relations, curves, or the effect or groups differ
+        bool relationsDiffer, curvesDiffer, settingsDiffer; // settings: the effect or the groups
         vn_FieldSet fields;             // fields of the record that differ
-        vn_FieldSet given = 0;          // those of `fields` that only the time has changed
-        bool came = false, went = false;
+        vn_FieldSet fromTime = 0;       // those of `fields` that only the time has changed
+        bool wasAdded = false, wasDeleted = false;
 
         // A deleted element that had none of these is saved by the function that deleted it.
-        bool isOwn() const
+        bool isByCommand() const
         {
             const bool isKnown = !before.isEmpty() || !after.isEmpty();
-            return isKnown && (isTied || isAnimated || isSet || (fields & ~given));
+            return isKnown && (relationsDiffer || curvesDiffer || settingsDiffer || (fields & ~fromTime));
         }
     };
 

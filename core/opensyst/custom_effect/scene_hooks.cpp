@@ -11,7 +11,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -73,7 +72,7 @@ void VN_cusSceneUpdate(float time)
         else if ((effect->kind == VN_CUS_WITH_ICON ||
                   (effect->kind == VN_CUS_HYBRID && effect == vn_cusDialogEffect)) &&
                  !vn_cusTakeKeptAnswer(effect, time)) {
-            VN_cusEffect(module, effect, time, 1, 0, nullptr);
+            vn_cusRunInstance(module, effect, time);
             vn_cusKeepAnswer(effect, time);
         }
     });
@@ -188,6 +187,4 @@ void VN_cusDeleteIcon(__VN_Model *icon)
         vn_cusEffectClose(effect);
     }
     VN_cusDeleteEffect(effect);
-    if (!VN_standaloneRenderer)
-        VN_fcvScrollBuild();
 }

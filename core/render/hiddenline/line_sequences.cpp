@@ -1,6 +1,5 @@
 // Renders sequences of frames into line files.
 
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"

@@ -9,7 +9,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
@@ -101,7 +100,6 @@ void KeyList::clicked()
     if (const int first = VN_getTexviewSel(dialog, KEYS); first >= 0)
         current = first;
     showCurrent();
-    vn_refreshFcurves();
 }
 
 void KeyList::doubleClicked()
@@ -110,7 +108,7 @@ void KeyList::doubleClicked()
     if (key < 0)
         key = current;
     build(std::vector<bool>(rows.size(), false));
-    const int shown = vn_editKeys(fcv, key + 1, 0);
+    const int shown = vn_editKeys(fcv, key + 1, false);
     current = shown >= 0 ? shown : std::min(key, fcv->nbKeys - 1);
     std::vector<bool> selected(size_t(fcv->nbKeys), false);
     selected[size_t(current)] = true;
@@ -180,7 +178,6 @@ void KeyList::run()
     if (auto *list = vn_dataOf<VN_TextView>(dialog, KEYS))
         list->multiSelect = 1;
     showCurrent();
-    vn_refreshFcurves();
     static bool placed = false;
     vn_placeAboveCurves(dialog, &placed);
     VN_dialogDraw(dialog);
@@ -203,10 +200,10 @@ void KeyList::run()
 
     for (int i = 0; i < fcv->nbKeys; ++i)
         vn_highlightKey(fcv, i, false);
-    if (item == OK)
-        backup.keepForUndo();
-    else
+    if (item != OK)
         backup.restore();
+    else if (backup.isEdited())
+        vn_curvesMove({fcv});
     VN_dialogClose(dialog);
     VN_setTexview(dialog, KEYS, 0, nullptr);
     vn_showCurves();

@@ -11,7 +11,6 @@
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/view.h"
@@ -276,10 +275,10 @@ void vn_pasteFcurveInfoDialog()
         else if (item == APPLY)
             apply(dialog, fcv);
     }
-    if (item == OK)
-        backup.keepForUndo();
-    else
+    if (item != OK)
         backup.restore();
+    else if (backup.isEdited())
+        vn_curvesMove({fcv});
     dialog->changeHook = nullptr;
     VN_dialogClose(dialog);
     vn_showCurves();

@@ -20,7 +20,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/picture/image.h"
 #include "core/system/fileheader.h"
 #include "core/system/textlist.h"

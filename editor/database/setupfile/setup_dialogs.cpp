@@ -23,7 +23,7 @@
 #include "editor/view/layout.h"
 #include "editor/ui/message_field.h"
 
-static int loadBetweenViews(const char *path)
+static int loadAndShow(const char *path)
 {
     VN_windowResetAll();
     if (!VN_setupFileLoadPath(path))
@@ -41,7 +41,7 @@ int VN_setupFileLoad()
     if (!chosen)
         return 0;
 
-    if (loadBetweenViews(chosen->file.c_str()))
+    if (loadAndShow(chosen->file.c_str()))
         return 1;
     vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", chosen->file.c_str(), strerror(errno));
     return 0;
@@ -64,7 +64,7 @@ int VN_setupFileSave()
 int VN_setupLoadFromServer(const char *directory, const char *name)
 {
     char *path = VN_findFile(directory, name);
-    const int loaded = path && loadBetweenViews(path);
+    const int loaded = path && loadAndShow(path);
     free(path);
     return loaded;
 }

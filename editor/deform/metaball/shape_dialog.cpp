@@ -9,6 +9,7 @@
 #include "dialogs/pick_shape.h"
 #include "editor/deform/metaball.h"
 #include "editor/deform/metaball/shown_balls.h"
+#include "editor/model/commands.h"
 #include "editor/ui/status.h"
 #include "editor/ui/text_rows.h"
 
@@ -35,8 +36,8 @@ class ShapeDialog
 };
 } // namespace
 
-ShapeDialog::ShapeDialog(__VN_Dialog *whose, vn_ShapeMatch &what)
-    : dialog(whose), match(what), balls(whose, BALLS), targets(whose, TARGETS)
+ShapeDialog::ShapeDialog(__VN_Dialog *dialog, vn_ShapeMatch &match)
+    : dialog(dialog), match(match), balls(dialog, BALLS), targets(dialog, TARGETS)
 {
     const auto title = [&](int nameItem, int countItem, const VN_MetaSystem *system,
                            const std::vector<vn_ShapeBall> &all) {

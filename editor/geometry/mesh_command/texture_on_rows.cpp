@@ -21,7 +21,9 @@
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/mesh_command/shown_meshes.h"
 #include "editor/matter/current_texture.h"
+#include "editor/matter/editors.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/menu/commands.h"
 
 namespace
 {
@@ -35,7 +37,7 @@ struct QuadSide {
 class QuadRows
 {
   public:
-    explicit QuadRows(const VN_Mesh *whose) : mesh(whose) {}
+    explicit QuadRows(const VN_Mesh *mesh) : mesh(mesh) {}
 
     bool find(); // false: the selection isn't a rectangle, and the user was told
     void lay(__VN_Model *model, const vn_RowTexture &how) const;

@@ -25,7 +25,6 @@
 #include "core/deform/follow_points.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/patch.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -288,18 +287,11 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list, vn_M
             if (transform.centre && transform.kind == TRANSLATION)
                 centres->save(node, node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE);
             break;
-        case VN_GRAF_CAMERA:
-        case VN_GRAF_CAMERA_INTEREST:
-            VN_cameraSaveHistory(node);
-            break;
         case VN_GRAF_WAVE:
             vn_waveSaveHistory(node);
             break;
-        case VN_GRAF_FCURVE:
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(node->data, nullptr));
-            break;
         default:
-            VN_lightSaveHistory(node); // does nothing for other kinds
+            break; // the others change no geometry
         }
     }
     if (count > 0)
@@ -568,7 +560,6 @@ static void transformObjects(ObjectTransform pass)
         else if (!VN_glbAnim.confirmKeyEdit)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
         finishPatches();
-        VN_fastSetDirty(nullptr, -1, 1);
     }
     gl::winset(VN_sysid);
     vn_checkScene();

@@ -14,7 +14,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/proportion.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh_changes.h"
@@ -294,8 +293,7 @@ static void saveVertices(const EditedModel &edited, bool polygons)
     vn_modelSaveHistoryVertices(edited.node, vertices);
 }
 
-static void save(const std::vector<EditedModel> &models, const std::vector<fcurve *> &curves, bool polygons,
-                 bool movesOthers)
+static void save(const std::vector<EditedModel> &models, bool polygons, bool movesOthers)
 {
     const int opened = VN_historyOpenCluster();
     for (const EditedModel &edited : models)
@@ -303,8 +301,6 @@ static void save(const std::vector<EditedModel> &models, const std::vector<fcurv
             vn_savePoints(edited.node);
         else
             saveVertices(edited, polygons);
-    for (fcurve *curve : curves)
-        VN_fcurveSaveHistory(vn_elementOf(curve));
     if (opened)
         VN_historyCloseCluster();
 }
@@ -371,7 +367,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     const int all = vn_isShownElsewhere(list) || pass.constrains ? VN_REFRESH_ALL : 0;
 
     vn_runPasses(
-        pass, [&] { save(models, curves, polygons, pass.constrains); },
+        pass, [&] { save(models, polygons, pass.constrains); },
         [&] {
             for (EditedModel &edited : models)
                 polygons ? changePolygons(pass, edited) : changePoints(pass, edited);
@@ -392,7 +388,6 @@ static void transformParts(ObjectTransform pass, bool polygons)
         vn_pointsSettled(edited.model);
     if (!curves.empty())
         VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
-    VN_fastSetDirty(nullptr, -1, 1);
     gl::winset(VN_sysid);
     vn_checkScene();
 }

@@ -22,6 +22,7 @@
 #include "core/system/text.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/canvas/play_box.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"

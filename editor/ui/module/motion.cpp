@@ -39,10 +39,12 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
 #include "editor/ui/module/shared_modes.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 static int32_t motionMode;
@@ -91,7 +93,6 @@ static void toggleFilter(VN_Event **)
 static void clearCurves(VN_Event **)
 {
     VN_fcvScnglClear();
-    vn_refreshFcurves();
 }
 
 template <int32_t *Setting>
@@ -102,17 +103,11 @@ static void toggleCurves(VN_Event **)
     vn_refreshFcurves();
 }
 
-static void toggleGroups(VN_Event **event)
-{
-    toggleCurves<&VN_showFcvGrps>(event);
-    VN_fcvScrollBuild();
-}
-
 template <VN_Extrapolation Kind>
 static void extrapolate(VN_Event **)
 {
     const std::vector<fcurve *> curves = vn_curvesToChange();
-    vn_saveCurves(curves);
+    vn_curvesMove(curves);
     for (fcurve *fcv : curves) {
         fcv->preExtrap = fcv->postExtrap = Kind;
         vn_fcurveSetChanged(fcv);
@@ -128,7 +123,8 @@ static void freezeCycle(VN_Event **)
 
 static void convertToRaw(VN_Event **)
 {
-    vn_eachSelectedCurve([](fcurve *fcv) { vn_convertToRawFcurve(fcv); });
+    for (fcurve *fcv : vn_curvesToChange())
+        vn_convertToRawFcurve(fcv);
     vn_showCurves();
 }
 
@@ -145,10 +141,9 @@ static void fitSplines(VN_Event **)
     const auto nothingMore = [](auto...) {};
     vn_runDialog(DIALOG, nothingMore, nothingMore, [](__VN_Dialog *dialog) {
         const float tolerance = VN_getTexedFloat(dialog, TOLERANCE);
-        vn_eachSelectedCurve([tolerance](fcurve *fcv) {
+        for (fcurve *fcv : vn_curvesToChange())
             if (vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, CLOSE))
                 vn_cleanEFcurveKeys(fcv, tolerance);
-        });
     });
     vn_showCurves();
 }
@@ -289,7 +284,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"select with branches", toggleCurves<&vn_selectsBranches>},
     {"draw slopes", toggleCurves<&vn_slopeDraw>},
     {"pick slopes", toggleCurves<&vn_slopePick>},
-    {"show f-curve groups", toggleGroups},
+    {"show f-curve groups", toggleCurves<&VN_showFcvGrps>},
     {"edit keys", VN_SHARED_EDIT_KEYS},
     {"edit slopes", VN_SHARED_SLOPES},
     {"interpolate keys", VN_SHARED_INTERPOLATION},

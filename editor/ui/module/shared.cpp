@@ -53,6 +53,7 @@
 #include "editor/model/point_edit.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
+#include "editor/spreadsheet.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
@@ -139,6 +140,11 @@ static void changeHidden(VN_Event **event)
     evaluateShown(hidden);
 }
 
+static void refreshSheets()
+{
+    VN_sprdRefreshSprdView(nullptr);
+}
+
 static void selectionChanged()
 {
     VN_superModeOff(1);
@@ -160,7 +166,6 @@ void VN_ptsSelect(VN_Event *event, VN_SelectOper oper)
             VN_type = i + 1;
             VN_autoGlSelect(static_cast<__VN_Grafport *>(event->data), picks[i].mode, oper);
         }
-    VN_refreshCounter();
 }
 
 template <VN_SelectOper Oper>
@@ -245,7 +250,6 @@ const std::span<const VN_ModuleMode> vn_sharedModes = modes;
 static void setMultiNode(VN_Event **)
 {
     VN_glbManip.multiNode = !VN_glbManip.multiNode;
-    vn_markCommand("multi node", VN_glbManip.multiNode);
 }
 
 template <VN_ChapKind Kind, int Mode>
@@ -380,8 +384,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"duplication options", vn_call<vn_dialogDuplicationOptions>},
     {"delete selection", vn_onSelected<deleteSelection>},
     {"delete all", vn_call<VN_deleteAll>},
-    {"undo", vn_call<vn_historyUndoCommand>},
-    {"redo", vn_call<vn_historyRedoCommand>},
+    {"undo", vn_call<vn_historyUndoCommand>, refreshSheets},
+    {"redo", vn_call<vn_historyRedoCommand>, refreshSheets},
     {"clear history", vn_call<clearHistory>},
     {"history setup", vn_call<VN_historySetup>},
 

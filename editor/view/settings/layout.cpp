@@ -16,6 +16,7 @@
 #include "editor/view/display_modes.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/gadgets.h"
+#include "editor/view/refresh.h"
 #include "editor/view/rulers.h"
 #include "editor/view/settings.h"
 

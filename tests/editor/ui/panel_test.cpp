@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-
+#include <functional>
 #include <string>
 #include <unistd.h>
 #include <utility>
@@ -198,6 +198,32 @@ struct PanelOfSelection : Panel {
     int before = 0;
 };
 
+// Commands only change the values. The panel shows them when the program waits for the user.
+TEST_F(PanelOfSelection, FollowsWhatCommandsSet)
+{
+    const int frame = VN_frameCurrent, last = VN_frameEnd;
+    a->trans = {1, 2, 3};
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        {"selection", [&] { select(a); }},
+        {"frame", [] { VN_frameCurrent = VN_frameStart + 1; }},
+        {"range", [] { VN_frameEnd = VN_frameStart + 7; }},
+        {"play box", [] { VN_actLoop = !VN_actLoop; }},
+        {"target", [] { VN_glbManip.target = VN_MANIP_CTR; }},
+        {"mode", [&] { canvas->transformGroup = canvas->transformOn = 1; }},
+    };
+    const auto drawn = [] { return gl::record([] { vn_panelUpdate(); }).size(); };
+    drawn();
+    for (const auto &[what, change] : changes) {
+        EXPECT_EQ(0u, drawn()) << "before the change of the " << what;
+        change();
+        EXPECT_NE(0u, drawn()) << what;
+    }
+    VN_actLoop = 0;
+    VN_glbManip.target = VN_MANIP_OBJ;
+    VN_frameCurrent = frame;
+    VN_frameEnd = last;
+}
+
 TEST_F(PanelOfSelection, ShowsWhatTheObjectsShare)
 {
     a->trans = {1, 2, 3};
@@ -290,7 +316,7 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
     for (const auto &mark : marks) {
         const int was = *mark.setting;
         for (const int on : {int(!was), was}) {
-            vn_setMarked(mark.setting, on);
+            *mark.setting = on;
             for (int module = mark.first; module <= mark.last; ++module)
                 EXPECT_EQ(on, VN_menuStateGet(module, mark.group, mark.menu, mark.entry, 0))
                     << module << " " << mark.menu << " " << mark.entry;
