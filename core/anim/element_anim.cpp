@@ -85,34 +85,33 @@ using VisitedElements = std::unordered_set<const __VN_Elem *>;
 template <class Visit>
 static void forEachFamilyElem(__VN_Model *model, VisitedElements &reached, Visit visit)
 {
-    int index = -1;
     const auto reach = [&](VN_ChapKind kind, __VN_Elem *elem) {
         if (elem && reached.insert(elem).second)
-            visit(elem, VN_cid.id[kind], index);
+            visit(elem, VN_cid.id[kind], elem->index);
     };
 
-    reach(VN_CHAP_MODELS, VN_edGetElemFromModel(model, &index));
+    reach(VN_CHAP_MODELS, vn_elementOf(model));
     for (int branch : {0, 1})
-        reach(VN_CHAP_LATTICES, VN_edGetElemFromLattice(model, branch, &index));
+        reach(VN_CHAP_LATTICES, VN_edGetElemFromLattice(model, branch, nullptr));
 
     const auto reachTextures = [&](__VN_LclMap *first, __VN_Texture3D *solid) {
         for (__VN_LclMap *texture = first; texture; texture = texture->next)
-            reach(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(texture, &index));
+            reach(VN_CHAP_TEXTURES2D, vn_elementOf(texture));
         if (solid)
-            reach(VN_CHAP_TEXTURES3D, VN_edGetElemFromTexture3D(solid, &index));
+            reach(VN_CHAP_TEXTURES3D, vn_elementOf(solid));
     };
     for (int i = 0; i < model->nbMtrl; ++i)
         if (__VN_Material *material = model->mtrl[i]) {
-            reach(VN_CHAP_MATERIALS, VN_edGetElemFromMaterial(material, &index));
+            reach(VN_CHAP_MATERIALS, vn_elementOf(material));
             reachTextures(material->texture2D, material->texture3D);
         }
     reachTextures(model->txt, model->txt3D);
 
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         if (cluster->anim)
-            reach(VN_CHAP_CLUSTERS, VN_edGetElemFromCluster(cluster, &index));
+            reach(VN_CHAP_CLUSTERS, vn_elementOf(cluster));
     if (model->nbdef > 1)
-        reach(VN_CHAP_SHAPES, VN_edGetElemFromShape(model, &index));
+        reach(VN_CHAP_SHAPES, VN_edGetElemFromShape(model, nullptr));
 }
 
 void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)

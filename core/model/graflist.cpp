@@ -579,19 +579,15 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
         list.left.erase(gone);
     VN_edGrafNodeSetDeleteFlag(gone, 1, nullptr, 1);
 
-    void *data = gone->data;
-    if (vn_graftypeIsModel(gone->type)) {
-        auto *model = static_cast<__VN_Model *>(data);
+    if (__VN_Model *model = vn_modelOf(gone)) {
         VN_modelDispose(&model, 0);
-    } else if (gone->type == VN_GRAF_FCURVE) {
-        auto *curve = static_cast<fcurve *>(data);
+    } else if (fcurve *curve = vn_curveOf(gone)) {
         VN_fcurveRemove(&curve);
-    } else if (gone->type == VN_GRAF_WAVE) {
-        auto *wave = static_cast<wave_list_struct *>(data);
+    } else if (wave_list_struct *wave = vn_waveOf(gone)) {
         VN_waveDispose(&wave);
-    } else if (vn_kindOfNode(gone->type) == VN_CHAP_LIGHTS && data) {
-        freeLightElements(data);
-        VN_lightDispose(static_cast<light *>(data));
+    } else if (light *lamp = vn_lightOf(gone)) {
+        freeLightElements(lamp);
+        VN_lightDispose(lamp);
     }
 
     free(gone);

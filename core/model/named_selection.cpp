@@ -72,10 +72,9 @@ static void removeContent(const __VN_Elem *elem)
 
 void vn_nselectionDispose(VN_NamedSelection *selection)
 {
-    int index = -1;
-    if (VN_edGetElemFromNSelection(selection, &index)) {
+    if (const __VN_Elem *elem = vn_elementOf(selection)) {
         vn_nselectionSaveHistory(selection);
-        vn_elemdictFreeElement(vn_currentDict(), chapters::selections, index);
+        vn_elemdictFreeElement(vn_currentDict(), chapters::selections, elem->index);
     }
     free(selection->name);
     free(selection);
@@ -111,11 +110,8 @@ struct Content {
         add(chapter, index, relation);
 
         const __VN_Model *model = withCluster ? vn_modelOf(node) : nullptr;
-        if (kluster *cluster = model ? VN_klusterGetActive(const_cast<__VN_Model *>(model)) : nullptr) {
-            int own = -1;
-            VN_edGetElemFromCluster(cluster, &own);
-            add(chapters::clusters, own, VN_REL_SELECTION_MEMBER);
-        }
+        if (kluster *cluster = model ? VN_klusterGetActive(const_cast<__VN_Model *>(model)) : nullptr)
+            add(chapters::clusters, vn_indexOf(vn_elementOf(cluster)), VN_REL_SELECTION_MEMBER);
     }
 };
 
@@ -144,11 +140,9 @@ int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int 
                 content.addNode(each, kinds.clusters);
     for (const __VN_GrafNode *each = kinds.curves && VN_scngl ? VN_scngl->first : nullptr; each;
          each = each->next)
-        if (each->type == VN_GRAF_FCURVE && each->data && VN_grafNodeIsSelected(each)) {
-            int index = -1;
-            VN_edGetElemFromAnimFile(each->data, &index);
-            content.add(chapters::animation, index, VN_REL_SELECTION_MEMBER);
-        }
+        if (each->type == VN_GRAF_FCURVE && each->data && VN_grafNodeIsSelected(each))
+            content.add(chapters::animation, vn_indexOf(vn_elementOf(vn_curveOf(each))),
+                        VN_REL_SELECTION_MEMBER);
 
     if (content.count > 0)
         return isNew != 0;

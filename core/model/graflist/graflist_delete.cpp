@@ -59,10 +59,9 @@ static void removeFromCurveEditor(__VN_GrafNode *node)
     if (!vn_graftypeIsLight(node->type) || !node->data)
         return;
 
-    int index = -1;
-    if (__VN_Elem *elem = VN_edGetElemFromLight(vn_lightOf(node), &index))
-        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapters::lights, index, 24, VN_fcvScnglBDelete, 0,
-                                 0, 0, 0, 0);
+    if (__VN_Elem *elem = vn_elementOf(vn_lightOf(node)))
+        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapters::lights, elem->index, 24,
+                                 VN_fcvScnglBDelete, 0, 0, 0, 0, 0);
 }
 
 void VN_grafnodeCutConnections(__VN_GrafNode *node)
@@ -95,13 +94,12 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
 
 static void leaveSelectiveLights(__VN_Model *model)
 {
-    int index = -1;
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    const __VN_Elem *elem = vn_elementOf(model);
     for (__VN_Elem *source : vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
                                              VN_REL_SELECTIVE_MODELS, chapters::lights)) {
         light *lig = vn_lightOf(source);
-        if (lig && lig->selectiveList && index < lig->selectiveCount)
-            lig->selectiveList[index] = 0;
+        if (lig && lig->selectiveList && elem->index < lig->selectiveCount)
+            lig->selectiveList[elem->index] = 0;
     }
 }
 
@@ -232,11 +230,10 @@ static std::vector<__VN_GrafNode *> countedBy(__VN_GrafNode *node)
 // be searched for among its brothers, and would become the root of those below it.
 static void cutElements(const __VN_GrafNode *node)
 {
-    for (int left = node->nbSub; node && left >= 0; --left, node = node->next) {
-        int index = -1;
-        if (VN_edGetElemFromModel(vn_modelOf(node), &index))
-            VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapters::models, index, VN_REL_PARENT_LINK, -1);
-    }
+    for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
+        if (const __VN_Elem *elem = vn_elementOf(vn_modelOf(node)))
+            VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapters::models, elem->index,
+                                           VN_REL_PARENT_LINK, -1);
 }
 
 // Ends the effects whose icons are in the branch. Otherwise they would end with their models and take their icons out of

@@ -263,7 +263,8 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
         EXPECT_EQ(1, VN_frameCurrent);
     }
     vn_setRefreshObj(1);
-    VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS),
+                               vn_elementOf(model)->index);
 }
 
 // The lines are drawn in the highlighted view, or in the perspective one, exactly over its wireframe.

@@ -286,7 +286,7 @@ TEST_F(RenderWindow, PreviewsAFrameInADialog)
     vn_frameRender(0, &dialog);
     EXPECT_STREQ("A model must be selected.", VN_currentMsg);
 
-    elemOf(sheet)->grafNode->selected = VN_SELECTED_NODE;
+    vn_elementOf(sheet)->grafNode->selected = VN_SELECTED_NODE;
     vn_frameRender(0, &dialog);
     uint32_t pixels[2];
     const int left = (1280 - 500) / 2 - 1, low = (1024 - 30) / 2 - 1;

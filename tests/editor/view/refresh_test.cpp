@@ -832,10 +832,9 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     const VN_Vector unit = {1, 1, 1}, none = {0, 0, 0}, place = {40, 0, 0};
     VN_modelSetState(leader, &unit, &none, &place);
     ASSERT_EQ(0, square->gtrs.x);
-    int index = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(leader, &index);
+    __VN_Elem *elem = vn_elementOf(leader);
     fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
-    VN_edFcvInsert(height, elem, chapter(VN_CHAP_MODELS), index, 0);
+    VN_edFcvInsert(height, elem, chapter(VN_CHAP_MODELS), elem->index, 0);
     VN_fcurveAddKey(height, VN_fkeyFrameCreate(7, 0, 0, 0, 1));
     static int jumpedTo;
     jumpedTo = 0;
