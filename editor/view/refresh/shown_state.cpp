@@ -44,6 +44,7 @@
 #include "core/model/view.h"
 #include "core/system/genlist.h"
 #include "core/system/parallel.h"
+#include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "draw/overlay.h"
 #include "editor/view/view.h"
@@ -303,6 +304,12 @@ static void addShowFlags(Sum &sum)
     sum.add(VN_patchDelPoint, VN_patchDirection, VN_patchRow, VN_patchRow2, VN_patchRow3);
 }
 
+// Adds the user's colours, which shaded views don't take from the colour map when they are shown.
+static void addColours(Sum &sum)
+{
+    sum.add(VN_GPROPS.wireBg, VN_colorGet);
+}
+
 // Adds the settings that change the colours of all surfaces.
 static void addAtmosphere(Sum &sum)
 {
@@ -365,6 +372,7 @@ vn_ShownState vn_shownState()
         anyCurves |= view->camera->viewType == VN_VIEW_FCURVES;
     }
     addShowFlags(sum);
+    addColours(sum);
     if (anyShaded)
         addAtmosphere(sum);
 
