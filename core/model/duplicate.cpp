@@ -138,11 +138,11 @@ static bool keepsForm(__VN_Model *model)
 static Choice chooseGeometry(__VN_Model *model, int single)
 {
     const Deformers own = deformersOf(model), above = deformersAbove(model);
-    const bool skin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
+    const bool isSkin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
     const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && VN_glbDuplic.shapeAnim;
     const bool actAgain = above.any() && !above.stayBehind();
 
-    if (skin && (single || !isPosedAgain(model))) {
+    if (isSkin && (single || !isPosedAgain(model))) {
         const Source present = keepsForm(model) || own.stayBehind()
                                    ? (actAgain ? Source::Own : Source::Working)
                                : own.any() || actAgain ? Source::Posed
@@ -152,10 +152,10 @@ static Choice chooseGeometry(__VN_Model *model, int single)
     if (keepsForm(model))
         return {actAgain ? Source::Own : Source::Working, true};
     if (manyShapes && !shapes && !evaluated)
-        return {Source::Original, !skin};
-    if (evaluated && !shapes && !own.any() && !above.any() && !skin)
+        return {Source::Original, !isSkin};
+    if (evaluated && !shapes && !own.any() && !above.any() && !isSkin)
         return {Source::Working, true};
-    return {Source::Base, !skin};
+    return {Source::Base, !isSkin};
 }
 
 // Copies the geometry without the deformers of ancestors. onlyPosed: without the model's own deformers as well

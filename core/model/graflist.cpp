@@ -16,7 +16,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/patch.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -538,7 +537,6 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     if (!node)
         return nullptr;
 
-    VN_fastSetDirty(nullptr, -1, 1);
     if (VN_glbSchem.useDefColours && !VN_glbSchem.loading && !vn_schematicNoRefreshFlag)
         VN_schemSetDefaultColor(node);
     if (select)
@@ -553,7 +551,6 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
 
     VN_adjustGnFunc(node);
     VN_dopeFlagsSet(1, 1, 0, 0);
-    VN_sprdUpdateSelect();
     if (list == vn_currentGrafList())
         vn_historyNoteNew(node);
     return node;

@@ -254,6 +254,7 @@ void VN_allSelect(VN_Event *unused);      // selects all nodes that are shown, i
 void VN_clearSelection(VN_Event *unused); // in the current list
 void VN_toggleSelect(VN_Event *unused);   // for each node that is shown, without the rules of branches
 void VN_graflistUnselectAll(VN_GrafList *list);
+void vn_unselectAll(); // the same for the current scene
 
 // off: a single selected node stays selected, several are unselected
 void VN_graflistSetMultiSelection(VN_GrafList *list, int on);

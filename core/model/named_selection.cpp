@@ -19,9 +19,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
-#include "core/model/graflist/selection_change.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/schematic.h"
@@ -182,20 +180,18 @@ void select(VN_GrafList *list, __VN_GrafNode *node, VN_SelectOper oper)
 }
 
 // Selects an f-curve, and adds it to the curve editor if it isn't there.
-bool selectCurve(const __VN_Elem *elem, VN_SelectOper oper)
+void selectCurve(const __VN_Elem *elem, VN_SelectOper oper)
 {
     fcurve *curve = vn_curveOf(elem);
     if (!VN_scngl || elem->hierLevel < 1 || !curve)
-        return false;
+        return;
     __VN_GrafNode *node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
-    const bool isNew = !node;
-    if (isNew) {
+    if (!node) {
         VN_fcvScnglAdd(curve, elem->listNode ? elem->listNode->name : nullptr, 1);
         node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
     }
     if (node)
         select(VN_scngl, node, oper);
-    return isNew;
 }
 
 } // namespace
@@ -226,15 +222,13 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
     if (curves > 0 && VN_clearSelectedFcv)
         VN_fcvScnglClear();
 
-    const vn_SelectionChange change;
-    bool newCurves = false;
     VN_ElemDict *dict = vn_currentDict();
     for (const Member &each : members) {
         __VN_Elem *member = vn_elemdictLiveElem(dict, each.chapter, each.index);
         if (!member) {
             continue;
         } else if (each.chapter == chapters::animation) {
-            newCurves |= selectCurve(member, oper);
+            selectCurve(member, oper);
         } else if (each.chapter == chapters::clusters) {
             const std::vector<__VN_Elem *> owners =
                 vn_relatedElems(dict, member, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
@@ -244,6 +238,4 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
             select(list, member->grafNode, oper);
         }
     }
-    if (newCurves)
-        VN_fcvScrollBuild();
 }

@@ -70,8 +70,8 @@ static VN_RelQSData *settingsOf(__VN_Model *model)
     return settings;
 }
 
-StretchDialog::StretchDialog(__VN_Dialog *whose, const std::vector<__VN_Model *> &edited, int firstPage)
-    : dialog(whose), models(edited), page(firstPage)
+StretchDialog::StretchDialog(__VN_Dialog *dialog, const std::vector<__VN_Model *> &edited, int firstPage)
+    : dialog(dialog), models(edited), page(firstPage)
 {
     const VN_RelQSData *first = nullptr;
     for (__VN_Model *model : models)

@@ -20,7 +20,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -263,7 +262,6 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int
         vn_modelPartSaveHistory(dict, elem, chapter);
     reset.run();
     if (reset.count > 0 && !VN_standaloneRenderer) {
-        VN_fcvScrollBuild();
         if (VN_glbAnim.highlightKey)
             VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
         else

@@ -393,8 +393,6 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
 
 void VN_sceneUpdate(float time)
 {
-    if (!VN_standaloneRenderer)
-        VN_fsliderDraw(VN_secToFrame(time));
     if (evaluationEnabled)
         VN_sceneUpdateItems(time, !VN_updateSelection, nullptr, 0);
 }

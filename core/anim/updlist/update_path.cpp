@@ -118,7 +118,7 @@ static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, __VN_Model *
                                                        : nullptr;
     float distance;
     VN_Vector point;
-    if (!vn_pathPointAt(path, model, percentage, &distance, &point))
+    if (!elem || !elem->data || !vn_pathPointAt(path, model, percentage, &distance, &point))
         return;
 
     VN_Vector world;

@@ -185,10 +185,10 @@ static bool isClusterText(const char *path, bool *exists)
 int VN_elemdictReadClusters(const char *path, __VN_Model *model)
 {
     bool exists;
-    const bool text = isClusterText(path, &exists);
+    const bool isText = isClusterText(path, &exists);
     if (!exists)
         return 0;
-    return text ? VN_oclusterAsciiRead(path, model) : VN_clusterAnimBinaryRead(path, model);
+    return isText ? VN_oclusterAsciiRead(path, model) : VN_clusterAnimBinaryRead(path, model);
 }
 
 int VN_elemdictWriteClusters(const char *path, __VN_Model *model, kluster *cluster)

@@ -468,8 +468,7 @@ static void updateEditors(VN_ElemDict *dict, int wholeScene, bool joinsScene)
     vn_edRemoveDoubledPictures(dict);
     if (!VN_standaloneRenderer) {
         if (wholeScene && !joinsScene)
-            VN_windowRestoreAll();
-        VN_playboxUpdate();
+            vn_screenSetup.showViews();
         VN_graflistCheckMulti();
     }
 }
@@ -508,11 +507,7 @@ static void tellWhatIsWrong(const std::vector<std::string> &troubles)
     if (troubles.size() <= 4)
         return VN_dialogRequestLong(title, line(0), line(1), line(2), line(3), "Ok");
 
-    VN_Textlist *list = vn_textListOf(troubles);
-    for (int i = 0; i < list->count; ++i)
-        list->entries[i].selected = 0;
-    VN_scrollingMsgBox(list, title, "Notice");
-    VN_textListDispose(&list);
+    vn_dialogList(title, troubles);
 }
 
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)

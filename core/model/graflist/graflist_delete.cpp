@@ -23,9 +23,9 @@
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/database/spreadsheet.h"
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -37,6 +37,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
@@ -153,7 +154,6 @@ static void leaveManipulation(const __VN_GrafNode *node)
         VN_glbManip.translateMode = VN_MANIP_DRG;
         VN_glbManip.inputKind = 4;
     }
-    VN_modeBoxRefresh();
 }
 
 static void releaseLight(light *lig)
@@ -172,8 +172,6 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 {
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
-        if (!vn_schematicNoRefreshFlag)
-            VN_fastSetDirty(nullptr, -1, 1);
         releaseModel(list, vn_modelOf(node), true);
         leaveManipulation(node);
         return true;
@@ -306,8 +304,6 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     for (__VN_GrafNode *each : above)
         --each->nbSub;
     VN_graflistRemoveGrafnode(list, node);
-    if (node->type == VN_GRAF_SELECTION)
-        VN_fcvScrollBuild();
 
     if (!VN_historyActive && canComeBack(node, role))
         VN_grafnodeSaveHistoryDelete(node);
@@ -454,7 +450,7 @@ void vn_graflistDeleteAll(VN_GrafList *list)
         VN_historyCloseCluster();
     VN_schematicNoRefresh(noRefresh);
 
-    VN_fastPlayDeleteAll(nullptr);
+    vn_countEdit();
     VN_globalMapListDelete();
     restoreCamera(list, VN_procData->camera);
 }
@@ -570,6 +566,6 @@ void VN_sceneDeleteAllNotInHistory()
     disposeMergedMaterials(dict->chapters[chapters::materials]);
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
-    VN_sprdAllContentDispose(); // last, so that they can't list anything any more
+    VN_sprdAllContentDispose();
     vn_checkScene();
 }

@@ -75,8 +75,8 @@ class ShaderCopy
 class Shader : public State
 {
   public:
-    Shader(void *of, int ofChapter, int shaders, const __VN_UDF *former)
-        : owner(of), ownerChapter(ofChapter), chapter(shaders), saved(former)
+    Shader(void *owner, int ofChapter, int shaders, const __VN_UDF *former)
+        : owner(owner), ownerChapter(ofChapter), chapter(shaders), saved(former)
     {
     }
 

@@ -15,7 +15,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/model/named_selection.h"
 #include "core/system/tokens.h"
 
@@ -133,6 +132,5 @@ int VN_nselectionUpdate(VN_ElemDict *dict)
             selection->type = VN_NSEL_USERTAG;
         findCurves(dict, elem);
     }
-    VN_fcvScrollBuild();
     return 1;
 }

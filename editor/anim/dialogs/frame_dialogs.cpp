@@ -20,7 +20,6 @@
 #include "core/database/relation_types.h"
 #include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
@@ -38,6 +37,7 @@
 #include "editor/anim/dialogs.h"
 #include "editor/fcurve_editor.h"
 #include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 

@@ -14,7 +14,6 @@
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light/kinds.h"
 #include "core/matter/light/settings.h"

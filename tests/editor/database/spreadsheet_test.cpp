@@ -356,6 +356,7 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     VN_template.nbViews = 1;
     VN_template.views = &view;
     const auto highlighted = [&] {
+        VN_sprdUpdateSelect();
         int count = 0;
         for (int row = 0; row < sheet->nbRows; ++row)
             count += sheet->cell({row, 0}).highlighted;
@@ -640,7 +641,7 @@ TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
         }
 }
 
-// The view is updated only on request, but deleted elements must disappear at once.
+// The view is updated only on request, but deleted elements must disappear with the next drawing.
 TEST_F(Spreadsheet, NothingOfADeletedSceneStays)
 {
     VN_Camera camera = {};
@@ -661,6 +662,7 @@ TEST_F(Spreadsheet, NothingOfADeletedSceneStays)
     VN_template.nbViews = 1;
     VN_template.views = &view;
     VN_sceneDeleteAllNotInHistory();
+    VN_sprdUpdateViewContent(&view);
     EXPECT_EQ(sheet->nbFound, 0);
     VN_template = screen;
 }

@@ -12,6 +12,7 @@
 #include "core/render/hiddenline.h"
 #include "core/render/hiddenline/line_scene.h"
 #include "core/render/linefile.h"
+#include "editor/render/hidden_lines.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
