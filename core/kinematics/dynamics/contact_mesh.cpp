@@ -251,7 +251,7 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
                                  : kind == VN_OBSTACLE_PLANE ? planeOf(obstacle, part)
                                  : kind == VN_OBSTACLE_BOX   ? boxOf(obstacle)
                                                              : surfaceOf(obstacle);
-    if (own.shape == other.shape)
+    if (own.shape == other.shape) // that of all boxes
         return meetBoxes(own, other, part, body, obstacle, addPoint, record);
 
     vn_Overlap overlap = vn_overlapOf(own, other, 1e-5f * part->radius);

@@ -192,6 +192,8 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
         const auto look = [&](int32_t polygon) {
             readLoop(*surface.mesh, surface.mesh->polygons[i], 0, own);
             readLoop(*obstacle.mesh, obstacle.mesh->polygons[polygon], 0, its);
+            if (own.size() < 3 || its.size() < 3)
+                return;
             VN_vectorMultiplyMatrix(its.data(), grown, its.data(), int(its.size()));
             const VN_Vector normal = areaOf(own), other = areaOf(its) * facing, line = cross(normal, other);
             const Stretch a(own, line, own[0], other, its[0]), b(its, line, own[0], normal, own[0]);
@@ -217,6 +219,8 @@ static bool isBehind(VN_Vector point, const vn_ContactShape &shape)
         [&](int32_t number) {
             const VN_Polygon &polygon = shape.mesh->polygons[number];
             readLoop(*shape.mesh, polygon, 0, corners);
+            if (corners.empty())
+                return;
             VN_Vector low = corners[0], high = corners[0];
             for (const VN_Vector &corner : corners) {
                 low = vn_leastOf(low, corner);
@@ -306,7 +310,8 @@ vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obs
 {
     float into[4][4], out[4][4]; // to the axes of the obstacle, and back
     const VN_Mesh *mesh = surface.shape->mesh.get();
-    if (!mesh || !vn_placeBetween(surface, obstacle, into) || !vn_placeBetween(obstacle, surface, out))
+    if (!mesh || mesh->nbVertices == 0 || !vn_placeBetween(surface, obstacle, into) ||
+        !vn_placeBetween(obstacle, surface, out))
         return {};
 
     vn_ContactShape &shape = *obstacle.shape;
