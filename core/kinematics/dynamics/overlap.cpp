@@ -189,7 +189,13 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
         const vn_Sphere &sphere = surface.spheres[size_t(i)];
         VN_Vector centre;
         VN_vectorMultiplyMatrix(&sphere.centre, into, &centre, 1);
+        const float reach = sphere.radius * growth;
         const auto look = [&](int32_t polygon) {
+            const vn_Sphere &near = obstacle.spheres[size_t(polygon)];
+            const VN_Vector way = centre - near.centre;
+            if (length(way) > reach + near.radius ||
+                fabsf(dot(way, obstacle.mesh->polygons[polygon].normal)) > reach)
+                return;
             readLoop(*surface.mesh, surface.mesh->polygons[i], 0, own);
             readLoop(*obstacle.mesh, obstacle.mesh->polygons[polygon], 0, its);
             if (own.size() < 3 || its.size() < 3)
@@ -204,7 +210,7 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
                                  other * (1 / length(other))});
         };
         obstacle.boxes->eachNear(
-            centre, [&] { return sphere.radius * growth; }, look);
+            centre, [&] { return reach; }, look);
     }
     return crossings;
 }
