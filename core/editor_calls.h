@@ -6,27 +6,19 @@
 
 #include <vector>
 
-enum VN_AssMthd : int32_t;
-enum VN_GrafType : int32_t;
 struct __VN_Dialog;
 struct __VN_Elem;
-struct __VN_FourSidedData;
 struct __VN_GrafNode;
 struct __VN_Grafport;
-struct __VN_LclMap;
 struct __VN_Menu;
 struct __VN_Textnode;
-struct __VN_Texture3D;
-struct __VN_UDF;
 struct VN_Camera;
 struct VN_ChapIds;
 struct VN_CropView;
-struct VN_CustomDialog;
 struct VN_DbDir;
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_ElemList;
-struct VN_Event;
 struct VN_GrafList;
 struct VN_Irect;
 struct VN_RenControl;
@@ -55,32 +47,7 @@ int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<co
 // Asks for an element's name to save it. several 1: it is one of many, which have no prefix. 2: the user doesn't want
 // to save any more of them
 
-// Lets the user choose models or lights by their names. `lights`: the types of nodes whose lights are listed. Returns a
-// new list, or null
-VN_Textlist *VN_dialogSelectElements(int chapter, const std::vector<VN_GrafType> &lights, const char *names,
-                                     int *confirmed);
-
-// Waits for a click on an object in a view. abortButtons: bits of the buttons that end this. Null: the user has ended
-// it, and *event may hold the next event
-__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
-
-// Asks how the points of an envelope are assigned to joints; this may change VN_AssgnJntsDefNb. *levels: the depth of
-// the skeleton, which the user may change; null if the model is bound already
-VN_AssMthd vn_askAssignment(int *levels);
-
-int vn_askProjection(); // asks how to project a texture, to make a mesh's coordinates from it: VN_T2D_, or 0 for none
-// Gives a new record with the user's choice, even if cancelled
-void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
 // Lets the user drag the sub-region of VN_defaultControl, for a picture of this size; 0: cancelled
-
-// Opens the dialog of an effect or shader. 1: OK, -1: cancelled, 0 and -2: an effect failed, so test for > 0. `shader`
-// and `description` may be null
-int vn_cusDialogHandle(VN_CustomDialog *dialog, int edit, __VN_UDF *shader, const char *description);
-
-// Opens the dialog of a texture. scope 1: textures of the model; 0: of its material. texture null: uses the selection.
-// Else new textures are appended to the chain, or for solid textures put into *current
-void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current);
-void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
 
 // ---- Interrupts by the user
 
@@ -91,7 +58,6 @@ bool vn_wasPressed(int key);
 
 int VN_mouseInterrupt();    // 1: a mouse or tablet button or Escape was pressed; drops waiting input
 int vn_wantsToInterrupt();  // whether to stop drawing a scene that takes long to draw
-bool vn_isKeyHeld(int key); // whether the key is down now
 void vn_forgetInput();      // drops all input that is waiting
 int VN_abortion();          // 1: Escape or the middle mouse button was pressed, to stop a render
 bool vn_userStops(int useStatusLine); // asks whether to stop a render, in the status line or over the picture
@@ -126,7 +92,6 @@ bool vn_refreshNow();
 
 // Call it after the scene was evaluated for its frame. nodes: VN_REFRESH_ALL, or 0 for the selection
 void vn_showEvaluated(int nodes);
-void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
 // ---- Status area
 
@@ -140,28 +105,14 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
 // ---- Menus
 
 // Menus are registered under their ids, in a table for each module and one for the views
-void vn_menuRegister(__VN_Menu *menu);
-void vn_menuForget(const __VN_Menu *menu);
 
-void vn_menuFit(__VN_Menu *menu); // computes its size and the place of the shortcuts
 // Places the menu with its submenus, all inside the screen. x, y: its upper corner
-void vn_popupPrepared(__VN_Menu *menu, int x, int y);
 
 // Sets the check marks of all entries for this command, in every module. rsrc/ui/menus.txt has the names of commands
-void vn_markCommand(const char *command, int on);
 
 // ---- Items of dialogs whose values have changed
 
-__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open dialog that contains it, or null
-void VN_scrollDraw(VN_Scroll *item);
-void VN_scrollTextEditDraw(VN_Scroll *item, int active);        // active 1: with cursor and selection
-void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed); // arrows of a text: 0 both, 1 left, 2 right
 // Moves the bar to the number in `text`
-void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw);
-VN_RGBA vn_colSliderGet(VN_StructColSliders *group); // RGB, whatever the colour model
-void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour);
-void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y); // for __VN_Textnode::drawMark
-void vn_cropViewFree(VN_CropView *view);                              // frees the record and its pictures
 
 // Show lists, which the caller still owns. The second one lists elements, below a sentence that names the chapter: 14
 // still in use, 71 unused, 76 users
@@ -199,5 +150,3 @@ void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for 
 void vn_tellOverPicture(const char *text, int seconds);
 void vn_waitForClick(); // lets the user look at a finished picture
 
-void vn_siriusSetMatrix();              // live video: loads its matrix as the texture matrix
-void vn_siriusResetMatrix(int texture); // restores the texture matrix, if `texture` is 1

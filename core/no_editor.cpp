@@ -9,34 +9,17 @@ int vn_ask(std::initializer_list<const char *>, std::initializer_list<const char
 {
     return -1;
 }
-int vn_askProjection() { return 0; }
 void vn_tellOverPicture(const char *, int) {}
 bool vn_userStops(int) { return false; }
 void vn_showEvaluated(int) {}
 int vn_wantsToInterrupt() { return 0; }
-void vn_dbDrawDirty(__VN_Textnode *, int, int, int) {}
-void VN_flashObject(__VN_GrafNode *, int) {}
-__VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
-void vn_siriusSetMatrix() {}
-void vn_siriusResetMatrix(int) {}
-VN_Textlist *VN_dialogSelectElements(int, const std::vector<VN_GrafType> &, const char *, int *)
-{
-    return nullptr;
-}
-void vn_markCommand(const char *, int) {}
 int VN_mouseInterrupt() { return 0; }
-void VN_scrollDraw(VN_Scroll *) {}
-void VN_scrollTextEditDraw(VN_Scroll *, int) {}
-void VN_scrollPosDraw(VN_Scroll *, int, int) {}
 void VN_dialogInProgressOpen(const char *) {}
 void VN_dialogInProgressSet(const char *, float) {}
 void VN_dialogInProgressSetTexts(const char *, const char *) {}
 int VN_dialogInProgressIsOpen() { return 0; }
 void VN_dialogInProgressRedraw() {}
 void VN_dialogInProgressClose() {}
-void VN_sliderSet(__VN_Dialog *, int, const char *, int) {}
-VN_RGBA vn_colSliderGet(VN_StructColSliders *) { return {}; }
-void vn_colSliderSet(VN_StructColSliders *, VN_RGBA) {}
 void vn_statusDrawMessage(const char *, int, int) {}
 void VN_statusDisplayMouse(const char *, const char *, const char *) {}
 void VN_cursorChange(int) {}
@@ -47,11 +30,6 @@ bool vn_wasPressed(int)
 {
     return false;
 }
-__VN_Dialog *vn_dialogOfItem(const VN_Scroll *) { return nullptr; }
-void vn_menuRegister(__VN_Menu *) {}
-void vn_menuForget(const __VN_Menu *) {}
-int vn_cusDialogHandle(VN_CustomDialog *, int, __VN_UDF *, const char *) { return -1; }
-void vn_nurbsFourSidedDialog(__VN_FourSidedData **) {}
 void VN_menuwindow(__VN_Dialog *) {}
 void VN_openRenderWindow(VN_RenControl *) {}
 void VN_closeRenderWindow(const VN_RenControl *) {}
@@ -63,21 +41,11 @@ void vn_dimTracedPicture() {}
 void vn_labelTracedPicture(int, int) {}
 void vn_showTracedPart(const VN_Irect &, const uint32_t *) {}
 void vn_waitAtTracedPicture() {}
-bool vn_isKeyHeld(int)
-{
-    return false;
-}
 void vn_forgetInput() {}
 void vn_showDrawn() {}
 void vn_ringBell() {}
-void vn_menuFit(__VN_Menu *) {}
-void vn_popupPrepared(__VN_Menu *, int, int) {}
 void vn_waitForClick() {}
 int VN_abortion() { return 0; }
-void VN_txt2dDialog(int, __VN_LclMap *, __VN_LclMap **, __VN_LclMap **) {}
-void VN_txt3dDialog(int, __VN_Texture3D *, __VN_Texture3D **) {}
 void VN_refreshSystem(__VN_Grafport *, VN_GrafList *, int) {}
 bool vn_refreshNow() { return false; }
 void vn_refreshAll() {}
-void vn_cropViewFree(VN_CropView *) {}
-VN_AssMthd vn_askAssignment(int *) { return VN_ASSMTHD_CANCELLED; }

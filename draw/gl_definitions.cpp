@@ -21,6 +21,7 @@
 #include "core/matter/texture_seam.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/gprops.h"
+#include "core/system/matrix.h"
 #include "core/system/message_field.h"
 #include "core/system/vector.h"
 #include "platform/gl/gl.h"
@@ -409,6 +410,26 @@ int VN_txtDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicPr
             texture->glUpdate |= PICTURE;
             return defineAndTell(texture, props);
         });
+}
+
+static void setTextureMatrix(const float matrix[4][4])
+{
+    mmode(MTEXTURE);
+    loadmatrix(matrix);
+    mmode(MVIEWING);
+}
+
+// Flips the texture: video starts with the top row, textures with the lowest.
+void vn_siriusSetMatrix()
+{
+    static constexpr float upsideDown[4][4] = {{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {0, 1, 0, 1}};
+    setTextureMatrix(upsideDown);
+}
+
+void vn_siriusResetMatrix(int texture)
+{
+    if (texture == VN_LIVE_PICTURE)
+        setTextureMatrix(VN_identite);
 }
 
 // ---- Lights ----

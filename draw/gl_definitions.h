@@ -67,6 +67,11 @@ void VN_lightDefineDefault();
 void VN_lightDefineHeadLight(VN_GraphicProps *props);
 void VN_glLight(int slot, int definition); // 0 switches the slot off
 
+// The live picture of the video board, which starts with its top row, needs its own texture matrix
+enum : int { VN_LIVE_PICTURE = 1 }; // number of its texture
+void vn_siriusSetMatrix();
+void vn_siriusResetMatrix(int texture); // restores the matrix after this texture
+
 void vn_txtClear(); // call when props->glbVar->blending has changed
 
 // Call with 1 before and 0 after state changes that keep textures. It has an effect only with

@@ -5,7 +5,6 @@
 
 #include "core/anim/attribute_value/parameter.h"
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/matter/material.h"
@@ -55,8 +54,8 @@ class BoundMaterial
         if (isReflection(bound) != isReflection(texture))
             (isReflection(texture) ? VN_txtEnvEnable : VN_txtEnvDisable)();
         if (isLive(bound))
-            vn_siriusResetMatrix(LIVE_PICTURE);
-        gl::texbind(0, isLive(texture) ? LIVE_PICTURE : texture ? texture->glTexId + 2 : 0);
+            vn_siriusResetMatrix(VN_LIVE_PICTURE);
+        gl::texbind(0, isLive(texture) ? VN_LIVE_PICTURE : texture ? texture->glTexId + 2 : 0);
         if (isLive(texture))
             vn_siriusSetMatrix();
         const auto [s, t] = texture && !isLive(texture) ? roundOf(*texture) : __VN_Tcoord{};
@@ -71,8 +70,6 @@ class BoundMaterial
     }
 
   private:
-    static constexpr int LIVE_PICTURE = 1; // the texture that the video device fills
-
     bool isLive(const __VN_LclMap *texture) const
     {
         return texture && props->texture.video && vn_elemIsSirius(dict, texture->glTexId);

@@ -22,6 +22,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
 #include "editor/ui/module.h"
 #include "editor/view/layout.h"

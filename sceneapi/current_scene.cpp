@@ -89,7 +89,6 @@ static void bringIntoCore(const QLN_Scene *scene)
     VN_scenePreferencesSet(qln_sceneTable->preferences[scene->dictIndex]);
     vn_particleStatus = qln_sceneTable->particles[scene->dictIndex];
     VN_glbManip = qln_sceneTable->manipSettings[scene->dictIndex];
-    vn_markSettings();
 }
 
 static void showInView(__VN_Grafport *view, const QLN_Scene *scene)

@@ -99,7 +99,6 @@ int QLN_sceneSetScalingType(const QLN_Scene *scene, int method)
 
     return qln_inScene(scene, [=] {
         VN_glbManip.scalingMethod = method;
-        vn_markSettings();
         VN_updateScalingMethod(0);
         return 0;
     });

@@ -283,10 +283,6 @@ bool vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
     if (!dict || !list)
         return true;
 
-    if (vn_historyClusterIsOpen())
-        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::animation]))
-            VN_fcurveSaveHistory(elem);
-
     const float first = VN_frameToSec(start), last = VN_frameToSec(end);
     // An even number of frames has two in its middle. Turned round at either of them, the range keeps its place.
     const bool isInMiddle = scale == -1 && std::fabs(2.0 * pivot - start - end) == 1;

@@ -211,7 +211,6 @@ void VN_pathElementRelax(void *record, VN_GrafType type)
     if (!item)
         return;
 
-    vn_itemSaveHistoryPath(record, type);
     vn_pathItemRemoveCurves(item, item.kind->path);
     relate(item, nullptr);
 }
@@ -222,7 +221,6 @@ void vn_itemSetPath(void *record, VN_GrafType type, __VN_Model *path)
     if (!item)
         return;
 
-    vn_itemSaveHistoryPath(record, type);
     *item.path = path;
     relate(item, path);
 }

@@ -81,8 +81,6 @@ void vn_keyCurve(fcurve *fcv, float value)
 {
     if (!fcv)
         return;
-    if (vn_historyClusterIsOpen())
-        VN_fcurveSaveHistory(vn_elementOf(fcv));
     vn_fcurveSnapKey(fcv, VN_frameCurrent);
     VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, value, 0, 0, fcv->interp));
 }

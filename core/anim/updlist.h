@@ -149,6 +149,13 @@ VN_UpdNode *VN_edFindUpdateNode(VN_UpdList *list, void *object, int relation, in
 void vn_updListSetCurrent(VN_UpdList *list);
 VN_UpdList *VN_updListGetCurrent(); // the list that is being evaluated, or was evaluated last
 void VN_updlistDump(VN_ElemDict *dict, VN_RelDict *reldict, VN_UpdList *list, int verbose); // standard output
+
+// The lists that are printed whenever they are used, to show why something moves. The editor sets them while the user
+// holds the keys for it.
+struct vn_PrintedLists {
+    bool ofScene, ofSelection;
+};
+extern vn_PrintedLists vn_printedLists;
 void VN_elemdictTopoSortDump(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int verbose);
 
 // ---- Sorting. `dict` must be the current one. walkOnly 1: only looks for cycles; group -1: all groups

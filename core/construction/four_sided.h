@@ -34,8 +34,9 @@ void VN_fourSidedUpdate(VN_UpdNode *node, float time); // VN_REL_FOUR_SIDED_SURF
 // reason in `message`, which must have room for 67 characters.
 int vn_createFourSidedPatch(__VN_Model **curves, __VN_Model **model, char *message);
 
-// Does the same for NURBS curves, given in their order around the surface. interactive: asks the user, and *data is a
-// new record.
+// Does the same for NURBS curves, given in their order around the surface. interactive: uses what the user has chosen in
+// the dialog, and not *data. vn_fourSidedFault tells before the dialog why there can't be a surface; null: there can
+const char *vn_fourSidedFault(__VN_Model *const *curves);
 int vn_createFourSidedNurbs(__VN_Model **curves, __VN_Model **model, char *message, int interactive,
                             __VN_FourSidedData **data);
 

@@ -5,12 +5,12 @@
 
 #include "core/anim/edited_curves.h"
 #include "core/database/shown_parts.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
 #include "core/system/long_work.h"
+#include "core/system/text.h"
 
 // ---- Defaults ----
 
@@ -167,6 +167,7 @@ void VN_schematicInfoInit()
 static const struct {
     const char *command;
     int32_t *setting;
+    int32_t choice = 0; // the value with this command; 0: any but 0
 } marked[] = {
     {"show points", &VN_shwPnt},
     {"show lines", &VN_shwLin},
@@ -199,6 +200,8 @@ static const struct {
     {"multi node", &VN_glbManip.multiNode},
     {"show directions", &VN_shwDircns},
     {"show critical zones", &VN_shwCZone},
+    {"give new chains preferred axis", &VN_glbAnim.ikCnsType, VN_IKCNS_PREFERRED_AXIS},
+    {"give new chains up vector", &VN_glbAnim.ikCnsType, VN_IKCNS_UP_VECTOR},
 };
 
 // Each scene has its own switch for null models.
@@ -208,48 +211,44 @@ static int valueOf(const int32_t *setting)
     return list ? list->nullDisplay : *setting;
 }
 
-void vn_setMarked(int32_t *setting, int value)
-{
-    *setting = value;
-    if (VN_GrafList *list = setting == &VN_shwNul ? vn_currentGrafList() : nullptr)
-        list->nullDisplay = value;
-    for (const auto &each : marked)
-        if (each.setting == setting)
-            vn_markCommand(each.command, value != 0);
-}
-
-static void markChainConstraint()
-{
-    vn_markCommand("give new chains preferred axis", VN_glbAnim.ikCnsType == VN_IKCNS_PREFERRED_AXIS);
-    vn_markCommand("give new chains up vector", VN_glbAnim.ikCnsType == VN_IKCNS_UP_VECTOR);
-}
-
-void vn_setChainConstraint(int type)
-{
-    VN_glbAnim.ikCnsType = type;
-    markChainConstraint();
-}
-
-void vn_markSettings()
-{
-    for (const auto &each : marked)
-        vn_markCommand(each.command, valueOf(each.setting) != 0);
-    markChainConstraint();
-}
-
-const char *vn_showCommand(VN_ShownPart part)
-{
-    return marked[part].command;
-}
-
 int vn_isShown(VN_ShownPart part)
 {
     return valueOf(marked[part].setting);
 }
 
+static bool isShownForNow[VN_SHOWN_PARTS]; // by vn_showWhileNeeded; the menu doesn't mark these parts
+
+static void show(VN_ShownPart part, int on, bool forNow)
+{
+    int32_t *setting = marked[part].setting;
+    *setting = on;
+    if (VN_GrafList *list = setting == &VN_shwNul ? vn_currentGrafList() : nullptr)
+        list->nullDisplay = on;
+    isShownForNow[part] = forNow;
+}
+
 void vn_showPart(VN_ShownPart part, int on)
 {
-    vn_setMarked(marked[part].setting, on);
+    show(part, on, false);
+}
+
+void vn_showWhileNeeded(VN_ShownPart part, bool needed)
+{
+    if (needed ? !vn_isShown(part) : isShownForNow[part])
+        show(part, needed, needed);
+}
+
+int vn_isSwitchedOn(const char *command)
+{
+    for (const auto &each : marked) {
+        if (!vn_textsEqual(each.command, command))
+            continue;
+        const size_t part = size_t(&each - marked);
+        if (part < VN_SHOWN_PARTS && isShownForNow[part])
+            return 0;
+        return each.choice ? *each.setting == each.choice : valueOf(each.setting) != 0;
+    }
+    return -1;
 }
 
 // ---- State of the editor that scene functions read. Programs without an editor keep these values. ----

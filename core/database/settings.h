@@ -103,7 +103,7 @@ struct VN_SchemSettings {
 
 extern VN_SchemSettings VN_glbSchem;
 
-// Single flags. Change those with a check mark in a menu by the functions at the end, which also update the mark.
+// Single flags
 extern int32_t VN_rightHand, VN_shwDircns, VN_shwCZone; // = 1
 extern int32_t VN_hrchCpst; // = 1; models keep their place when they are cut or get a parent
 extern int32_t VN_zoomONCursor;
@@ -127,7 +127,5 @@ void VN_incrementInfoInit();           // defaults of VN_glbIncrem
 void VN_duplicationInfoInit(int full); // defaults of VN_glbDuplic; 0: only the 23 copy flags
 void VN_schematicInfoInit();           // defaults of VN_glbSchem
 
-// Changes a setting and its check mark in the menus of all modules. Without a screen only the setting changes.
-void vn_setMarked(int32_t *setting, int value);
-void vn_setChainConstraint(int type); // sets VN_glbAnim.ikCnsType, which has two menu entries
-void vn_markSettings();               // makes all marks show the settings
+// Whether the setting is on that this command of a menu switches; -1: it switches none. Menus show it as a check mark
+int vn_isSwitchedOn(const char *command);

@@ -26,6 +26,8 @@ enum VN_ShownPart : int32_t {
     VN_SHOWN_PARTS
 };
 
-void vn_showPart(VN_ShownPart part, int on); // also changes the check mark in the menu
 int vn_isShown(VN_ShownPart part);
-const char *vn_showCommand(VN_ShownPart part); // the command of the menu entry
+void vn_showPart(VN_ShownPart part, int on);
+// For parts that are to be transformed: shows a part that the user has hidden. needed false: hides it again, unless the
+// user has chosen to show it meanwhile
+void vn_showWhileNeeded(VN_ShownPart part, bool needed);

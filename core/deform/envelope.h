@@ -128,9 +128,7 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
 
 // Assigns the points again, with the skeleton in its rest pose. selected 1: for all selected skins of the skeleton
 void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method);
-void VN_envelopNewVertAssign(__VN_Model *envelope); // after its points changed; asks the user first
 
-void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part);    // after `part` became child of a skin
 void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // for a skeleton; asks the user
 
 // Turn models into a skeleton without a skin, and back into ordinary models. colour: VN_select3WM and so on

@@ -4,9 +4,9 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include "core/dialog/colour_fields.h"
 #include "core/dialog/field.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/system/text.h"
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
@@ -15,17 +15,9 @@ VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
                                                                           : nullptr;
 }
 
-// ---- Drawing
-
 bool vn_isOpen(const __VN_Dialog *dialog)
 {
-    return dialog && (dialog->window != -1 || (dialog->nitems > 0 && vn_dialogOfItem(dialog->items)));
-}
-
-void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item)
-{
-    if (vn_isOpen(dialog))
-        VN_scrollDraw(item);
+    return dialog && dialog->window != -1;
 }
 
 // ---- Titles
@@ -68,7 +60,6 @@ void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title)
     if (!data)
         return;
     setTitle(&data->title, fittingEnd(dialog, scroll, title ? title : ""));
-    vn_dialogRedraw(dialog, scroll);
 }
 
 void VN_getItemTitle(__VN_Dialog *dialog, int item, char **title)
@@ -99,11 +90,8 @@ static int32_t *stateOf(const VN_Scroll *item)
 
 void VN_setStateItem(__VN_Dialog *dialog, int item, int state)
 {
-    VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    if (int32_t *value = stateOf(scroll)) {
+    if (int32_t *value = stateOf(vn_dialogItem(dialog, item)))
         *value = state;
-        vn_dialogRedraw(dialog, scroll);
-    }
 }
 
 void VN_getStateItem(__VN_Dialog *dialog, int item, int *state)
@@ -115,10 +103,8 @@ void VN_getStateItem(__VN_Dialog *dialog, int item, int *state)
 void VN_setStateControl(__VN_Dialog *dialog, int item, VN_StateControl state)
 {
     VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    if (!scroll || state < VN_STATE_ACTIVE || state > VN_STATE_STIPPLED || scroll->state == state)
-        return;
-    scroll->state = state;
-    vn_dialogRedraw(dialog, scroll);
+    if (scroll && state >= VN_STATE_ACTIVE && state <= VN_STATE_STIPPLED)
+        scroll->state = state;
 }
 
 VN_StateControl VN_getStateControl(__VN_Dialog *dialog, int item)
@@ -139,11 +125,8 @@ int VN_getStateGhost(__VN_Dialog *dialog, int item)
 
 void VN_setGrafVisible(__VN_Dialog *dialog, int item, int shown)
 {
-    VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    if (auto *area = vn_dataOf<VN_AreaData>(scroll)) {
+    if (auto *area = vn_dataOf<VN_AreaData>(dialog, item))
         area->shown = shown;
-        vn_dialogRedraw(dialog, scroll);
-    }
 }
 
 int VN_getGrafVisible(__VN_Dialog *dialog, int item)
@@ -154,17 +137,14 @@ int VN_getGrafVisible(__VN_Dialog *dialog, int item)
 
 // ---- Ranges and steps of numbers
 
-static void setRange(__VN_Dialog *dialog, VN_SliderData *slider, int field, float min, float max)
+static void setRange(const __VN_Dialog *dialog, VN_SliderData *slider, int field, float min, float max)
 {
     slider->min = min;
     slider->max = max;
-    auto *edit = vn_dataOf<VN_TextEdit>(dialog, field);
-    if (!edit)
-        return;
-    edit->min = min;
-    edit->max = max;
-    if (vn_isOpen(dialog))
-        VN_sliderSet(dialog, edit->linkedSlider, edit->text, 0);
+    if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, field)) {
+        edit->min = min;
+        edit->max = max;
+    }
 }
 
 void VN_scrollSetInterval(__VN_Dialog *dialog, int index, float min, float max)
@@ -203,21 +183,20 @@ void VN_getTuningStepsFloat(__VN_Dialog *dialog, int item, float *left, float *m
     }
 }
 
+// ---- Colours
+
 VN_RGBA VN_getColor(__VN_Dialog *dialog, int item)
 {
-    auto *group = vn_dataOf<VN_StructColSliders>(dialog, item);
-    return !group                                  ? VN_RGBA{}
-           : vn_isOpen(dialog) && group->subDialog ? vn_colSliderGet(group)
-                                                   : group->colour;
+    const auto *group = vn_dataOf<VN_StructColSliders>(dialog, item);
+    return !group ? VN_RGBA{} : vn_isOpen(dialog) && group->subDialog ? vn_colourOfSliders(group) : group->colour;
 }
 
 void VN_setColor(__VN_Dialog *dialog, int item, VN_RGBA colour)
 {
-    VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    auto *group = vn_dataOf<VN_StructColSliders>(scroll);
+    auto *group = vn_dataOf<VN_StructColSliders>(dialog, item);
     if (!group)
         return;
     group->colour = colour;
-    vn_colSliderSet(group, colour);
-    vn_dialogRedraw(dialog, scroll);
+    if (group->subDialog)
+        vn_colourFieldsSet(group->subDialog, *group->fields, group->colourModel, colour);
 }

@@ -34,7 +34,6 @@ void VN_setPopMenuSel(__VN_Dialog *dialog, int item, int menuId, int entry)
         menu->entries[menu->current].check = 0;
     menu->current = entry;
     menu->entries[entry].check = 1;
-    vn_dialogRedraw(dialog, vn_dialogItem(dialog, item));
 }
 
 void VN_setPopMenuGhost(__VN_Dialog *dialog, int item, int entry, int ghost)

@@ -9,7 +9,6 @@
 
 #include "core/dialog/field.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/system/plain_numbers.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -29,12 +28,7 @@ void VN_setTexed(__VN_Dialog *dialog, int item, const char *text)
     vn_fieldSetText(edit, text);
     if (text && *text == '/') // shows the end of a long path, which has the file's name
         edit->firstVisible = std::max(0, edit->length - vn_fieldColumns(scroll));
-    if (!vn_isOpen(dialog))
-        return;
-    vn_fieldRedraw(dialog, item);
-    if (edit->linkedSlider)
-        VN_sliderSet(dialog, edit->linkedSlider, edit->text, dialog->active == item - 1);
-    if (scroll->refresh)
+    if (vn_isOpen(dialog) && scroll->refresh)
         scroll->refresh(dialog);
 }
 
@@ -113,14 +107,12 @@ void VN_setTextedState(__VN_Dialog *dialog, int index, VN_FieldType type)
 
 // ---- Selection and cursor
 
-int VN_setTextedSelectionCursor(__VN_Dialog *dialog, int item, int from, int to, int redraw)
+int VN_setTextedSelectionCursor(__VN_Dialog *dialog, int item, int from, int to, int)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
     if (!edit)
         return 0;
     vn_fieldSelect(edit, from, to == -1 ? edit->length : to);
-    if (redraw && vn_isOpen(dialog))
-        VN_scrollTextEditDraw(vn_dialogItem(dialog, item), 1);
     return 1;
 }
 
@@ -158,7 +150,6 @@ void VN_setTexedCursorPos(__VN_Dialog *dialog, int item, int position)
     vn_dialogActivate(dialog, item);
     position = position == -1 ? edit->length : position;
     vn_fieldSelect(edit, position, position);
-    vn_fieldRedraw(dialog, item);
 }
 
 void VN_setTexedSelectedWord(__VN_Dialog *dialog, int item, const char *text, const char *position)
@@ -171,7 +162,6 @@ void VN_setTexedSelectedWord(__VN_Dialog *dialog, int item, const char *text, co
     vn_dialogActivate(dialog, item);
     vn_fieldSelect(edit, at, at);
     vn_fieldSelectWord(edit);
-    vn_fieldRedraw(dialog, item);
 }
 
 void VN_insertTexedWord(__VN_Dialog *dialog, int item, const char *word)
@@ -189,6 +179,4 @@ void VN_insertTexedWord(__VN_Dialog *dialog, int item, const char *word)
     free(typed.text);
     vn_fieldSelect(edit, typed.anchor, typed.anchor);
     vn_fieldScrollToCursor(scroll);
-    if (vn_isOpen(dialog))
-        VN_scrollTextEditDraw(scroll, 1);
 }

@@ -11,7 +11,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/dialog/resource_text.h"
-#include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"
 #include "core/system/tokens.h"
@@ -158,10 +157,7 @@ static void readColour(FILE *file, VN_Scroll *item)
 // The menu isn't in the table of menus: only its dialog finds it.
 static void readPopup(FILE *file, VN_Scroll *item)
 {
-    __VN_Menu *menu = vn_popupRead(file, nullptr, 0, -1);
-    newData<VN_PopupData>(item)->menu = menu;
-    if (menu)
-        vn_popupPrepared(menu, item->x1, item->y1);
+    newData<VN_PopupData>(item)->menu = vn_popupRead(file, nullptr, 0, -1);
 }
 
 // On a small screen, an item shrinks toward its lower left corner. `lower` is a further factor on its height.

@@ -10,6 +10,7 @@ enum VN_ScrollType : int32_t;
 enum VN_StateControl : int32_t;
 struct __VN_Menu;
 struct __VN_Textnode;
+struct vn_ColourFields;
 struct VN_RGBA;
 struct VN_Scroll;
 
@@ -29,7 +30,7 @@ struct __VN_Dialog {
     int32_t cancelItem;  // chosen by Escape; from 0, -1: none
     VN_Scroll *items;    // owned
     char *title;         // owned
-    int32_t window;      // GL window while open, VN_sysid in index mode; else -1
+    int32_t window;      // GL window while open, VN_sysid in index mode; else -1. A sub-dialog has that of its parent
     int32_t ownWindow;   // always opens in a window of its own, so that the views below can be redrawn
     // -1 closed, 1 own RGB window, 2 own index window, 6 pop-up planes of the main window; 0 means 2, and 3 to 5 mean 1
     int32_t mode;
@@ -153,6 +154,7 @@ struct VN_StructColSliders {
     int32_t showSwatch;     // the fourth
     int32_t colourModel;    // 0 RGB, 1 HLS, 2 HSV
     VN_RGBA colour;
+    const vn_ColourFields *fields; // the texts of subDialog
 };
 
 extern std::deque<__VN_Dialog> &VN_systemDialog;

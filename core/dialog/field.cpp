@@ -1,5 +1,4 @@
 #include "core/dialog/field.h"
-#include "core/editor_calls.h"
 
 #include <stdlib.h>
 #include <string.h>
@@ -94,16 +93,6 @@ void vn_fieldScrollToCursor(VN_Scroll *item)
             std::clamp(edit->firstVisible, std::max(0, edit->anchor - vn_fieldColumns(item)), edit->anchor);
 }
 
-void vn_fieldRedraw(__VN_Dialog *dialog, int item)
-{
-    if (!vn_isOpen(dialog))
-        return;
-    VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    VN_scrollTextEditDraw(scroll, dialog->active == item - 1);
-    if (const auto *edit = vn_dataOf<VN_TextEdit>(scroll); edit && edit->fieldType == VN_FIELD_TEXT)
-        VN_scrollPosDraw(scroll, 0, 0);
-}
-
 // ---- Active text edit
 
 VN_Scroll *vn_dialogActiveText(__VN_Dialog *dialog)
@@ -122,8 +111,6 @@ void vn_dialogActivate(__VN_Dialog *dialog, int item)
         return;
     if (const auto *group = vn_dataOf<VN_StructColSliders>(dialog, former))
         return group->subDialog ? vn_dialogActivate(group->subDialog, 0) : void();
-    if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, former)) {
+    if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, former))
         vn_fieldSelect(edit, 0, 0);
-        vn_fieldRedraw(dialog, former);
-    }
 }

@@ -22,4 +22,3 @@ void vn_fieldScrollToCursor(VN_Scroll *item);
 // The text edit that has the keyboard focus, or null. With colour sliders it is an item of their sub-dialog.
 VN_Scroll *vn_dialogActiveText(__VN_Dialog *dialog);
 void vn_dialogActivate(__VN_Dialog *dialog, int item); // from 1; clears the selection of the former item
-void vn_fieldRedraw(__VN_Dialog *dialog, int item);    // shows cursor and selection if the item is active

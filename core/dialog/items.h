@@ -47,6 +47,3 @@ Data *vn_dataOf(const __VN_Dialog *dialog, int item)
 
 // Whether the dialog is on the screen. The sub-dialog of colour sliders is open while its parent is.
 bool vn_isOpen(const __VN_Dialog *dialog);
-
-// Redraws only this item, and only if the dialog is open
-void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item);

@@ -5,7 +5,6 @@
 #include <string.h>
 
 #include "core/dialog/menu_build.h"
-#include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
@@ -54,7 +53,6 @@ int vn_menuInsertEntries(__VN_Menu *menu, int place, int count, const VN_MenuEnt
     for (int32_t *row : {&menu->current, &menu->savedCurrent})
         if (*row >= place && *row < closing)
             *row += count;
-    vn_menuFit(menu);
     return 1;
 }
 
@@ -71,7 +69,6 @@ void vn_menuRemoveEntries(__VN_Menu *menu, int place, int count)
     menu->count -= end - place;
     for (int32_t *row : {&menu->current, &menu->savedCurrent})
         *row = *row >= end ? *row - (end - place) : *row >= place ? 0 : *row;
-    vn_menuFit(menu);
 }
 
 // ---- Menus ----
@@ -91,7 +88,6 @@ __VN_Menu *vn_menuNew(int module)
     menu->module = module;
     menu->entries = closing;
     menu->count = 1;
-    vn_menuFit(menu);
     return menu;
 }
 

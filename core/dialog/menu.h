@@ -24,7 +24,7 @@ struct VN_MenuEntry;
 struct __VN_Menu {
     int32_t direction; // 1: opens to the right, 0: to the left
     int32_t id;        // -1: none
-    int32_t width, height;
+    int32_t width, height;  // measured when the menu opens
     int32_t x1, x2, y1, y2; // rectangle on the screen
     VN_Irect bridge;        // the shadow of a submenu on its parent
     int32_t count;
@@ -79,3 +79,5 @@ const char *vn_getMenuTitle(const __VN_Menu *menu);
 const char *VN_getMenuItemName(const __VN_Menu *menu);      // label of the current entry; null for submenus
 void VN_setMenuFlag(__VN_Menu *menu, int entry, int check); // also makes it the current entry
 void VN_setMenuGhost(__VN_Menu *menu, int entry, int ghost);
+
+void VN_menuTableInit(); // forgets the ids of all menus but doesn't free them

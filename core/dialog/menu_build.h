@@ -20,3 +20,10 @@ void vn_menuRemoveEntries(__VN_Menu *menu, int place, int count); // keeps the c
 void vn_menuFreeEntry(VN_MenuEntry *entry);
 
 const char *vn_menuEntryText(const VN_MenuEntry *entry); // its label, or the title of its submenu
+
+// ---- The tables of menus by their ids. A menu of module -1 is in no table
+
+void vn_menuRegister(__VN_Menu *menu);
+void vn_menuForget(const __VN_Menu *menu);
+__VN_Menu *vn_menuWithId(int module, int id); // or null
+int vn_menuNewId(int module);                 // an id that no menu of the module has

@@ -10,7 +10,6 @@
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
 #include "core/dialog/resource_text.h"
-#include "core/editor_calls.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"

@@ -129,6 +129,11 @@ int VN_getTexviewNbVisRows(__VN_Dialog *dialog, int item);
 
 // ---- Functions on single items, which need no dialog
 
+void VN_scrollDraw(VN_Scroll *item);
+void VN_scrollTextEditDraw(VN_Scroll *item, int active);        // active 1: with cursor and selection
+void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed); // arrows of a text: 0 both, 1 left, 2 right
+// Moves the bar to the number in `text`
+void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw);
 int VN_texViewItemIsVisible(VN_Scroll *item, int entry);
 void VN_scrollTextViewDraw(VN_Scroll *item, int inDialog, int front);
 

@@ -13,7 +13,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/matter/own_looks.h"
 #include "core/matter/texture2d.h"
@@ -116,7 +115,7 @@ void VN_materialCopyShareSetup(__VN_Model *source, __VN_Model *target)
     vn_modelMakeMaterialCurrent(target, current);
 }
 
-static void vn_materialEnsureDefault(__VN_Model *model)
+void vn_materialEnsureDefault(__VN_Model *model)
 {
     if (model->mtrl)
         return;
@@ -355,44 +354,23 @@ int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
     return 1;
 }
 
-// The texture editors add the copies that the user accepts. Returns false if there are none
-static bool addEdited(const TextureOwner &from, const TextureOwner &to, __VN_Model *model)
+static TextureOwner ownerOf(__VN_Model *model, bool ofMaterial)
 {
-    const int ofModel = to.model != nullptr;
-    std::vector<__VN_LclMap *> originals; // a list of its own, since the editors may append to the same chain
-    for (__VN_LclMap *texture = from.first; texture; texture = texture->next)
-        originals.push_back(texture);
-    bool isAny = false;
-    for (__VN_LclMap *texture : originals) {
-        const __VN_LclMap *former = to.current;
-        VN_txt2dDialog(ofModel, texture, &to.first, &to.current);
-        if (!to.current || to.current == former)
-            continue;
-        ++to.count;
-        enter(from, to, model, texture, to.current, true, true);
-        isAny = true;
-    }
-
-    if (!from.solid)
-        return isAny;
-    __VN_Texture3D *edited = nullptr;
-    VN_txt3dDialog(ofModel, from.solid, &edited);
-    if (!edited)
-        return isAny;
-    takeOffSolid(to);
-    to.solid = edited;
-    enter(from, to, edited, true);
-    return true;
+    return ofMaterial ? TextureOwner(vn_modelCurrentMaterial(model)) : TextureOwner(model);
 }
 
-bool vn_modelAddTextures(__VN_Model *source, __VN_Model *target, bool withMaterial)
+void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_LclMap *original,
+                  __VN_LclMap *copy)
 {
-    if (!source || !target || source == target)
-        return false;
-    vn_materialEnsureDefault(target);
-    vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
-    addEdited(TextureOwner(source), TextureOwner(target), target);
-    __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
-    return withMaterial && from && to && from != to &&
-           addEdited(TextureOwner(from), TextureOwner(to), target);
+    const TextureOwner from = ownerOf(source, ofMaterial), to = ownerOf(target, ofMaterial);
+    ++to.count;
+    enter(from, to, target, original, copy, true, true);
+}
+
+void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy)
+{
+    const TextureOwner from = ownerOf(source, ofMaterial), to = ownerOf(target, ofMaterial);
+    takeOffSolid(to);
+    to.solid = copy;
+    enter(from, to, copy, true);
 }

@@ -9,9 +9,14 @@ struct __VN_Texture3D;
 // duplicating say. 0: the source has no material
 int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target);
 
-// Adds the textures of `source` to those of `target`, and with `withMaterial` those of its current material to the
-// target's current one. The user edits each copy first, and may leave it out. Returns true if the material got any
-bool vn_modelAddTextures(__VN_Model *source, __VN_Model *target, bool withMaterial);
+void vn_materialEnsureDefault(__VN_Model *model); // gives a model without material a copy of the default one
+
+// Make an edited copy of a texture an element of the scene, like the original, with its animation and formulas. Both
+// belong to the models, or with `ofMaterial` to their current materials. A copied picture is the last one of its chain
+// already; a solid texture takes the place of the target's former one
+void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_LclMap *original,
+                  __VN_LclMap *copy);
+void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy);
 
 // Copies that no object uses yet, for `model`; moves: with animation and formulas. vn_materialCopyWithTextures copies
 // the material's textures too, and places the copy in the schematic beside `model` as the original lies beside

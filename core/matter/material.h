@@ -136,9 +136,14 @@ int VN_validMaterialBlurDecay(__VN_Material *material, float decay);
 // Adds a material to a model, or makes it current if the model has it; returns 1 if something changed. On a mesh that
 // has materials, a further one is for the selected polygons: without a selection it returns 0, unless `force` is set.
 // If a texture of the material uses the polygons' own coordinates, these are computed by the given projection;
-// projection 4 keeps them, askProjection 1 asks the user
+// projection 4 keeps them. So does askProjection 1, for commands that ask the user next
 int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int askProjection,
                          int projection);
+
+bool vn_hasUvTexture(const __VN_Model *model,
+                     const __VN_Material *material); // one by the polygons' own coordinates
+// Computes these coordinates by a VN_T2D_ projection. Does nothing for any other number
+void vn_projectUvTexture(__VN_Model *model, const __VN_Material *material, int projection);
 
 // Removes a material from a model and returns 1; 0 for the first of several. relax 1 also removes the relation,
 // askReset 1 asks the user before the polygons lose their texture coordinates

@@ -200,8 +200,6 @@ void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture)
     VN_global2dMapRemove(&old->mapEntry);
     VN_udfDispose(old->shader);
     VN_modelResetTexture(model, old);
-    if (old->cropView)
-        vn_cropViewFree(old->cropView);
     VN_userDataDispose(&old->userData);
     for (char *text : {old->picName, old->name, old->fileName, old->frameName})
         free(text);

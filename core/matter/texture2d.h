@@ -14,7 +14,6 @@ struct __VN_UserNode;
 struct GenList;
 struct glb_map;
 struct VN_Bound;
-struct VN_CropView;
 struct VN_DbDir;
 struct VN_DbInfo;
 struct VN_ElemDict;
@@ -88,7 +87,6 @@ struct __VN_LclMap {
     float renderAmount[8];                    // frame: the eight above, in this order, for texels of 0..255
     float rotation;                           // of the picture, radians
     __VN_LclMap *next;                        // same model or material
-    VN_CropView *cropView;                    // set while an editor runs
     int16_t forceTransparency;                // file code 35
     int32_t glTexId;   // = -1; index of its element in TEXTURES2D, or of an earlier one with the same picture
     uint16_t glUpdate; // = 3; work for the display: 1 read picture, 2 coordinates, 4 define, 8 video

@@ -120,7 +120,6 @@ void vn_udfCurveChanged(const fcurve *curve);         // marks the instance whos
 
 // ---- Parameters
 
-int VN_udfEditParms(__VN_UDF *instance);            // shows the parameter dialog; 0: there is none
 void VN_udfAttachArrayElements(__VN_UDF *instance); // relates it to the elements that array parameters name
 void VN_makeUDFArrayRelations();                    // does so for all instances of the scene
 

@@ -111,14 +111,6 @@ void vn_selectOnlyMade(const std::vector<__VN_GrafNode *> &made)
     vn_selectMade(made);
 }
 
-void vn_modelIsEdited(__VN_Model *model)
-{
-    VN_modelTouchGeometry(model);
-    if (vn_modelIsSkin(model))
-        VN_envelopNewVertAssign(model);
-    VN_modelChangeName(model, model->name);
-}
-
 // ---- Exchanging meshes
 
 void vn_ModelDisposer::operator()(__VN_Model *model) const
@@ -169,7 +161,6 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     model->klusters = clusters;
-    vn_modelIsEdited(model);
     return true;
 }
 

@@ -49,10 +49,6 @@ void vn_selectMade(const std::vector<__VN_GrafNode *> &made);
 // Selects the models that a command has made, and nothing else. If there are none, the selection stays as it is
 void vn_selectOnlyMade(const std::vector<__VN_GrafNode *> &made);
 
-// To be called after a model's points were changed: brings deformers, bounds and envelope up to date, and marks the
-// model as changed for its file
-void vn_modelIsEdited(__VN_Model *model);
-
 // Frees a model that isn't in a scene yet
 struct vn_ModelDisposer {
     void operator()(__VN_Model *model) const;

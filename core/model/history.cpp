@@ -552,9 +552,10 @@ void vn_historyNextStep()
 
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
 {
-    if (!records() || steps.empty() || done != steps.size())
+    const bool isToCome = command && !groupHasStep; // the command has no step yet
+    if (!records() || (!isToCome && (steps.empty() || done != steps.size())))
         return;
-    std::string &name = steps.back().name;
+    std::string &name = isToCome ? *command : steps.back().name;
     const char *own = node ? VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node)) : nullptr;
     const bool isInterest =
         node && (node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST);

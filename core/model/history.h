@@ -30,8 +30,10 @@ struct VN_NamedSelection;
 // All steps belong to one scene: the one in which a command began or the history was switched on. Changes that effects
 // make to scenes of their own are never saved.
 //
-// For each action of the user the modules' client opens a step (vn_historyBeginCommand). Objects that are made during
-// the step are saved by themselves, so a command only has to save its changes to objects that were there before.
+// For each action of the user the modules' client opens a step (vn_historyBeginCommand), and compares the scene before
+// and after it. So a command has to save only what it does to objects that were there before: to the place and geometry
+// of models, what deforms them, their parents, their display, and waves. All else is found by the comparison, or saved
+// by the functions through which it is changed.
 
 // Which part of a model's geometry is saved. WITH_CLUSTERS: geometry and clusters in one step, with the points of a
 // skin that joints hold. Clusters are saved with the user data of points and polygons
@@ -92,14 +94,12 @@ int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points the 
 // from the skins
 void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch);
 int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node); // before a command hides the object
+int vn_waveSaveHistory(__VN_GrafNode *node);            // place and settings of a wave
+
+// These do nothing and return 0, as the comparison finds what they announce
 int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
-int vn_waveSaveHistory(__VN_GrafNode *node); // place and settings of a wave
-int VN_fcurveSaveHistory(__VN_Elem *elem);   // `elem` is the f-curve's own element in ANIMATION
-
-// Saves the f-curves of an element before some of them are deleted, except those of paths, shapes, clusters, lattices
-// and waves
-int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
+int VN_fcurveSaveHistory(__VN_Elem *elem);
 
 // These are called by the functions through which all such changes go. They only save while a command is under way
 void vn_modelSaveHistoryMaterials(__VN_Model *model); // before materials of the model or its polygons change
@@ -109,7 +109,6 @@ void vn_modelSaveHistoryLattices(__VN_Model *model); // before keys of its latti
 void vn_modelSaveHistoryBlending(__VN_Model *model); // the way in which its shapes are blended
 void vn_modelSaveHistorySkeleton(__VN_Model *model); // before its branch becomes a skeleton, or ceases to be
 void vn_nselectionSaveHistory(const VN_NamedSelection *selection); // before it is changed or deleted
-void vn_itemSaveHistoryPath(void *item, VN_GrafType type); // before the object is put on a path or leaves it
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it is renamed
 void vn_sceneSaveHistoryName(); // before the scene is renamed, with the names that contain the scene's
 

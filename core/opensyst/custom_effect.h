@@ -240,19 +240,11 @@ int VN_cusReinit(custom_effect_list_struct *effect, const char *module); // 1: d
 int VN_cusParseOperatorOptions(FILE *file, custom_effect_list_struct *effect, int *rank);
 int vn_cusReadDescription(FILE *file, char **text); // new text up to "_END"; *text must be null; 0: refused
 
-// Runs an effect. Returns a negative number on failure. driver: for channel drivers, else null
-int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
-                 int dialog, _vn_ChnDrv *driver);
-
 // Applies an installed effect without asking the user. The elements to pick come from `picked`, in the order in which
 // the effect asks for them; an elemid of -1 ends a list. *instance becomes the new instance in the current scene, or
 // null if the effect runs only once. Returns 1, 0 with a warning, or -1 on failure.
 int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, int count,
                 custom_effect_list_struct **instance);
-
-// Runs one command. *changed becomes 1 if the scene must be redrawn.
-int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
-              custom_command_list_struct *command, float time, int update, int *changed, _vn_ChnDrv *driver);
 
 void vn_cusCurveChanged(const fcurve *curve); // marks the icon of the effect that owns the curve
 int VN_cusReadingAnimModel();

@@ -26,6 +26,7 @@ struct __VN_Textnode {
     void *user;     // shader instance, model, access record, owned record
     void (*drawMark)(__VN_Textnode *entries, int index, int x, int y); // after the text
     VN_DbIcon *icon; // of the file, or null
+    int32_t isDone;  // a running command has finished with its file
 };
 
 // Suffixes of files: 0 .hrc, 1 .mdl, 2 .scn, 3 .spl, 4 .pic, 5 .lin, 6 .txt, 7 .t3D, 8 .shp, 9 .mtr, 10 .pal, 11 .path,

@@ -13,7 +13,7 @@ void VN_selFcvInfo();                 // the keys of the selected curve
 
 // Edits a key, counted from 1, and the others from there. Returns the key shown last, counted from 0; -1: no such key
 int vn_fcurveSetKeyDialog(fcurve *fcv, int key);
-int vn_editKeys(fcurve *fcv, int key, int saves); // saves 0: the caller saves the curve for undo
+int vn_editKeys(fcurve *fcv, int key, bool movesScene); // false: the caller evaluates the scene
 
 void VN_rawFcurveInfoDialogBox(); // the curve in the copy buffer
 void vn_pasteFcurveInfoDialog();  // copies, cuts and pastes sections of the selected curve

@@ -3,13 +3,16 @@
 #include <stdint.h>
 
 #include <memory>
+#include <vector>
 
+enum VN_GrafType : int32_t;
 class LockWhenWriting;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct vn_AskedName;
 struct VN_DbInfo;
 struct VN_ElemDict;
+struct VN_Textlist;
 
 // Commands that load scenes and elements from databases and save them there, with their dialogs
 
@@ -18,6 +21,11 @@ struct VN_ElemDict;
 // Adds what the user chooses to the scene. chapter -1: the user also chooses the chapter. mode: VN_DbMode
 void VN_dialogGetFromDatabase(int chapter, int mode);
 int VN_modelRead(); // reads all model files that the user picks, from any folder; returns 1
+
+// Lets the user choose models or lights by their names. `lights`: the types of nodes whose lights are listed. Returns a
+// new list, or null
+VN_Textlist *VN_dialogSelectElements(int chapter, const std::vector<VN_GrafType> &lights, const char *names,
+                                     int *confirmed);
 
 // ---- Saving
 

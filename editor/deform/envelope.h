@@ -2,7 +2,9 @@
 
 #include <stdint.h>
 
+enum VN_AssMthd : int32_t;
 enum VN_EnvBndMdlType : int32_t;
+struct __VN_Model;
 struct VN_Event;
 
 // Commands on envelopes: they bind skins to skeletons, and set how the skins follow
@@ -13,6 +15,13 @@ void vn_autoEnvelopSet(VN_Event *event);
 void vn_envelopReset(); // returns the skeleton to its rest position
 
 // ---- Which points go with which joints
+
+// Asks how the points of an envelope are assigned to joints; this may change VN_AssgnJntsDefNb. *levels: the depth of
+// the skeleton, which the user may change; null if the model is bound already
+VN_AssMthd vn_askAssignment(int *levels);
+
+void VN_envelopNewVertAssign(__VN_Model *envelope); // after its points changed; asks the user first
+void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part); // after `part` became a child of a skin
 
 void vn_envelopReassignAuto();
 void vn_envelopReassignMan(VN_Event *event);

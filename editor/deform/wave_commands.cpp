@@ -188,9 +188,6 @@ static wave_list_struct *selectedWave()
 static void saveHistory(wave_list_struct *wave)
 {
     vn_waveSaveHistory(VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE));
-    for (const int type : {VN_FCV_WAVE_DECAY, VN_FCV_WAVE_SPREAD})
-        if (fcurve *curve = VN_getWaveFcurvePointer(wave, type))
-            VN_fcurveSaveHistory(vn_elementOf(curve));
 }
 
 static void showChange(const wave_list_struct *wave)

@@ -11,6 +11,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "editor/motion/constrain.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
 

@@ -19,6 +19,7 @@
 #include "dialogs/channel_driver_settings.h"
 #include "dialogs/channel_drivers.h"
 #include "editor/devices/dialogs.h"
+#include "editor/effects/custom_effect.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/text_rows.h"

@@ -196,7 +196,6 @@ void vn_dopePaste()
     const auto paste = [&](fcurve *fcv, const CopiedCurve &copied) {
         if (!fcv || !done.insert(fcv).second)
             return;
-        VN_fcurveSaveHistory(vn_elementOf(fcv));
         insert(fcv, copied);
     };
     if (single) {

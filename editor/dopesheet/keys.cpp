@@ -34,10 +34,8 @@ static void eachFcurve(Work work)
     vn_dopeEachCurve(vn_dopeZoneRow,
                      [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
                          fcurve *fcv = vn_dopeFcurve(curve);
-                         if (!fcv || !done.insert(fcv).second)
-                             return;
-                         VN_fcurveSaveHistory(vn_dopeElem(curve.chapter, curve.elem));
-                         work(fcv);
+                         if (fcv && done.insert(fcv).second)
+                             work(fcv);
                      });
 }
 
@@ -68,7 +66,6 @@ static void eachLinkedFcurve(Work work)
             if (!fcv || vn_isAnimFileRelation(rel.id) || !kinds.count({rel.id, fcv->type}) ||
                 !done.insert(fcv).second)
                 continue;
-            VN_fcurveSaveHistory(vn_dopeElem(rel.chapter, rel.elem));
             work(fcv);
         }
     }

@@ -154,19 +154,15 @@ static void drag(const VN_Event *event, bool taggedOnly)
 
     const Grip grip = grab(picked, taggedOnly);
     const VN_Fcvkey &grabbed = grip.keys[size_t(grip.key)];
-    bool saved = false;
+    std::vector<fcurve *> curves;
+    for (const Curve &curve : grip.curves)
+        curves.push_back(curve.fcv);
     int x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
         VN_Vector place;
         if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, true, &place))
             continue;
-        if (!saved) {
-            std::vector<fcurve *> curves;
-            for (const Curve &curve : grip.curves)
-                curves.push_back(curve.fcv);
-            vn_saveCurves(curves);
-        }
-        saved = true;
+        vn_curvesMove(curves);
 
         const float seconds = place.x / VN_frameRate - grabbed.time, value = place.y - grabbed.value;
         if (event->code == gl::MIDDLEMOUSE)

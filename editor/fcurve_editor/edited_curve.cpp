@@ -58,31 +58,11 @@ std::vector<fcurve *> vn_curvesToChange()
 
 // ---- Before and after a change
 
-static bool moveTheScene = false; // curves were saved for a change since the scene was last evaluated
+static bool moveTheScene = false; // curves have changed since the scene was last evaluated
 
-void vn_saveCurve(fcurve *fcv)
+void vn_curvesMove(const std::vector<fcurve *> &curves)
 {
-    moveTheScene = true;
-    VN_fcurveSaveHistory(vn_elementOf(fcv));
-}
-
-static void inOneStep(const std::vector<fcurve *> &curves, const std::function<void(fcurve *)> &change)
-{
-    const int opened = VN_historyOpenCluster();
-    for (fcurve *fcv : curves)
-        change(fcv);
-    if (opened)
-        VN_historyCloseCluster();
-}
-
-void vn_saveCurves(const std::vector<fcurve *> &curves)
-{
-    inOneStep(curves, vn_saveCurve);
-}
-
-void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change)
-{
-    inOneStep(vn_curvesToChange(), change);
+    moveTheScene |= !curves.empty();
 }
 
 void vn_keysChanged(fcurve *fcv)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "core/anim/fcurve.h"
@@ -11,7 +10,7 @@ struct VN_Event;
 // Functions shared by the commands of the f-curve editor. They return the curves to edit and the key under the pointer,
 // and do what is needed before and after a change:
 //
-//     vn_saveCurve(fcv);
+//     vn_curvesMove({fcv});
 //     ... change its keys
 //     vn_keysChanged(fcv);
 //     vn_showCurves();
@@ -21,9 +20,8 @@ std::vector<fcurve *> vn_selectedCurves(); // the selected ones
 // The selected ones, for a command; if there are none, the user is told
 std::vector<fcurve *> vn_curvesToChange();
 
-void vn_saveCurve(fcurve *fcv);                                         // before a change, for undo
-void vn_saveCurves(const std::vector<fcurve *> &curves);                // as one undo step
-void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change); // as one undo step
+void vn_curvesMove(
+    const std::vector<fcurve *> &curves); // their values change: vn_showCurves will evaluate the scene
 void vn_keysChanged(fcurve *fcv); // sorts the keys and computes their slopes
 // False: out of memory, and nothing has changed
 bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);

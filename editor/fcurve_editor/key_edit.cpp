@@ -61,17 +61,12 @@ int vn_checkKeyLock(fcurve *fcv, VN_Fcvkey *key, float frame)
 
 // ---- Dragging
 
-namespace
-{
-enum class Undo { SAVE, IS_SAVED };
-}
-
 static bool isTransition(const fcurve *fcv)
 {
     return fcv->type == VN_FCV_MODEL_ALGORITHM;
 }
 
-static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool freely, Undo undo)
+static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool freely)
 {
     fcurve *fcv = picked.curve;
     if (isTransition(fcv))
@@ -87,9 +82,7 @@ static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool free
         VN_Vector place;
         if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, true, &place))
             continue;
-        if (undo == Undo::SAVE)
-            vn_saveCurve(fcv);
-        undo = Undo::IS_SAVED;
+        vn_curvesMove({fcv});
 
         const VN_Fcvkey &key = fcv->keys[number - 1];
         if (keepsValue)
@@ -122,15 +115,12 @@ static void dragHandle(const VN_Event *event, const vn_PickedKey &picked)
     if (!vn_slopePick)
         return;
     vn_printMessage(VN_SEVERITY_STATUS, "Edit point # %d.", picked.key + 1);
-    bool saved = false;
     int x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
         VN_Vector place;
         if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, false, &place))
             continue;
-        if (!saved)
-            vn_saveCurve(picked.curve);
-        saved = true;
+        vn_curvesMove({picked.curve});
         setSlope(picked.curve->keys[picked.key], place, picked.part == vn_KeyPart::OUT_HANDLE);
         vn_refreshFcurves();
     }
@@ -143,7 +133,7 @@ void VN_cdragVector(VN_Event *event, int, int freely)
     if (!picked)
         return;
     if (picked.part == vn_KeyPart::KEY)
-        dragKey(event, picked, freely, Undo::SAVE);
+        dragKey(event, picked, freely);
     else
         dragHandle(event, picked);
     vn_showCurves();
@@ -174,7 +164,7 @@ static void addKey(const VN_Event *event)
     const float time = place.x / VN_frameRate;
     const bool onCurve = vn_shiftHeld() && fcv->nbKeys > 0;
     const VN_Fcvkey there = vn_keyOnCurve(fcv, time);
-    vn_saveCurve(fcv);
+    vn_curvesMove({fcv});
     if (onCurve)
         holdNeighbours(fcv, time);
     const int slot =
@@ -183,7 +173,7 @@ static void addKey(const VN_Event *event)
         return;
     vn_refreshFcurves();
     if (!onCurve)
-        dragKey(event, {fcv, slot}, true, Undo::IS_SAVED);
+        dragKey(event, {fcv, slot}, true);
 }
 
 static void deleteKey(const VN_Event *event)
@@ -200,7 +190,7 @@ static void deleteKey(const VN_Event *event)
     if (isLocked(picked.curve->keys[picked.key]))
         return VN_displayStatusError("Cannot delete keyframe value, unlock it first.");
 
-    vn_saveCurve(picked.curve);
+    vn_curvesMove({picked.curve});
     VN_fcurveRemoveKeyIndex(picked.curve, picked.key + 1);
     VN_fcvMinMaxValue(picked.curve);
 }
@@ -228,7 +218,7 @@ static void changePicked(const VN_Event *event, Change change)
         vn_isCurveView(event) ? vn_pickKey(event, vn_PickRange::AROUND) : vn_PickedKey();
     if (!picked || picked.part != vn_KeyPart::KEY)
         return vn_statusNothingPicked("key");
-    vn_saveCurve(picked.curve);
+    vn_curvesMove({picked.curve});
     change(picked.curve->keys[picked.key]);
     vn_keysChanged(picked.curve);
     vn_showCurves();

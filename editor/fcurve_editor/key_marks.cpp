@@ -35,19 +35,9 @@ static fcurve *selectedCurve(const __VN_GrafNode *node)
     return fcv && fcv->nbKeys > 0 ? fcv : nullptr;
 }
 
-static void saveHistory(fcurve *fcv)
-{
-    VN_fcurveSaveHistory(vn_elementOf(fcv));
-}
-
-namespace
-{
-enum class Undo { NO, YES };
-}
-
 // Edits all keys of the selected curves.
 template <class Edit>
-static void editAllKeys(Undo undo, Edit edit)
+static void editAllKeys(Edit edit)
 {
     bool isAny = false;
     for (const __VN_GrafNode *node : vn_nodes(VN_scngl)) {
@@ -55,8 +45,6 @@ static void editAllKeys(Undo undo, Edit edit)
         if (!fcv)
             continue;
         isAny = true;
-        if (undo == Undo::YES)
-            saveHistory(fcv);
         for (int i = 0; i < fcv->nbKeys; ++i)
             edit(fcv->keys[i]);
     }
@@ -75,15 +63,13 @@ static constexpr int pointsOfKey = 3;
 // Edits the key under the pointer in each selected curve. Stops if a slope handle is there, as the click is meant for
 // that.
 template <class Edit>
-static void editPickedKeys(VN_Event *event, Undo undo, Edit edit)
+static void editPickedKeys(VN_Event *event, Edit edit)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     for (__VN_GrafNode *node : vn_nodes(curvesOf(view))) {
         fcurve *fcv = selectedCurve(node);
         if (!fcv)
             continue;
-        if (undo == Undo::YES)
-            saveHistory(fcv);
 
         int distance;
         const int point = vn_hitCurvePoint(view, node, event->x, event->y, &distance);
@@ -98,7 +84,7 @@ static void editPickedKeys(VN_Event *event, Undo undo, Edit edit)
 
 // Edits the keys inside a rectangle that the user drags.
 template <class Edit>
-static void editFramedKeys(VN_Event *event, Undo undo, Edit edit)
+static void editFramedKeys(VN_Event *event, Edit edit)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     const VN_GrafList *curves = curvesOf(view);
@@ -111,8 +97,6 @@ static void editFramedKeys(VN_Event *event, Undo undo, Edit edit)
         fcurve *fcv = selectedCurve(node);
         if (!fcv)
             continue;
-        if (undo == Undo::YES)
-            saveHistory(fcv);
 
         VN_grafnodeInitProjection(view, node, 0, 0, 1);
         const VN_PickProjection *points = view->pickProjection;
@@ -128,12 +112,12 @@ static void editFramedKeys(VN_Event *event, Undo undo, Edit edit)
 
 void vn_fcurveSetAllKeyTags(int tag, int toggle)
 {
-    editAllKeys(Undo::YES, [=](VN_Fcvkey &key) { toggle ? flipTag(key) : setTag(key, tag); });
+    editAllKeys([=](VN_Fcvkey &key) { toggle ? flipTag(key) : setTag(key, tag); });
 }
 
 void vn_fcurveSetAllKeyLocks(int lock, int toggle)
 {
-    editAllKeys(Undo::NO, [=](VN_Fcvkey &key) {
+    editAllKeys([=](VN_Fcvkey &key) {
         const bool locked = vn_fkeyType(key) == VN_KEY_LOCKED;
         if (toggle)
             vn_fkeySetType(key, locked ? VN_KEY_FREE : VN_KEY_LOCKED);
@@ -144,20 +128,19 @@ void vn_fcurveSetAllKeyLocks(int lock, int toggle)
 
 void vn_fcurveSetKeyTags(VN_Event *event, int tag, int toggle)
 {
-    editPickedKeys(event, Undo::YES, [=](VN_Fcvkey &key) { toggle ? flipTag(key) : setTag(key, tag); });
+    editPickedKeys(event, [=](VN_Fcvkey &key) { toggle ? flipTag(key) : setTag(key, tag); });
 }
 
 void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle)
 {
-    editPickedKeys(event, Undo::NO,
-                   [=](VN_Fcvkey &key) { toggle ? flipLock(key) : vn_fkeySetType(key, lock); });
+    editPickedKeys(event, [=](VN_Fcvkey &key) { toggle ? flipLock(key) : vn_fkeySetType(key, lock); });
 }
 
 enum RectangleMode { TOGGLE = 101, CLEAR, SET };
 
 void VN_fcurveRectSetKeyTags(VN_Event *event, int mode)
 {
-    editFramedKeys(event, Undo::YES, [=](VN_Fcvkey &key) {
+    editFramedKeys(event, [=](VN_Fcvkey &key) {
         if (mode == TOGGLE)
             flipTag(key);
         else if (mode == CLEAR || mode == SET)
@@ -167,7 +150,7 @@ void VN_fcurveRectSetKeyTags(VN_Event *event, int mode)
 
 void vn_fcurveRectSetKeyLocks(VN_Event *event, int mode)
 {
-    editFramedKeys(event, Undo::NO, [=](VN_Fcvkey &key) {
+    editFramedKeys(event, [=](VN_Fcvkey &key) {
         if (mode == TOGGLE)
             flipLock(key);
         else if (mode == CLEAR || mode == SET)

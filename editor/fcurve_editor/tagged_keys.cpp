@@ -6,7 +6,7 @@
 void VN_setSelectedFcurveInterp(int interp)
 {
     const std::vector<fcurve *> curves = vn_curvesToChange();
-    vn_saveCurves(curves);
+    vn_curvesMove(curves);
     for (fcurve *fcv : curves)
         VN_fcurveSetInterp(fcv, interp);
     vn_showCurves();
@@ -28,7 +28,7 @@ static void deleteTaggedKeys(fcurve *fcv)
     if (tagged == locked && !withLocked)
         return;
 
-    vn_saveCurve(fcv);
+    vn_curvesMove({fcv});
     for (int number = fcv->nbKeys; number >= 1; --number) {
         const VN_Fcvkey &key = fcv->keys[number - 1];
         if (key.tag && (withLocked || vn_fkeyType(key) != VN_KEY_LOCKED))
@@ -38,5 +38,6 @@ static void deleteTaggedKeys(fcurve *fcv)
 
 void vn_fcvDeleteTaggedKeys()
 {
-    vn_eachSelectedCurve(deleteTaggedKeys);
+    for (fcurve *fcv : vn_curvesToChange())
+        deleteTaggedKeys(fcv);
 }

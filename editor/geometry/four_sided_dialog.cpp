@@ -2,6 +2,7 @@
 #include "core/dialog/dialog.h"
 #include "core/editor_calls.h"
 #include "dialogs/four_sided_surface.h"
+#include "editor/geometry/curve_command.h"
 #include "editor/ui/dialog.h"
 
 using enum dialogs::four_sided_surface::Item;

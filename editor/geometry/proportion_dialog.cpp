@@ -19,6 +19,7 @@
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/menu/commands.h"
 #include "platform/gl/gl.h"
 
 int32_t VN_editProp;

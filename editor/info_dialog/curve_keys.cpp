@@ -36,7 +36,6 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
     const auto accept = [&](__VN_Dialog *) {
         if (!list.isChanged())
             return;
-        VN_fcurveSaveHistory(vn_elementOf(fcv));
         for (int i = 0; i < fcv->nbKeys; ++i) {
             VN_Fcvkey &key = fcv->keys[i];
             const vn_PointRow &row = list.rows[size_t(i)];

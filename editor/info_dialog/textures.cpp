@@ -18,6 +18,7 @@
 #include "core/system/status.h"
 #include "dialogs/texture_information.h"
 #include "editor/info_dialog.h"
+#include "editor/matter/editors.h"
 #include "editor/ui/text_rows.h"
 
 namespace

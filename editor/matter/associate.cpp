@@ -1,7 +1,6 @@
 #include <stdio.h>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -18,10 +17,51 @@
 #include "editor/matter/pick_command.h"
 #include "editor/ui/dialog.h"
 
+// The user chooses a projection from which texture coordinates are made. Returns its method; 0: none.
+static int askProjection()
+{
+    using enum dialogs::uv_projection::Item;
+    static constexpr struct {
+        int item, method;
+    } choices[] = {{XY, VN_T2D_XY},
+                   {XZ, VN_T2D_XZ},
+                   {YZ, VN_T2D_YZ},
+                   {CYLINDRICAL, VN_T2D_CYLINDRICAL},
+                   {SPHERICAL, VN_T2D_SPHERICAL}};
+
+    __VN_Dialog *dialog = VN_standaloneRenderer ? nullptr : VN_dialogOpen(DIALOG);
+    if (!dialog)
+        return 0;
+
+    int chosen = XY, event = chosen;
+    VN_dialogDraw(dialog);
+    do {
+        if (event >= XY && event <= SPHERICAL) {
+            chosen = event;
+            for (const auto &choice : choices)
+                VN_setStateItem(dialog, choice.item, choice.item == chosen);
+        }
+        event = VN_dialogGetEvent(dialog);
+    } while (event != CANCEL && event != OK);
+    VN_dialogClose(dialog);
+
+    return event == OK ? choices[chosen - XY].method : 0;
+}
+
+// Returns false if the model keeps its materials.
+static bool add(__VN_Model *model, __VN_Material *material)
+{
+    if (!VN_materialAssociate(model, material, 0, 1, 0))
+        return false;
+    if (vn_hasUvTexture(model, material))
+        vn_projectUvTexture(model, material, askProjection());
+    return true;
+}
+
 static void applyToModel(__VN_Model *model, __VN_Material *material, int operation)
 {
     char message[256];
-    if (operation == VN_PICK_ADD && !VN_materialAssociate(model, material, 0, 1, 0)) {
+    if (operation == VN_PICK_ADD && !add(model, material)) {
         VN_displayStatusMessage(model->type == VN_MODELTYPE_MESH
                                     ? "Select polygons, or first disassociate its material."
                                     : "Take its material off first, by \"Disassociate\".");
@@ -101,35 +141,4 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
     });
     vn_checkScene();
     return 0;
-}
-
-// The user chooses a projection from which texture coordinates are made. Returns its method; 0: none.
-int vn_askProjection()
-{
-    using enum dialogs::uv_projection::Item;
-    static constexpr struct {
-        int item, method;
-    } choices[] = {{XY, VN_T2D_XY},
-                   {XZ, VN_T2D_XZ},
-                   {YZ, VN_T2D_YZ},
-                   {CYLINDRICAL, VN_T2D_CYLINDRICAL},
-                   {SPHERICAL, VN_T2D_SPHERICAL}};
-
-    __VN_Dialog *dialog = VN_standaloneRenderer ? nullptr : VN_dialogOpen(DIALOG);
-    if (!dialog)
-        return 0;
-
-    int chosen = XY, event = chosen;
-    VN_dialogDraw(dialog);
-    do {
-        if (event >= XY && event <= SPHERICAL) {
-            chosen = event;
-            for (const auto &choice : choices)
-                VN_setStateItem(dialog, choice.item, choice.item == chosen);
-        }
-        event = VN_dialogGetEvent(dialog);
-    } while (event != CANCEL && event != OK);
-    VN_dialogClose(dialog);
-
-    return event == OK ? choices[chosen - XY].method : 0;
 }

@@ -26,9 +26,10 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/status.h"
 #include "core/system/message_field.h"
+#include "core/system/status.h"
 #include "editor/matter/copy_picked.h"
+#include "editor/matter/editors.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
@@ -226,7 +227,47 @@ void vn_txtCopyFromSource()
     });
 }
 
+// The user edits a copy of each texture, and may leave it out. Returns false if none is left.
+static bool addEdited(__VN_Model *source, __VN_Model *target, bool ofMaterial)
+{
+    const __VN_Material *from = vn_modelCurrentMaterial(source);
+    __VN_Material *to = vn_modelCurrentMaterial(target);
+    __VN_LclMap **chain = ofMaterial ? &to->texture2D : &target->txt;
+    __VN_LclMap **current = ofMaterial ? &to->lastTexture2D : &target->gTxt;
+
+    std::vector<__VN_LclMap *> originals; // a list of its own, since the editors may append to the same chain
+    for (__VN_LclMap *texture = ofMaterial ? from->texture2D : source->txt; texture; texture = texture->next)
+        originals.push_back(texture);
+    bool isAny = false;
+    for (__VN_LclMap *texture : originals) {
+        const __VN_LclMap *former = *current;
+        VN_txt2dDialog(!ofMaterial, texture, chain, current);
+        if (!*current || *current == former)
+            continue;
+        vn_enterCopy(source, target, ofMaterial, texture, *current);
+        isAny = true;
+    }
+
+    __VN_Texture3D *solid = ofMaterial ? from->texture3D : source->txt3D, *edited = nullptr;
+    if (solid)
+        VN_txt3dDialog(!ofMaterial, solid, &edited);
+    if (edited)
+        vn_enterCopy(source, target, ofMaterial, edited);
+    return isAny || edited;
+}
+
+// Adds the textures of the source to those of the target, and with `withMaterial` those of its current material to the
+// target's current one. Returns whether the material got any.
+static bool addTextures(__VN_Model *source, __VN_Model *target, bool withMaterial)
+{
+    vn_materialEnsureDefault(target);
+    vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
+    addEdited(source, target, false);
+    const __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
+    return withMaterial && from && to && from != to && addEdited(source, target, true);
+}
+
 void vn_txtAddFromSource()
 {
-    fromPicked(vn_modelAddTextures);
+    fromPicked(addTextures);
 }

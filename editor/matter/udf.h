@@ -2,6 +2,9 @@
 
 struct __VN_Dialog;
 struct VN_UdfUiControls;
+struct __VN_UDF;
+
+int VN_udfEditParms(__VN_UDF *instance); // shows the dialog of its parameters; 0: there is none
 
 // Rows of a dialog in which shaders are chosen, named and edited
 

@@ -35,6 +35,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "editor/deform/envelope.h"
 #include "editor/model/commands.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/pick.h"

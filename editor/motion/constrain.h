@@ -3,6 +3,8 @@
 struct __VN_GrafNode;
 struct VN_Event;
 
+void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
+
 // Constraints between the selected objects and references that the user picks. relation: VN_RelationType
 
 bool vn_refusesConstraint(int relation); // true if no selected object can have it; tells the user why

@@ -33,10 +33,11 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/status.h"
 #include "core/system/message_field.h"
+#include "core/system/status.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
+#include "editor/motion/constrain.h"
 #include "editor/view/layout.h"
 #include "editor/view/pick.h"
 
@@ -187,10 +188,8 @@ void vn_resetCurves(VN_Event *event)
     std::vector<__VN_Model *> paths;
     const int opened = VN_historyOpenCluster();
     for (const AnimatedElement &each : all) {
-        vn_elementSaveHistoryCurves(each.elem, each.chapter);
         const auto [first, last] = ends.equal_range(each.node->data);
         for (auto end = first; end != last; ++end) {
-            vn_itemSaveHistoryPath(each.node->data, end->second);
             __VN_Model **path = vn_pathSlot(each.node->data, end->second);
             if (path && *path && std::ranges::find(paths, *path) == paths.end())
                 paths.push_back(*path);

@@ -31,8 +31,6 @@ static void resetTranslation(const VN_PathItem &item)
 
 static void replaceTranslation(const VN_PathItem &item, __VN_Model *path, int firstFrame)
 {
-    vn_elementSaveHistoryCurves(item.elem, item.chapter);
-    vn_itemSaveHistoryPath(item.model, VN_GRAF_MODEL);
     vn_explicitPathTie(item.model, path, firstFrame);
     resetTranslation(item);
 }

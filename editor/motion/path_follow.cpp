@@ -129,8 +129,6 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
         VN_displayStatusError("The motion along a path needs more than one frame.");
         return;
     }
-    if (fcv && !putOn)
-        VN_fcurveSaveHistory(vn_elementOf(fcv));
     if (vn_itemFollowPath(record, type, putOn ? path : nullptr, start, end, newTiming) && explicitPath)
         VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
 }

@@ -25,6 +25,7 @@
 #include "editor/info_dialog.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
+#include "editor/motion/constrain.h"
 #include "editor/ui/module.h"
 #include "editor/view/pick.h"
 

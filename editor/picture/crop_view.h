@@ -11,6 +11,7 @@ struct VN_Irect;
 // coordinates.
 
 VN_CropView *vn_cropViewMake(VN_Irect screen);
+void vn_cropViewFree(VN_CropView *view);
 void vn_cropPlace(VN_CropView *view, VN_Irect screen); // moves it within its window, also to another size
 
 // ---- The picture

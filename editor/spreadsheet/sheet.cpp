@@ -380,8 +380,8 @@ void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
         const VN_ElemIdentity &id = elemOf(edit.place);
         if (!done.insert({id.chapter, id.elem, id.sub, fields[size_t(edit.place.column)].first}).second)
             continue;
-        if (fcurve *curve = curveOfKey(id); curve && curves.insert(curve).second)
-            VN_fcurveSaveHistory(liveElem(id));
+        if (fcurve *curve = curveOfKey(id))
+            curves.insert(curve);
         if (!setKeyTime(edit))
             write(edit);
     }

@@ -23,7 +23,7 @@ static void touchModels()
 
 void vn_togglePreference(int32_t *setting)
 {
-    vn_setMarked(setting, !*setting);
+    *setting = !*setting;
     if (setting == &VN_glbManip.scalingMethod) {
         VN_updateScalingMethod(1);
     } else if (setting == &VN_rightHand) {

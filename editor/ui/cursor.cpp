@@ -11,6 +11,7 @@
 #include "core/system/status.h"
 #include "editor/system/mouse_settings.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"
@@ -43,6 +44,8 @@ void VN_cursorChange(int shape)
     else if (!(shape >= VN_CURSOR_BUSY && shape <= DISC_FIRST) && shape != LEARNING)
         return;
 
+    if (shape == VN_CURSOR_BUSY)
+        vn_dialogsShowChanges(); // the next ones are shown when the work is done
     gl::setcursor(shape, 0, 0);
     if (VN_rgbActive)
         setEverywhere(shape);

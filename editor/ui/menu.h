@@ -23,6 +23,11 @@ void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, in
 extern int32_t VN_glbxLow, VN_glbxHigh, VN_glbyLow, VN_glbyHigh; // bounds of the open menu
 int vn_learnMode();                                              // 1 while the user teaches a quick key
 
+// Computes its size and the place of the shortcuts
+void vn_menuFit(__VN_Menu *menu);
+// Places the menu with its submenus, all inside the screen. x, y: its upper corner
+void vn_popupPrepared(__VN_Menu *menu, int x, int y);
+
 // ---- Menus of a module's panel
 
 __VN_Menu *vn_menuFindButtonId(int module, int group);
@@ -34,6 +39,7 @@ VN_Group *vn_menuFindButton(int module, int menuId); // the button that opens th
 void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
 int VN_menuStateGet(int module, int group, int menuId, int entry, int which);
 void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module);
+void vn_menuMarkSettings(__VN_Menu *menu); // makes the check marks of its entries show the settings
 int VN_getMenuCustom(int module, int group, int menuId, int entry); // 1: the entry belongs to a custom effect
 
 // Shows keys beside the entry, as "leftctrl X"; without keys the text is cleared. custom 1: a quick key of the user
@@ -41,8 +47,6 @@ void vn_menuSetKbShortcut(int module, int menuId, int entry, const char *keys, i
                           const char *heldFor = nullptr);
 
 // ---- Menus that change at run time, identified by module and menu. Module 5 stands for the menus of views
-
-void VN_menuTableInit(); // forgets all menus but doesn't free them
 
 // All functions below return one of these. If it isn't DONE, nothing was changed
 enum : int {

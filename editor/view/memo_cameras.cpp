@@ -91,9 +91,7 @@ static void store(VN_Memocam *memo, const VN_Camera &camera, float angle)
 
 static void recall(const VN_Memocam &memo, VN_Camera *camera)
 {
-    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_CAMERA)) // others: no undo
-        if (VN_cameraSaveHistory(node))
-            vn_historyNameStep("Recall Camera", nullptr, 0);
+    vn_historyNameStep("Recall Camera", nullptr, 0);
     camera->position = memo.position;
     camera->interest = memo.interest;
     camera->rotation.z = memo.roll;

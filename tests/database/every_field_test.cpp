@@ -104,7 +104,7 @@ TEST(EveryField, OfAPictureTextureIsInItsFile)
         PART(window),      PART(windowFrac),   PART(uFactor),  PART(vFactor),     PART(uOffsetFrac),
         PART(vOffsetFrac), PART(uFlip),        PART(vFlip),    PART(geo),         PART(ctr),
         PART(txtsup),      PART(uWrap),        PART(vWrap),    PART(uWrapWindow), PART(vWrapWindow),
-        PART(effectOn),    PART(renderAmount), PART(next),     PART(cropView),    PART(glTexId),
+        PART(effectOn),    PART(renderAmount), PART(next),     PART(glTexId),
         PART(glUpdate),    PART(shader),       PART(boundMin), PART(boundMax),    PART(boundKey),
         PART(cylRadius),   PART(sphRadius),    PART(flag544),  PART(spareAmount), PART(userData)};
     EXPECT_EQ(-1,

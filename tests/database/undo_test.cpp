@@ -303,17 +303,14 @@ TEST_F(Undo, HoldsLittleOfEachOfManyThatJoinOneHierarchy)
 TEST_F(Undo, AnimatedObjectsKeepWhatTheyGotWithoutAKey)
 {
     light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
-    __VN_GrafNode *node = VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
     int index = -1;
     __VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapters::lights, lamp, &index);
     fcurve *red = VN_fcurveAllocate(VN_FCV_LIGHT_COLOUR_RED, nullptr);
     VN_fcurveAddKey(red, VN_fkeyFrameCreate(1, 0.5f, 0, 0, 1));
     VN_edFcvAdd(red, elem, chapters::lights, index);
     evaluate();
-    expectUndone({{"another colour", [&] {
-                       VN_lightSaveHistory(node);
-                       lamp->colour.red = 0.25f;
-                   }}});
+    expectUndone({{"another colour", [&] { lamp->colour.red = 0.25f; }}});
 }
 
 // Saved scenes contain only wire colours that differ from the default. New objects have the colours of their types.
@@ -593,7 +590,6 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                   {"all that moves it",
                    [&] {
                        __VN_Elem *elem = vn_elementOf(rider);
-                       vn_elementSaveHistoryCurves(elem, chapters::models);
                        VN_setFcvTableEntriesFromChap(chapters::models);
                        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::models, elem->index, 1);
                    }},
@@ -671,7 +667,6 @@ TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
         curves[i]->keys[1].value = float(3 + i);
     }
     vn_historyBeginCommand("edit");
-    VN_fcurveSaveHistory(vn_elementOf(curves[0]));
     curves[0]->keys[1].value = 7;
     vn_historyEndCommand();
 
@@ -799,7 +794,6 @@ TEST_F(Undo, HasNoStepForGapsBetweenValues)
     fcurve *curve = animate(show("ball"), VN_FCV_MODEL_TRANSLATION_X, 9);
     constexpr size_t gap = offsetof(VN_Fcvkey, interp) + sizeof curve->keys->interp;
     vn_historyBeginCommand("nothing");
-    VN_fcurveSaveHistory(vn_elementOf(curve));
     memset(reinterpret_cast<char *>(curve->keys) + gap, 0x55, offsetof(VN_Fcvkey, owner) - gap);
     vn_historyEndCommand();
     EXPECT_EQ(vn_historySteps(), 0);

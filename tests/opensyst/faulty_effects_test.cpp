@@ -9,6 +9,8 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect/effect_run.h"
+#include "core/opensyst/custom_effect/effects.h"
 #include "core/render/sequence.h"
 #include "tests/built.h"
 #include "tests/opensyst/installed_effects.h"
@@ -145,6 +147,40 @@ TEST_F(SharedEffects, AreCalledOnceForEachMomentOfABlurredFrame)
     VN_sequenceRender();
     EXPECT_GE(2, *nbRepeated) << "only where the scene stands before and after the render";
     dlclose(object);
+}
+
+// A run stops for each element, and goes on with the next one, whether or not the last one could be used.
+TEST_F(SharedEffects, AskForTheirElementsOneByOne)
+{
+    custom_effect_list_struct *effect =
+        install("collects", "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION nothing\n_END\n"
+                            "Icon collector EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
+                            "ARG shape MODELS GEOM 0 N - \"Pick boxes\" MAX 3\n_END\n");
+    ASSERT_TRUE(vn_cusIsReady(&VN_cusModel, effect));
+    __VN_Model *second = VN_modelAllocate("second");
+    add(other, second);
+    const QLN_Elem first = handleOf(box), camera = {VN_procData->dictIndex, chapters::cameras, 0, -1, 0};
+    for (const bool isWanted : {true, false}) {
+        const auto run = vn_cusBeginRun(&VN_cusModel, effect, 0, 0, 1, nullptr);
+        ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
+        EXPECT_EQ("Pick boxes", run->wanted.prompt);
+        EXPECT_TRUE(run->wanted.takesSeveral);
+        EXPECT_FALSE(run->wanted.mayEnd);
+        EXPECT_FALSE(run->take(camera));
+        for (const QLN_Elem &elem : {first, handleOf(second)}) {
+            ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
+            EXPECT_TRUE(run->take(elem));
+        }
+        ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
+        EXPECT_TRUE(run->wanted.mayEnd);
+        run->takeNoMore(isWanted);
+        EXPECT_EQ(VN_CUS_NEEDS_NOTHING, run->goOn());
+        EXPECT_EQ(isWanted ? 1 : -1, run->result);
+        ASSERT_EQ(isWanted, run->instance != nullptr);
+        if (isWanted) {
+            EXPECT_EQ(2, run->instance->dsoData->resOccurrences[0]);
+        }
+    }
 }
 
 TEST_F(SharedEffects, WithoutAnIconAreStepsOfTheirOwn)

@@ -3,6 +3,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/model/model.h"
+#include "core/opensyst/custom_effect/effect_run.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/vector.h"
 #include "tests/opensyst/installed_effects.h"
@@ -149,9 +150,8 @@ TEST_F(Programs, EachFailureHasItsOwnMessage)
     for (const auto &[name, commands, message] : cases) {
         custom_effect_list_struct *effect = install(name, commands);
         const QLN_Elem picked = handleOf(model);
-        vn_CusPicks picks = {&picked, &picked + 1};
-        const TemporaryValue chosen(vn_cusPicks, &picks);
-        EXPECT_GT(0, vn_cusRunNow(&VN_cusModel, effect, 1, nullptr)) << name;
+        ASSERT_TRUE(vn_cusIsReady(&VN_cusModel, effect)) << name;
+        EXPECT_GT(0, vn_cusBeginRun(&VN_cusModel, effect, 0, 0, 1, nullptr)->runAlone({&picked, 1})) << name;
         EXPECT_EQ(message, told);
     }
     VN_statusSetHandler(former);

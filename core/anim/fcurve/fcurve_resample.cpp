@@ -26,18 +26,11 @@ int vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
     return 1;
 }
 
-static void saveHistory(fcurve *fcv)
-{
-    if (__VN_Elem *elem = vn_elementOf(fcv))
-        VN_fcurveSaveHistory(elem);
-}
-
 void vn_convertToRawFcurve(fcurve *fcv)
 {
     if (!fcv || fcv->nbKeys <= 0)
         return;
 
-    saveHistory(fcv);
     const int start = std::min(VN_fkeyFrame(&fcv->keys[0]), VN_frameStart);
     const int end = std::max(VN_fkeyFrame(vn_fcurveLastKey(fcv)), VN_frameEnd);
     vn_fcurveTakeKeys(fcv, vn_frameKeys(start, end, VN_KEY_RAW, VN_INTERP_LINEAR,
@@ -295,7 +288,6 @@ int vn_fitSplineToFcurve(fcurve *fcv, int mode, double tolerance)
         return 0;
 
     // The curve editor can restore the former keys.
-    saveHistory(fcv);
     VN_fcvSnapshot(fcv);
     return vn_fcurveTakeKeys(fcv, keys);
 }

@@ -58,39 +58,33 @@ int vn_pasteFkeyToBuffer(fcurve *fcv, float time)
 
 static std::unordered_map<int, VN_Fcvkey> keyOfType; // the owner of a key is the curve that it comes from
 
-// Visits the curves of the object, but not those of render settings and effects. All changes are one step of the undo
-// history
+// Visits the curves of the object, but not those of render settings and effects.
 template <class Visit>
 static int countOwnCurves(const __VN_Elem *elem, Visit visit)
 {
     int count = 0;
-    const int opened = VN_historyOpenCluster();
     if (VN_ElemDict *dict = vn_currentDict(); dict && elem)
         vn_anyRelated(dict, elem, chapters::animation,
                       [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
                           fcurve *fcv = vn_curveOf(curve);
                           if (fcv && group <= VN_RELGR_GEOM && !vn_isAnimFileRelation(rel.id))
-                              count += visit(fcv, curve);
+                              count += visit(fcv);
                           return false;
                       });
-    if (opened)
-        VN_historyCloseCluster();
     return count;
 }
 
 static int copyKeys(const __VN_Elem *elem, float time, int cut)
 {
     constexpr float NEAR = 0.01f; // seconds
-    return countOwnCurves(elem, [=](fcurve *fcv, __VN_Elem *curve) {
+    return countOwnCurves(elem, [=](fcurve *fcv) {
         keyOfType.erase(fcv->type);
         for (int i = 0; i < fcv->nbKeys; ++i) {
             if (!(std::fabs(time - fcv->keys[i].time) <= NEAR))
                 continue;
             keyOfType[fcv->type] = fcv->keys[i];
-            if (cut) {
-                VN_fcurveSaveHistory(curve);
+            if (cut)
                 VN_fcurveRemoveKeyIndex(fcv, i + 1);
-            }
             return 1;
         }
         return 0;
@@ -99,7 +93,7 @@ static int copyKeys(const __VN_Elem *elem, float time, int cut)
 
 static int pasteKeys(const __VN_Elem *elem, float time)
 {
-    return countOwnCurves(elem, [=](fcurve *fcv, __VN_Elem *curve) {
+    return countOwnCurves(elem, [=](fcurve *fcv) {
         const auto found = keyOfType.find(fcv->type);
         VN_Fcvkey *key = found != keyOfType.end() ? VN_fkeyCopy(&found->second) : nullptr;
         if (!key)
@@ -111,7 +105,6 @@ static int pasteKeys(const __VN_Elem *elem, float time)
             vn_fkeySetType(*key, VN_KEY_FREE);
             key->pathPoint = -1;
         }
-        VN_fcurveSaveHistory(curve);
         VN_fcurveAddKey(fcv, key);
         return 1;
     });

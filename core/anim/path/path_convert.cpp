@@ -169,8 +169,6 @@ static bool leaveExplicitPath(const ItemMovement &movement)
 static void leavePath(const ItemMovement &movement)
 {
     const VN_PathItem &item = movement.item;
-    vn_elementSaveHistoryCurves(item.elem, item.chapter);
-    vn_itemSaveHistoryPath(movement.node->data, movement.node->type);
     if (!vn_pathSetAxes(item, movement.first, movement.points))
         return;
 
@@ -262,7 +260,6 @@ static bool curvesToPath(const __VN_GrafNode *node)
     if (!path)
         return true;
 
-    vn_elementSaveHistoryCurves(item.elem, item.chapter);
     vn_itemSetPath(item.record, node->type, path);
     fcurve *percents = vn_pathItemAddCurve(item, item.kind->percents);
     if (!percents)

@@ -191,18 +191,14 @@ static std::vector<fcurve *> othersAlong(fcurve *own)
     return others;
 }
 
-// Returns path curves with the places of their keys, first that of the item. The others are saved for undo, since they
-// get new percentages.
+// Returns path curves with the places of their keys, first that of the item.
 template <class Path>
 static std::vector<Timing> timingsAlong(Path &path, fcurve *own, const std::vector<fcurve *> &others,
                                         double total)
 {
     std::vector<Timing> timings = {{own, {}}};
-    for (fcurve *fcv : others) {
-        if (vn_historyClusterIsOpen())
-            VN_fcurveSaveHistory(vn_elementOf(fcv));
+    for (fcurve *fcv : others)
         timings.push_back({fcv, {}});
-    }
     for (auto &[fcv, places] : timings)
         for (int i = 0; i < fcv->nbKeys; ++i)
             places.push_back(placeOf(path, fcv->keys[i].value, total));

@@ -142,11 +142,9 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
 
     __VN_Model *path = *item.path;
     fcurve *percents = VN_fcurveCheckAdd(item.elem, item.kind->percents);
-    if (vn_historyClusterIsOpen()) {
+    if (vn_historyClusterIsOpen())
         VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
                                     VN_GEOTARGET_GEOMETRY);
-        VN_fcurveSaveHistory(vn_elementOf(percents));
-    }
     VN_Vector position = placeOnPath(item, path, percents);
     if (VN_Spline *spline = vn_pathSpline(path))
         VN_pathAddKeyPct(spline, percents, &position, link);

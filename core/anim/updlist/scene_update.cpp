@@ -353,11 +353,7 @@ void vn_updListUpdateInSequence(VN_UpdList *list, float time)
 
 // --- the whole scene
 
-// The user holds both shift keys to print the list
-static bool listIsWanted()
-{
-    return !VN_standaloneRenderer && vn_isKeyHeld(gl::LEFTSHIFTKEY) && vn_isKeyHeld(gl::RIGHTSHIFTKEY);
-}
+vn_PrintedLists vn_printedLists = {};
 
 void VN_sceneUpdateTopolist()
 {
@@ -367,7 +363,7 @@ void VN_sceneUpdateTopolist()
 
     if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
         VN_statusDisplayMessage("The last relation makes a cycle: cut or relax it.", VN_SEVERITY_ERROR);
-    if (listIsWanted())
+    if (vn_printedLists.ofScene)
         VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
 }
 

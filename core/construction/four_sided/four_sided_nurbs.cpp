@@ -7,7 +7,6 @@
 #include "core/construction/four_sided.h"
 #include "core/construction/four_sided/corner.h"
 #include "core/construction/surface_of_curves.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
@@ -180,33 +179,33 @@ static bool isSound(const VN_NurbsSrf *srf)
 int32_t vn_fourSidedParametrization = 3;
 int32_t vn_fourSidedAccepted = 1;
 
-// Returns the parametrisation stored in the data, or chosen by the user in the dialog; -1: cancelled
-static int chosenUniformity(int interactive, __VN_FourSidedData **data)
+static Borders bordersOf(__VN_Model *const *curves)
 {
-    if (interactive) {
-        vn_nurbsFourSidedDialog(data);
-        if (!vn_fourSidedAccepted)
-            return -1;
-    } else {
-        const int stored = *data ? (*data)->parametrization : 0;
-        vn_fourSidedParametrization = stored >= 0 && stored < 4 ? stored : 0;
-    }
+    Borders borders;
+    for (int i = 0; i < 4; ++i)
+        borders[i] = vn_worldNurbsCrv(curves[i]);
+    return borders;
+}
 
-    static constexpr int uniformities[] = {0, 3, 4, 2};
-    return uniformities[vn_fourSidedParametrization];
+const char *vn_fourSidedFault(__VN_Model *const *curves)
+{
+    return faultOf(bordersOf(curves));
 }
 
 int vn_createFourSidedNurbs(__VN_Model **curves, __VN_Model **model, char *message, int interactive,
                             __VN_FourSidedData **data)
 {
-    Borders borders;
-    for (int i = 0; i < 4; ++i)
-        borders[i] = vn_worldNurbsCrv(curves[i]);
+    Borders borders = bordersOf(curves);
     if (const char *fault = faultOf(borders))
         return vn_fourSidedRefuse(message, fault);
-    const int uniformity = chosenUniformity(interactive, data);
-    if (uniformity < 0)
+    if (interactive && !vn_fourSidedAccepted)
         return vn_fourSidedRefuse(message, "Cancel");
+    if (!interactive) {
+        const int stored = *data ? (*data)->parametrization : 0;
+        vn_fourSidedParametrization = stored >= 0 && stored < 4 ? stored : 0;
+    }
+    static constexpr int uniformities[] = {0, 3, 4, 2};
+    const int uniformity = uniformities[vn_fourSidedParametrization];
 
     orient(borders);
     makeCompatible(borders);

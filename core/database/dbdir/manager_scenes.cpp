@@ -545,7 +545,7 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
     int result = 1;
     const bool silent = remote || VN_dbtStandalone;
     scenes.each([&](__VN_Textnode *node, const __VN_Elem *elem) {
-        node->drawMark = vn_dbDrawDirty;
+        node->isDone = 1;
         if (!copy)
             node->selected = 0;
         if (!silent)

@@ -125,18 +125,16 @@ static const NumberKey preferences[] = {
     {"PREF_SHOW_CRITICAL_ZONE", &VN_shwCZone},
 };
 
-// Applies everything that depends on a preference, besides the setting and its check mark.
+// Changes the setting, and everything that depends on it.
 static void applyPreference(int32_t *setting, int value)
 {
     VN_Manipulation &manip = VN_glbManip;
-    if (setting == &VN_glbAnim.ikCnsType)
-        return vn_setChainConstraint(value);
     if (setting == &manip.scalingMethod) {
         value = value != 0;
         if (!VN_standaloneRenderer && value != manip.scalingMethod)
             manip.scalingChanged = 1;
     }
-    vn_setMarked(setting, value);
+    *setting = value;
 
     // Files don't contain the reference object, and texture mode was once saved as that of objects.
     constexpr int OF_TEXTURE = 5;

@@ -18,7 +18,6 @@
 #include "core/deform/envelope/bounds.h"
 #include "core/deform/envelope/pose.h"
 #include "core/deform/envelope/records.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/control_points.h"
@@ -469,19 +468,6 @@ void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method)
         VN_envelopCompUpdate(envelope);
 }
 
-void VN_envelopNewVertAssign(__VN_Model *envelope)
-{
-    if (!VN_envelopSkelRoot(envelope))
-        return;
-
-    VN_statusDisplayMessage("The envelope has changed: \"Cancel\" keeps its points.", VN_SEVERITY_WARNING);
-    const VN_AssMthd method = vn_askAssignment(nullptr);
-    if (method != VN_ASSMTHD_CANCELLED)
-        return vn_envelopReassign(envelope, 0, method);
-    envelope->flags &= ~VN_MARK_SKIN_POSED;
-    VN_envelopCompUpdate(envelope);
-}
-
 // Puts a joint's lists into the order of `skins`, since files identify skins only by this order.
 static void listInOrder(__VN_EnvSkelJnt *record, const std::vector<__VN_Model *> &skins)
 {
@@ -504,21 +490,18 @@ static void listInOrder(__VN_EnvSkelJnt *record, const std::vector<__VN_Model *>
     }
 }
 
-void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part)
+std::vector<__VN_Model *> vn_newSkins(__VN_Model *envelope, __VN_Model *part)
 {
     __VN_Model *root = VN_envelopSkelRoot(envelope);
-    if (!root || !part || !VN_modelIsFather(envelope, part))
-        return;
-
     std::vector<__VN_Model *> added;
-    collectSkins(added, part, root, envelope->envRole, false);
-    if (added.empty())
-        return;
+    if (root && part && VN_modelIsFather(envelope, part))
+        collectSkins(added, part, root, envelope->envRole, false);
+    return added;
+}
 
-    // The user has agreed to add these models, so their points must be assigned even if this question is cancelled.
-    const VN_AssMthd asked = vn_askAssignment(nullptr);
-    const VN_AssMthd method = asked == VN_ASSMTHD_CANCELLED ? VN_ASSMTHD_WEIGHTED : asked;
-
+void vn_envelopeAddSkins(__VN_Model *envelope, const std::vector<__VN_Model *> &added, VN_AssMthd method)
+{
+    __VN_Model *root = VN_envelopSkelRoot(envelope);
     {
         const vn_SkeletonAtRest meanwhile(envelope);
         const std::vector<__VN_Model *> skins = vn_skinsOfSkeleton(root);

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <vector>
+
 #include "core/system/vector.h"
 
 enum VN_AssMthd : int32_t;
@@ -30,3 +32,7 @@ int vn_skeletonDepth(__VN_Model *root);
 // Binds a skeleton to a skin; one of them must be a child of the other already. Other skeletons of the skin stay bound
 void vn_envelopeBind(__VN_Model *envelope, VN_EnvRole role, __VN_Model *skeleton, int levels,
                      VN_AssMthd method);
+
+// Returns the models that become skins because `part` became a child of a skin. They must then be added
+std::vector<__VN_Model *> vn_newSkins(__VN_Model *envelope, __VN_Model *part);
+void vn_envelopeAddSkins(__VN_Model *envelope, const std::vector<__VN_Model *> &added, VN_AssMthd method);

@@ -213,7 +213,7 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     if (dict->localUpdList.dirty && !VN_getConstraintUpdateList(group, cameraMoves))
         return;
     VN_edGetSelectedElements(dict);
-    if (vn_isKeyHeld(gl::LEFTALTKEY) && vn_isKeyHeld(gl::LEFTCTRLKEY)) // shows the user why something moves
+    if (vn_printedLists.ofSelection)
         VN_updlistDump(dict, &VN_RD, &dict->localUpdList, 1);
     if (!VN_glbManip.interactiveUpdate)
         return;

@@ -138,7 +138,6 @@ static void removeEnd(fcurve *transitions, float time)
     for (int start = 1; start + 2 < transitions->nbKeys; start += 4) {
         if (time < transitions->keys[start].time || time > transitions->keys[start + 2].time)
             continue;
-        VN_fcurveSaveHistory(vn_elementOf(transitions));
         vn_fcurveRemoveKeyRange(transitions, start + 2, start + 3, 0); // keys count from 1 here
         return;
     }

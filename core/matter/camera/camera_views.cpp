@@ -81,8 +81,6 @@ void vn_arbitraryView()
     if (!(length(normal) > 0))
         return VN_statusDisplayMessage("The polygon has no area.", VN_SEVERITY_WARNING);
 
-    if (__VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_ANY))
-        VN_cameraSaveHistory(own);
     const float distance = length(camera->position - camera->interest);
     camera->interest = place;
     camera->position = place + normal * (distance / length(normal));

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -69,19 +68,22 @@ static __VN_LclMap *findUvTexture(const __VN_Model *model, int index)
     return texture;
 }
 
-// If a texture of a new material lies by the polygons' own coordinates, they may not have any yet.
-static void projectUvTexture(__VN_Model *model, int index, int ask, int projection)
+bool vn_hasUvTexture(const __VN_Model *model, const __VN_Material *material)
 {
-    __VN_LclMap *texture = model->type == VN_MODELTYPE_MESH && (ask || projection != VN_T2D_UV)
-                               ? findUvTexture(model, index)
-                               : nullptr;
-    if (!texture)
-        return;
-    const int method = ask ? vn_askProjection() : projection;
-    if (method < VN_T2D_XY || method > VN_T2D_SPHERICAL || method == VN_T2D_UV)
+    const int index = model->type == VN_MODELTYPE_MESH ? findMaterial(model, material) : -1;
+    return index >= 0 && findUvTexture(model, index);
+}
+
+void vn_projectUvTexture(__VN_Model *model, const __VN_Material *material, int projection)
+{
+    const bool isProjection =
+        projection >= VN_T2D_XY && projection <= VN_T2D_SPHERICAL && projection != VN_T2D_UV;
+    if (!isProjection || !vn_hasUvTexture(model, material))
         return;
 
-    texture->method = int16_t(method);
+    const int index = findMaterial(model, material);
+    __VN_LclMap *texture = findUvTexture(model, index);
+    texture->method = int16_t(projection);
     VN_meshProjection2Uv(model, texture, 1, index);
     texture->method = VN_T2D_UV;
 }
@@ -130,7 +132,8 @@ int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, 
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     if (known < 0)
         VN_edModelSetMaterial(model, material);
-    projectUvTexture(model, index, ask, projection);
+    if (!ask)
+        vn_projectUvTexture(model, material, projection);
     return 1;
 }
 

@@ -2,36 +2,16 @@
 
 #include "core/matter/udf.h"
 
-#include <utility>
-
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/matter/shader.h"
+#include "core/matter/udf/swap_values.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-
-// A shader has one dialog for all its instances. This puts the values of an instance into the dialog, and afterwards
-// back into the instance, with the user's changes.
-class SwapValues
-{
-  public:
-    SwapValues(VN_CustomDialog *dialog, __VN_UDF *instance) : dialog(dialog), instance(instance)
-    {
-        std::swap(dialog->values.next, instance->values);
-    }
-    ~SwapValues() { std::swap(dialog->values.next, instance->values); }
-    SwapValues(const SwapValues &) = delete;
-    SwapValues &operator=(const SwapValues &) = delete;
-
-  private:
-    VN_CustomDialog *dialog;
-    __VN_UDF *instance;
-};
 
 int vn_udfParseValues(__VN_UDF *instance)
 {
@@ -52,7 +32,7 @@ int vn_udfParseValues(__VN_UDF *instance)
 
     instance->values = dialog->values.next ? vn_customValueListCopy(dialog->values.next) : nullptr;
     if (instance->valuesText) {
-        const SwapValues swapped(dialog, instance);
+        const vn_SwapValues swapped(dialog, instance);
         instance->dataValues = VN_cusParseDataString(dialog, instance->valuesText, 1);
     }
     VN_strSet(&instance->valuesText, nullptr);
@@ -70,13 +50,12 @@ int vn_udfValuesToText(__VN_UDF *instance)
     if (!dialog)
         return 0;
 
-    const SwapValues swapped(dialog, instance);
+    const vn_SwapValues swapped(dialog, instance);
     instance->valuesText = VN_cusEncodeDataString(dialog, 0, instance->dataValues);
     return instance->valuesText != nullptr;
 }
 
-// The shader's dialog if the instance has parameters to show in it, else null.
-static VN_CustomDialog *dialogOf(__VN_UDF *instance)
+VN_CustomDialog *vn_udfDialogOf(__VN_UDF *instance)
 {
     if (!instance || instance->internal || !instance->shader)
         return nullptr;
@@ -85,29 +64,10 @@ static VN_CustomDialog *dialogOf(__VN_UDF *instance)
     return dialog && vn_udfParseValues(instance) ? dialog : nullptr;
 }
 
-int VN_udfEditParms(__VN_UDF *instance)
-{
-    VN_CustomDialog *dialog = dialogOf(instance);
-    if (!dialog)
-        return 0;
-
-    int changed;
-    {
-        const SwapValues swapped(dialog, instance);
-        changed = vn_cusDialogHandle(dialog, 1, instance, nullptr);
-    }
-    if (changed > 0) {
-        vn_udfSetDirty(instance, 1);
-        VN_strSet(&instance->headerText, nullptr);
-        VN_strSet(&instance->valuesText, nullptr);
-    }
-    return 1;
-}
-
 void VN_udfAttachArrayElements(__VN_UDF *instance)
 {
-    if (VN_CustomDialog *dialog = dialogOf(instance)) {
-        const SwapValues swapped(dialog, instance);
+    if (VN_CustomDialog *dialog = vn_udfDialogOf(instance)) {
+        const vn_SwapValues swapped(dialog, instance);
         vn_cusDialogAttachArrayElements(dialog, instance);
     }
 }
@@ -125,8 +85,8 @@ static bool hasChosenElements(__VN_UDF *instance)
 
 void vn_udfTakeElements(__VN_UDF *copy, __VN_UDF *source)
 {
-    if (VN_CustomDialog *dialog = hasChosenElements(source) ? dialogOf(copy) : nullptr) {
-        const SwapValues swapped(dialog, copy);
+    if (VN_CustomDialog *dialog = hasChosenElements(source) ? vn_udfDialogOf(copy) : nullptr) {
+        const vn_SwapValues swapped(dialog, copy);
         vn_cusNameElements(dialog, source);
     }
 }

@@ -33,9 +33,6 @@ inline __VN_Elem *animationFileOf(int curve)
     return elem ? vn_elemdictLiveElem(vn_currentDict(), chapters::animation, elem->hierRoot) : nullptr;
 }
 
-// False for curves that are saved with what they belong to: a path, shapes, clusters, the keys of a lattice
-bool standsAlone(const fcurve *curve);
-
 // Gives the copied curve to the element. Returns the curve's element in ANIMATION, or -1
 inline int applyCurve(CurveCopy &copy, __VN_Elem *elem, int chapter)
 {

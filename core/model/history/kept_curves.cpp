@@ -108,6 +108,14 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
     return kept;
 }
 
+// False for curves that are saved with what they belong to: a path, shapes, clusters, the keys of a lattice
+static bool standsAlone(const fcurve *curve)
+{
+    int relation = -1, rule = 0, serial;
+    VN_fcvGetRelInfo(curve->type, &relation, &rule, &serial);
+    return rule <= 1 || (relation >= VN_REL_NODE_CURVE_FITTING && relation <= VN_REL_QUICK_STRETCH);
+}
+
 // The path relation whose timing the curve is; -1: the curve is no timing
 static int pathRelation(const fcurve *curve)
 {

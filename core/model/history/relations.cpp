@@ -206,10 +206,13 @@ static void *readData(const Relations::SavedRelation &one)
     return data;
 }
 
-static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __VN_Elem *to, int n)
+// earlier: the restored relations that had a lower place, and stay in front of this one
+static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __VN_Elem *to, int n,
+                       std::set<const VN_ARelation *> &earlier)
 {
-    if (placeOf(one, from, to, n) >= 0)
-        return;
+    int at = placeOf(one, from, to, n);
+    if (at >= 0)
+        return (void)earlier.insert(from->forward.groups[one.fromGroup].rels[at]);
 
     void *data = readData(one);
     if (!VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, one.from.chapter, one.to.chapter,
@@ -217,13 +220,14 @@ static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __V
                                       1, 0, data, 1, 0))
         return vn_relFreeData(one.id, one.to.chapter, to->index, data);
 
-    int at = placeOf(one, from, to, n);
+    at = placeOf(one, from, to, n);
     if (at < 0)
         return;
     VN_ARelation **rels = from->forward.groups[one.fromGroup].rels;
     one.acting.apply(rels[at], from, one.from.chapter);
-    for (; at > one.place && rels[at - 1]->id == one.id; --at)
+    for (; at > one.place && rels[at - 1]->id == one.id && !earlier.contains(rels[at - 1]); --at)
         std::swap(rels[at], rels[at - 1]);
+    earlier.insert(rels[at]);
 }
 
 // Marks the points of surfaces at which they are zipped.
@@ -241,10 +245,12 @@ void Relations::restore()
     std::stable_sort(relations.begin(), relations.end(),
                      [](const SavedRelation &a, const SavedRelation &b) { return a.place < b.place; });
     std::map<std::tuple<const __VN_Elem *, const __VN_Elem *, int, int, int, int>, int> counts;
+    std::set<const VN_ARelation *> restored;
     for (SavedRelation &one : relations) {
         __VN_Elem *from = one.from.find(), *to = one.to.find();
         if (from && to)
-            restoreOne(one, from, to, counts[{from, to, one.fromGroup, one.toGroup, one.id, one.serial}]++);
+            restoreOne(one, from, to, counts[{from, to, one.fromGroup, one.toGroup, one.id, one.serial}]++,
+                       restored);
     }
     markZips(relations);
     vn_elemdictSetChanged(vn_currentDict());

@@ -22,8 +22,7 @@
 // Undo compares the scene before and after each command, to find all changes that no function has saved. It compares
 // what scene files would store of relations, models' records, f-curves and their switches, animation without a
 // hierarchy, goals of held chains, expressions, effects, groups of metaballs, the device setup and the frame range.
-// Whatever differs after the command goes into its step. So commands have to save only geometry and objects that are
-// made or deleted; all else they save for speed alone.
+// Whatever differs after the command goes into its step. history.h tells what commands still have to save.
 
 namespace history
 {

@@ -93,38 +93,6 @@ fcurve *CurveCopy::release(void *owner)
 namespace
 {
 
-class Curve : public State
-{
-  public:
-    Curve(const __VN_Elem *elem, CurveCopy &&saved)
-        : place(chapters::animation, elem->index, elem->data), copy(std::move(saved))
-    {
-    }
-
-    bool isIdle() const override
-    {
-        const fcurve *fcv = find();
-        return !fcv || copy.isOf(fcv);
-    }
-
-    bool exchange(Changes &) override
-    {
-        if (fcurve *fcv = find())
-            copy.exchange(fcv);
-        return true;
-    }
-
-  private:
-    fcurve *find() const
-    {
-        const __VN_Elem *elem = place.find();
-        return vn_curveOf(elem);
-    }
-
-    RelationEnd place;
-    CurveCopy copy;
-};
-
 // Takes the fields from `kept` that views and renderers write, that other objects own, or that belong to the views,
 // like the picture's format.
 VN_Camera settingsOf(VN_Camera camera, const VN_Camera &kept)
@@ -240,28 +208,6 @@ class Display : public State
 
   private:
     Object object;
-    int32_t display; // VN_ShowState
-};
-
-// A camera with its display state
-class CameraView : public Settings<VN_Camera>
-{
-  public:
-    explicit CameraView(const __VN_GrafNode *node) : Settings(node), display(node->display) {}
-
-    bool isIdle() const override
-    {
-        const __VN_GrafNode *node = object.node();
-        return node && node->display == display && Settings::isIdle();
-    }
-    bool exchange(Changes &changes) override
-    {
-        if (__VN_GrafNode *node = object.node())
-            std::swap(node->display, display);
-        return Settings::exchange(changes);
-    }
-
-  private:
     int32_t display; // VN_ShowState
 };
 
@@ -409,33 +355,19 @@ int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node)
     return 1;
 }
 
-int VN_cameraSaveHistory(__VN_GrafNode *node)
+int VN_cameraSaveHistory(__VN_GrafNode *)
 {
-    const bool isCamera = node && node->data && vn_kindOfNode(node->type) == VN_CHAP_CAMERAS;
-    if (!records() || !isCamera)
-        return 0;
-    save(std::make_unique<CameraView>(node));
-    return 1;
+    return 0;
 }
 
-int VN_lightSaveHistory(__VN_GrafNode *node)
+int VN_lightSaveHistory(__VN_GrafNode *)
 {
-    const bool isLight = node && node->data && vn_kindOfNode(node->type) == VN_CHAP_LIGHTS;
-    if (!records() || !isLight)
-        return 0;
-    save(std::make_unique<LightSettings>(node));
-    return 1;
+    return 0;
 }
 
-int VN_fcurveSaveHistory(__VN_Elem *elem)
+int VN_fcurveSaveHistory(__VN_Elem *)
 {
-    if (!records() || !elem || elem->hierLevel < 1 || !elem->data)
-        return 0;
-    CurveCopy copy(vn_curveOf(elem));
-    if (!copy)
-        return 0;
-    save(std::make_unique<Curve>(elem, std::move(copy)));
-    return 1;
+    return 0;
 }
 
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index)

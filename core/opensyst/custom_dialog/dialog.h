@@ -5,6 +5,7 @@
 
 struct __VN_UDF;
 struct custom_effect_list_struct;
+struct VN_Textlist;
 
 // Shared by the files that run the dialogs of effects and shaders. One dialog is open at a time. Items count from 1.
 
@@ -23,7 +24,8 @@ int vn_cusFieldOf(const __VN_Dialog *dialog, const VN_Scroll *button); // the te
 // the shader to the named elements. Words that name no element stay in the field.
 void vn_cusShowElementNames(VN_CustomDialog *dialog, __VN_UDF *shader);
 void vn_cusTieElementNames(VN_CustomDialog *dialog, __VN_UDF *shader);
-void vn_cusChooseElements(__VN_Dialog *dialog, const VN_Scroll *button); // lets the user choose them
+// Puts the selected rows of a list into the field of a button, before the words that name no element
+void vn_cusShowChosen(__VN_Dialog *dialog, const VN_Scroll *button, const VN_Textlist &chosen);
 
 // ---- Callbacks for changes of an item
 

@@ -13,9 +13,6 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
-#include "core/matter/light/kinds.h"
-#include "core/matter/light_types.h"
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/system/text.h"
@@ -208,42 +205,17 @@ void vn_cusNameElements(VN_CustomDialog *dialog, __VN_UDF *shader)
                 [](const Selection &selection, const char *text) { return selection.named(text); });
 }
 
-// ---- Choosing elements
-
-// Returns the kinds of lights in a symbol like "SELECT.lig.2.spot.sun", or all kinds if it names none.
-static std::vector<VN_GrafType> offeredLights(std::string_view symbol)
+void vn_cusShowChosen(__VN_Dialog *dialog, const VN_Scroll *button, const VN_Textlist &chosen)
 {
-    std::vector<VN_GrafType> all, named;
-    for (int type = VN_LIGHT_POINT; vn_isLightType(type); ++type) {
-        const vn_LightKind &kind = vn_lightKind(type);
-        all.push_back(kind.node);
-        if (symbol.find(kind.symbol) != symbol.npos)
-            named.push_back(kind.node);
-    }
-    return named.empty() ? all : named;
-}
-
-void vn_cusChooseElements(__VN_Dialog *dialog, const VN_Scroll *button)
-{
-    const int chapter = VN_cusGetSelectArrayChapter(button->symbol), field = vn_cusFieldOf(dialog, button);
-    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, field);
-    if (chapter < 0 || !edit)
-        return;
-
-    int isConfirmed = 0;
-    VN_Textlist *list =
-        VN_dialogSelectElements(chapter, offeredLights(button->symbol), edit->text, &isConfirmed);
-    if (list && isConfirmed) {
-        char *names = nullptr;
-        for (int i = 0; i < list->count; ++i)
-            if (list->entries[i].selected)
-                VN_strAppendTokens(&names, list->entries[i].text);
-        char *others = stringCopy(withoutGroup(edit->text));
-        VN_deleteStringElements(&others, vn_currentDict(), chapter, 1);
-        VN_strAppendTokens(&names, others ? others : "");
-        VN_setTexed(dialog, field, names ? names : "");
-        free(others);
-        free(names);
-    }
-    VN_textListDispose(&list);
+    const int field = vn_cusFieldOf(dialog, button);
+    char *names = nullptr;
+    for (int i = 0; i < chosen.count; ++i)
+        if (chosen.entries[i].selected)
+            VN_strAppendTokens(&names, chosen.entries[i].text);
+    char *others = stringCopy(withoutGroup(vn_dataOf<VN_TextEdit>(dialog, field)->text));
+    VN_deleteStringElements(&others, vn_currentDict(), VN_cusGetSelectArrayChapter(button->symbol), 1);
+    VN_strAppendTokens(&names, others ? others : "");
+    VN_setTexed(dialog, field, names ? names : "");
+    free(others);
+    free(names);
 }

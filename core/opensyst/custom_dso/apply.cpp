@@ -4,9 +4,11 @@
 #include <stdio.h>
 
 #include <algorithm>
+#include <optional>
 #include <span>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
@@ -18,7 +20,6 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
@@ -28,12 +29,11 @@
 #include "core/model/view.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/custom_effect/effect_run.h"
 #include "core/system/errors.h"
-#include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
-#include "platform/gl/devices.h"
 
 static int operatorOf(const custom_effect_list_struct *effect)
 {
@@ -81,65 +81,120 @@ struct Parameter {
     }
 };
 
-template <class Work>
-bool eachParameter(int operation, bool isResult, Work work)
+void addParameters(int operation, bool isResult, std::vector<Parameter> &parameters)
 {
     Parameter parameter = {operation, 0, isResult, 1};
     const int count = isResult ? VN_reldictGetNbDistinctRes(&VN_RD, operation)
                                : VN_reldictGetNbDistinctArgs(&VN_RD, operation);
     for (int i = 0; i < count; ++i) {
-        if (!work(parameter))
-            return false;
+        parameters.push_back(parameter);
         ++parameter.number;
         parameter.line += parameter.nbInstances();
         parameter.rule = isResult ? VN_reldictGetNextDistinctRes(&VN_RD, parameter.rule)
                                   : VN_reldictGetNextDistinctArg(&VN_RD, parameter.rule);
     }
-    return true;
 }
 
+// Fills the lines of an effect: first those of its arguments, then those of its results.
 class Picker
 {
   public:
-    // picked: an instance whose elements are used instead, or null
-    explicit Picker(custom_effect_list_struct *target, const VN_CustomDsoData *picked = nullptr)
-        : effect(target), data(target->dsoData), source(picked), operation(operatorOf(target))
+    explicit Picker(custom_effect_list_struct *target) : effect(target), data(target->dsoData)
     {
+        const int operation = operatorOf(target);
+        if (operation < 0)
+            return;
+        addParameters(operation, false, parameters);
+        addParameters(operation, true, parameters);
     }
 
-    bool pickAll()
+    // Goes on to the next parameter that needs an element from the user. Returns false on failure.
+    bool fill()
     {
-        return operation < 0 ||
-               (eachParameter(operation, false, [this](const Parameter &one) { return pickArgument(one); }) &&
-                eachParameter(operation, true, [this](const Parameter &one) { return pickResult(one); }));
+        for (; next < parameters.size(); ++next, nbPicked = 0) {
+            const Parameter &one = parameters[next];
+            if (isPicked(one) && nbPicked < mostOf(one))
+                return true;
+            if (!isPicked(one) && !addKnown(one))
+                return false;
+        }
+        return true;
+    }
+
+    bool isComplete() const { return next == parameters.size(); }
+
+    vn_CusWanted wanted() const
+    {
+        const Parameter &one = parameters[next];
+        const bool takesSeveral = mostOf(one) > 1;
+        return {promptOf(one), takesSeveral, takesSeveral && nbPicked > 0};
+    }
+
+    // Returns why the element can't be used, or null if it was added.
+    const char *take(const QLN_Elem &elem)
+    {
+        const Parameter &one = parameters[next];
+        if (const char *reason = whyNot(one, elem))
+            return reason;
+        if (!add(one, wholeOf(one, elem)))
+            return "No memory";
+        ++nbPicked;
+        return nullptr;
+    }
+
+    // Ends the list of the parameter. Returns false if it is empty.
+    bool endList()
+    {
+        if (nbPicked == 0)
+            return false;
+        ++next;
+        nbPicked = 0;
+        return true;
+    }
+
+    // Uses the elements of another instance.
+    bool copyFrom(const VN_CustomDsoData &source)
+    {
+        return std::ranges::all_of(parameters, [&](const Parameter &one) {
+            return isPicked(one) ? copyLine(one, source) : addKnown(one);
+        });
     }
 
   private:
-    bool pickArgument(const Parameter &parameter)
+    static int mostOf(const Parameter &parameter)
     {
-        if (!vn_textsEqual(parameter.name(), vn_cusGetIconName(effect)))
-            return pick(parameter);
-        return add(parameter, iconElem(effect));
+        return VN_reldictGetMaxFanout(&VN_RD, parameter.rule, parameter.isResult);
     }
 
-    // A result that is also an argument is changed in place. A new element has no entry until the effect creates it.
-    bool pickResult(const Parameter &result)
+    // The argument with the name of a result, which is changed in place
+    const Parameter *argumentOf(const Parameter &result) const
     {
-        if (VN_reldictIsNewSrc(&VN_RD, result.rule))
-            return true;
-
-        bool isArgument = false;
-        const bool done = eachParameter(operation, false, [&](const Parameter &argument) {
-            if (!vn_textsEqual(argument.name(), result.name()))
-                return true;
-            isArgument = true;
-            const int first = vn_cusLineStart(data->argOccurrences, argument.line);
-            for (int i = 0; i < data->argOccurrences[argument.line]; ++i)
-                if (!add(result, data->args[first + i]))
-                    return false;
-            return true;
+        const auto found = std::ranges::find_if(parameters, [&](const Parameter &one) {
+            return !one.isResult && vn_textsEqual(one.name(), result.name());
         });
-        return done && (isArgument || pick(result));
+        return found == parameters.end() ? nullptr : &*found;
+    }
+
+    bool isPicked(const Parameter &parameter) const
+    {
+        return parameter.isResult ? !VN_reldictIsNewSrc(&VN_RD, parameter.rule) && !argumentOf(parameter)
+                                  : !vn_textsEqual(parameter.name(), vn_cusGetIconName(effect));
+    }
+
+    // Adds the elements of a parameter that isn't picked. A new element has no entry until the effect creates it.
+    bool addKnown(const Parameter &parameter)
+    {
+        if (!parameter.isResult)
+            return add(parameter, iconElem(effect));
+        const Parameter *argument =
+            VN_reldictIsNewSrc(&VN_RD, parameter.rule) ? nullptr : argumentOf(parameter);
+        if (!argument)
+            return true;
+        const int first = vn_cusLineStart(data->argOccurrences, argument->line);
+        for (int i = 0; i < data->argOccurrences[argument->line]; ++i)
+            if (!add(parameter, data->args[first + i]))
+                return false;
+        return true;
     }
 
     bool add(const Parameter &parameter, VN_CustomElem elem)
@@ -151,32 +206,6 @@ class Picker
                                      : VN_cusParamAdd(&elem, parameter.line + i, 0, data->argOccurrences,
                                                       &data->nbArgs, &data->args)))
                 return false;
-        }
-        return true;
-    }
-
-    // Picks as many elements as the parameter takes, or fewer if the user ends the list.
-    bool pick(const Parameter &parameter)
-    {
-        if (source)
-            return takeFromSource(parameter);
-        const int most = VN_reldictGetMaxFanout(&VN_RD, parameter.rule, parameter.isResult);
-        for (int picked = 0; picked < most;) {
-            QLN_Elem elem;
-            if (!next(parameter, picked > 0, most > 1, &elem))
-                return picked > 0 && hasEnough;
-            const char *reason = whyNot(parameter, elem);
-            if (!reason) {
-                if (!add(parameter, wholeOf(parameter, elem)))
-                    return false;
-                if (node)
-                    VN_flashObject(node, 5);
-                ++picked;
-            } else {
-                VN_statusDisplayMessage(reason, VN_SEVERITY_ERROR);
-                if (vn_cusPicks)
-                    return false;
-            }
         }
         return true;
     }
@@ -198,14 +227,14 @@ class Picker
         return elem;
     }
 
-    bool takeFromSource(const Parameter &parameter)
+    bool copyLine(const Parameter &parameter, const VN_CustomDsoData &source)
     {
         const bool isResult = parameter.isResult;
-        const int32_t *occurrences = isResult ? source->resOccurrences : source->argOccurrences;
-        if (parameter.line >= (isResult ? source->nbResLines : source->nbArgLines))
+        const int32_t *occurrences = isResult ? source.resOccurrences : source.argOccurrences;
+        if (parameter.line >= (isResult ? source.nbResLines : source.nbArgLines))
             return false;
         const VN_CustomElem *first =
-            (isResult ? source->results : source->args) + vn_cusLineStart(occurrences, parameter.line);
+            (isResult ? source.results : source.args) + vn_cusLineStart(occurrences, parameter.line);
         return std::all_of(first, first + occurrences[parameter.line],
                            [&](const VN_CustomElem &elem) { return add(parameter, usedByCopy(elem)); });
     }
@@ -217,40 +246,14 @@ class Picker
         return elem;
     }
 
-    // Returns false if there is no further element. hasEnough then tells whether the picked ones are sufficient.
-    bool next(const Parameter &parameter, bool mayEnd, bool takesSeveral, QLN_Elem *elem)
-    {
-        hasEnough = true;
-        if (vn_cusPicks) {
-            if (vn_cusPicks->next == vn_cusPicks->end)
-                return false;
-            *elem = *vn_cusPicks->next++;
-            return elem->elemid >= 0;
-        }
-
-        VN_statusDisplayMouse("Pick object", takesSeveral ? "End Mode" : "", "Exit Custom Effect");
-        prompt(parameter);
-        VN_Event *event = nullptr;
-        node = VN_pickGrafNode(&event, mayEnd && takesSeveral ? 1 | 2 : 1);
-        VN_statusDisplayMouse("", "", "");
-        VN_displayStatus("");
-        hasEnough = event && event->type == VN_EVENT_VIEW && event->code == gl::MIDDLEMOUSE;
-        *elem = {VN_procData->dictIndex, -1, -1, 0, 0};
-        if (node)
-            VN_elemdictFindElemFromGrafNode(node, &elem->chapid, &elem->elemid);
-        return node != nullptr;
-    }
-
-    static void prompt(const Parameter &parameter)
+    static std::string promptOf(const Parameter &parameter)
     {
         const char *own = parameter.isResult ? VN_reldictGetResPickMessage(&VN_RD, parameter.rule)
                                              : VN_reldictGetArgPickMessage(&VN_RD, parameter.rule);
-        if (own)
-            VN_statusDisplayMessage(own, VN_SEVERITY_MODE);
-        else
-            vn_printMessage(VN_SEVERITY_MODE, "Pick %sobject for %s, %s %d%s", kindOf(parameter.chapter()),
-                            parameter.name(), parameter.isResult ? "result" : "argument", parameter.number,
-                            conditionOf(parameter).c_str());
+        return own ? own
+                   : std::string("Pick ") + kindOf(parameter.chapter()) + "object for " + parameter.name() +
+                         (parameter.isResult ? ", result " : ", argument ") +
+                         std::to_string(parameter.number) + conditionOf(parameter);
     }
 
     static const char *kindOf(int chapter)
@@ -309,10 +312,9 @@ class Picker
 
     custom_effect_list_struct *effect;
     VN_CustomDsoData *data;
-    const VN_CustomDsoData *source;
-    const int operation;
-    __VN_GrafNode *node = nullptr; // the last one picked with the mouse
-    bool hasEnough = true;
+    std::vector<Parameter> parameters;
+    size_t next = 0;  // the parameter being filled
+    int nbPicked = 0; // its elements
 };
 
 // ---- Relations
@@ -418,14 +420,6 @@ bool vn_cusRelateElements(custom_effect_list_struct *instance)
 
 // ---- Running the effect
 
-static int abandon(custom_effect_list_struct *effect)
-{
-    vn_cusFreeLines(effect->dsoData);
-    vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
-    vn_cusEffectClose(effect);
-    return -1;
-}
-
 // Calls the init function, which can get the running effect by VN_cusGetCurrentDsoEffect.
 int vn_cusInitInstance(custom_effect_list_struct *instance, VN_CusCallState state)
 {
@@ -435,27 +429,28 @@ int vn_cusInitInstance(custom_effect_list_struct *instance, VN_CusCallState stat
     return answer;
 }
 
-// From here on, the instance owns the elements and keeps the shared object open until its icon is deleted.
+// From here on, the instance owns the elements and keeps the shared object open until its icon is deleted. removeIcon
+// deletes the icon on failure.
+template <class RemoveIcon>
 static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, int update,
-                        bool isCopy = false)
+                        RemoveIcon removeIcon)
 {
     custom_effect_list_struct *instance = vn_cusAddInstance(module, effect, -1);
+    vn_cusFreeLines(effect->dsoData);
+    __VN_Model *icon = std::exchange(effect->icon, nullptr);
     if (!instance) {
         VN_statusDisplayMessage("Error instancing persistent effect", VN_SEVERITY_ERROR);
-        return abandon(effect);
+        removeIcon(icon);
+        vn_cusEffectClose(effect);
+        return -1;
     }
-    vn_cusFreeLines(effect->dsoData);
-    effect->icon = nullptr;
     vn_cusAddNbPostDefFX(vn_cusIsBehindDeformations(instance));
 
     const int answer =
         vn_cusCreateFcurves(instance) ? vn_cusInitInstance(instance, VN_CUS_STATE_CREATE) : VN_CUS_STOP;
     if (vn_cusIsRefusal(answer) || !vn_cusRelateElements(instance)) {
         vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s can't stay in the scene", instance->name);
-        if (isCopy)
-            VN_cusDeleteIcon(instance->icon);
-        else
-            vn_cusAbandonIcon(instance->icon);
+        removeIcon(icon);
         return -1;
     }
     if (!update)
@@ -471,9 +466,9 @@ bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effec
     custom_value_struct *former =
         std::exchange(effect->dialog.values.next, vn_customValueListCopy(source->dialog.values.next));
     effect->icon = icon;
-    bool done = vn_cusMakeOperatorLines(effect) && Picker(effect, source->dsoData).pickAll();
+    bool done = vn_cusMakeOperatorLines(effect) && Picker(effect).copyFrom(*source->dsoData);
     if (done) {
-        done = makeInstance(effect->module, effect, 1, true) > 0;
+        done = makeInstance(effect->module, effect, 1, VN_cusDeleteIcon) > 0;
     } else {
         vn_cusFreeLines(effect->dsoData);
         vn_cusEffectClose(effect);
@@ -511,44 +506,125 @@ static int runOnce(custom_effect_list_struct *effect, int update)
     return answer == VN_CUS_FINE && end == VN_CUS_FINE ? 1 : -1;
 }
 
-int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
-                    int dialog)
+namespace
 {
-    int changed = 0;
-    for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-        if (command->type != VN_CUS_DIALOG &&
-            VN_cusCmd(module, effect, command, time, update, &changed, nullptr) < 0) {
-            vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
-            return -1;
-        }
 
-    if (!vn_cusEffectOpen(effect)) {
-        vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
-        return -1;
+class DsoRun final : public vn_EffectRun
+{
+  public:
+    DsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog)
+        : vn_EffectRun(module, effect, time, update, nullptr), hasDialog(dialog && effect->dialog.dialog),
+          picksFirst(hasDialog && !effect->dsoData->pickTime)
+    {
     }
-    if (!vn_cusMakeOperatorLines(effect))
-        return abandon(effect);
+
+    bool take(const QLN_Elem &picked) override
+    {
+        const char *reason = picker->take(picked);
+        if (reason)
+            VN_statusDisplayMessage(reason, VN_SEVERITY_ERROR);
+        return !reason;
+    }
+
+    void takeNoMore(bool hasEnough) override
+    {
+        if (!hasEnough || !picker->endList())
+            result = -1;
+    }
+
+  private:
+    vn_CusNeed work() override
+    {
+        static constexpr vn_CusNeed (DsoRun::*const steps[])() = {&DsoRun::prepare,    &DsoRun::open,
+                                                                  &DsoRun::pickFirst,  &DsoRun::setUp,
+                                                                  &DsoRun::showDialog, &DsoRun::pick};
+        for (; result >= 0 && step < std::size(steps); ++step)
+            if (const vn_CusNeed need = (this->*steps[step])())
+                return need;
+        if (result < 0)
+            abandon();
+        else
+            result = effect->icon ? makeInstance(module, effect, update,
+                                                 [this](__VN_Model *icon) { abandonIcon(icon); })
+                                  : runOnce(effect, update);
+        return VN_CUS_NEEDS_NOTHING;
+    }
+
+    vn_CusNeed prepare()
+    {
+        return runCommands([](int type) { return type != VN_CUS_DIALOG; });
+    }
+
+    vn_CusNeed open()
+    {
+        isOpen = vn_cusEffectOpen(effect);
+        if (!isOpen || !vn_cusMakeOperatorLines(effect))
+            return fail();
+        picker.emplace(effect);
+        return VN_CUS_NEEDS_NOTHING;
+    }
 
     // Some effects need their elements first, to set up the dialog.
-    const bool hasDialog = dialog && effect->dialog.dialog;
-    const bool picksFirst = hasDialog && !effect->dsoData->pickTime;
-    if (picksFirst && !Picker(effect).pickAll())
-        return abandon(effect);
-    if (hasDialog) {
-        vn_cusShowValues(effect->dialog.dialog, effect->dialog.values.next, VN_frameCurrent);
-        bool accepted =
-            !vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_SETUP, VN_CUS_STATE_DIALOG_SETUP));
-        for (custom_command_list_struct *command = effect->commands.next; command && accepted;
-             command = command->next)
-            if (command->type == VN_CUS_DIALOG)
-                accepted = VN_cusCmd(module, effect, command, time, update, &changed, nullptr) >= 0;
-        if (!accepted) {
-            vn_cusCall(effect, VN_CUS_ENTRY_CLEANUP, VN_CUS_STATE_REMOVE);
-            return abandon(effect);
-        }
-    }
-    if (!picksFirst && !Picker(effect).pickAll())
-        return abandon(effect);
+    vn_CusNeed pickFirst() { return picksFirst ? pick() : VN_CUS_NEEDS_NOTHING; }
 
-    return effect->icon ? makeInstance(module, effect, update) : runOnce(effect, update);
+    vn_CusNeed setUp()
+    {
+        if (!hasDialog)
+            return VN_CUS_NEEDS_NOTHING;
+        vn_cusShowValues(effect->dialog.dialog, effect->dialog.values.next, VN_frameCurrent);
+        isSetUp = true;
+        command = effect->commands.next;
+        return vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_SETUP, VN_CUS_STATE_DIALOG_SETUP))
+                   ? fail()
+                   : VN_CUS_NEEDS_NOTHING;
+    }
+
+    vn_CusNeed showDialog()
+    {
+        if (const vn_CusNeed need = runCommands([](int type) { return type == VN_CUS_DIALOG; }))
+            return need;
+        isSetUp = isSetUp && result < 0;
+        return VN_CUS_NEEDS_NOTHING;
+    }
+
+    vn_CusNeed pick()
+    {
+        if (!picker->fill())
+            return fail();
+        if (picker->isComplete())
+            return VN_CUS_NEEDS_NOTHING;
+        wanted = picker->wanted();
+        return VN_CUS_NEEDS_ELEMENT;
+    }
+
+    vn_CusNeed fail()
+    {
+        result = -1;
+        return VN_CUS_NEEDS_NOTHING;
+    }
+
+    void abandon()
+    {
+        if (isSetUp)
+            vn_cusCall(effect, VN_CUS_ENTRY_CLEANUP, VN_CUS_STATE_REMOVE);
+        if (isOpen)
+            vn_cusFreeLines(effect->dsoData);
+        abandonIcon(std::exchange(effect->icon, nullptr));
+        if (isOpen)
+            vn_cusEffectClose(effect);
+    }
+
+    const bool hasDialog, picksFirst;
+    size_t step = 0;
+    bool isOpen = false;
+    bool isSetUp = false; // for a dialog that the user hasn't accepted yet
+    std::optional<Picker> picker;
+};
+
+} // namespace
+
+std::unique_ptr<vn_EffectRun> vn_cusBeginDsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect,
+                                                float time, int update, int dialog)
+{
+    return std::make_unique<DsoRun>(module, effect, time, update, dialog);
 }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <memory>
+
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
+
+class vn_EffectRun;
 
 // Shared by the sources of effects in shared objects
 
@@ -53,10 +57,9 @@ void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_
 // element is missing, which was reported.
 bool vn_cusRelateElements(custom_effect_list_struct *instance);
 
-// Applies an effect to the current scene, as a new instance if it has an icon. Returns 1, or -1 on failure, which was
-// reported.
-int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
-                    int dialog);
+// Applies an effect to the current scene, as a new instance if it has an icon
+std::unique_ptr<vn_EffectRun> vn_cusBeginDsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect,
+                                                float time, int update, int dialog);
 
 // The same with the elements and values of another instance, for an icon that is already in the scene. The icon stays
 // there on failure.

@@ -72,10 +72,12 @@ void vn_cusRelateInputs(const custom_effect_list_struct *instance);
 bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time);
 void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time); // stores the present state
 
-// Applies an effect to the selection. dialog 1: the user sets its values. *instance becomes the new instance, or null.
-// Returns a negative number on failure.
-int vn_cusRunNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, int dialog,
-                 custom_effect_list_struct **instance);
+bool vn_cusIsReady(__VN_CustomStatus *module, custom_effect_list_struct *effect); // loads it; false: reported
+int vn_cusDialogClosed(
+    int answer); // tells why the user can't go on; returns the result of the "Dialog" command
+
+// Runs an instance for a time of the scene. Returns a negative number on failure, which was reported.
+int vn_cusRunInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time);
 
 // Links each command to the commands that it names.
 void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);
@@ -87,9 +89,6 @@ void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);
 custom_effect_list_struct *vn_cusAddInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect,
                                              int position);
 
-// Deletes the icon of a failed run, and restores the former selection
-void vn_cusAbandonIcon(__VN_Model *icon);
-
 // Stops an effect until it is attached again. Its results stay until the next frame.
 void vn_cusDisable(custom_effect_list_struct *effect);
 
@@ -98,9 +97,3 @@ void vn_cusMakeLevel(fcurve *curve, float value); // sets a key at both ends of 
 // Creates the f-curves of the values that the operator animates, with a key at both ends of the scene. Returns 0: no
 // memory.
 int vn_cusCreateFcurves(custom_effect_list_struct *effect);
-
-// The elements that vn_cusApply uses instead of asking the user to pick them. vn_cusPicks is null if the user picks.
-struct vn_CusPicks {
-    const QLN_Elem *next, *end;
-};
-extern vn_CusPicks *vn_cusPicks;

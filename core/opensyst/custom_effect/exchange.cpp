@@ -242,54 +242,42 @@ const Wanted *wantedBy(const Command *command)
 }
 
 // The description may have a message of its own just before the command.
-bool isAnnounced(const vn_CusRun &run, const Command *select)
+bool isAnnounced(const custom_effect_list_struct *effect, const Command *select)
 {
-    const Command *before = &run.effect->commands;
+    const Command *before = &effect->commands;
     while (before->next && before->next != select)
         before = before->next;
     return before->type == VN_CUS_MESSAGE || before->type == VN_CUS_MOUSE;
 }
 
-__VN_Model *pickInView(const vn_CusRun &run, const Command *command)
+} // namespace
+
+std::string vn_cusSelectPrompt(const custom_effect_list_struct *effect, const Command *select)
 {
-    const bool isOurs = !isAnnounced(run, command);
-    const Wanted *wanted = wantedBy(command);
-    if (isOurs) {
-        vn_printMessage(VN_SEVERITY_MODE, "Pick the %s for \"%s\"", wanted ? wanted->kind : "model",
-                        command->first ? command->first : "");
-        VN_statusDisplayMouse("Pick object", "", "Exit Custom Effect");
-    }
-    VN_Event *event = nullptr;
-    const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
-    if (isOurs) {
-        VN_statusDisplayMouse("", "", "");
-        VN_displayStatus("");
-    }
-    return vn_modelOf(node);
+    if (isAnnounced(effect, select))
+        return "";
+    const Wanted *wanted = wantedBy(select);
+    return std::string("Pick the ") + (wanted ? wanted->kind : "model") + " for \"" +
+           (select->first ? select->first : "") + "\"";
 }
 
-__VN_Model *nextPick()
+int vn_cusSelect(Command *select, __VN_Model *model)
 {
-    if (vn_cusPicks->next == vn_cusPicks->end)
-        return nullptr;
-    return vn_cusModelAt(*vn_cusPicks->next++);
-}
-
-int select(const vn_CusRun &run, Command *command)
-{
-    __VN_Model *model = vn_cusPicks ? nextPick() : pickInView(run, command);
     if (!model)
-        return fail(command->type == VN_CUS_SELECT_SPLINE ? "No spline chosen."
-                    : command->type == VN_CUS_SELECT_FACE ? "No face chosen."
-                                                          : "No model chosen.");
-    const Wanted *wanted = wantedBy(command);
+        return fail(select->type == VN_CUS_SELECT_SPLINE ? "No spline chosen."
+                    : select->type == VN_CUS_SELECT_FACE ? "No face chosen."
+                                                         : "No model chosen.");
+    const Wanted *wanted = wantedBy(select);
     if (wanted && model->type != wanted->type && model->type != wanted->other)
         return fail((std::string("Must select a ") + wanted->kind + ".").c_str());
     if (model->role == VN_ALGO_CUS_ICON)
         return fail("Must not select a custom icon!.");
-    command->model = command->type == VN_CUS_SELECT_HIERARCHY ? VN_modelRoot(model) : model;
+    select->model = select->type == VN_CUS_SELECT_HIERARCHY ? VN_modelRoot(model) : model;
     return 1;
 }
+
+namespace
+{
 
 // ---- Programs
 
@@ -894,9 +882,6 @@ static int changeScene(const vn_CusRun &run, custom_command_list_struct *command
 
 int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command)
 {
-    if (vn_cusIsSelect(command->type))
-        return select(run, command);
-
     switch (command->type) {
     case VN_CUS_ICON:
         return vn_cusReadIcon(run, command);

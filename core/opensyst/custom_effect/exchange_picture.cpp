@@ -187,7 +187,7 @@ void vn_cusWorkOnPicture(const vn_CusPicture &picture, float time)
     vn_cusPicture = picture;
     vn_cusEachInstance([=](__VN_CustomStatus *module, custom_effect_list_struct *effect) {
         if (isAtWork(effect))
-            VN_cusEffect(module, effect, time, 1, 0, nullptr);
+            vn_cusRunInstance(module, effect, time);
     });
     vn_cusPicture = {};
 }

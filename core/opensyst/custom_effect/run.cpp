@@ -1,5 +1,6 @@
 // Runs an effect: calls its shared object, or runs its commands one by one.
 
+#include <algorithm>
 #include <utility>
 
 #include "core/anim/fcurve.h"
@@ -8,11 +9,10 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/former_selection.h"
 #include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/custom_effect/effect_run.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/exchange.h"
 #include "core/opensyst/custom_effect/program.h"
@@ -21,22 +21,8 @@
 #include "core/system/status.h"
 
 custom_effect_list_struct *vn_cusDialogEffect = nullptr;
-vn_CusPicks *vn_cusPicks = nullptr;
 
 // ---- Commands that exchange no data
-
-static int showDialog(custom_effect_list_struct *effect)
-{
-    vn_cusDialogEffect = effect;
-    const int answer =
-        vn_cusDialogHandle(&effect->dialog, effect->kind == VN_CUS_DRIVER, nullptr, effect->description);
-    vn_cusDialogEffect = nullptr;
-    if (answer == -1)
-        VN_displayStatus("Dialog canceled!");
-    else if (answer == 0)
-        VN_displayStatusError("The effect reported an error and can't go on.");
-    return answer > 0 ? 1 : -1;
-}
 
 static int refresh()
 {
@@ -62,22 +48,18 @@ static bool isDue(const vn_CusRun &run, int command)
         return isCompositing && run.update;
     case VN_CUS_PROCESS:
         return !run.update; // already started
-    case VN_CUS_DIALOG:
     case VN_CUS_ICON:
     case VN_CUS_IMAGE_RGBZ:
     case VN_CUS_MESSAGE:
-    case VN_CUS_MOUSE:
     case VN_CUS_REFRESH:
         return true;
     default:
-        return run.update || !isCompositing || vn_cusIsSelect(command);
+        return run.update || !isCompositing;
     }
 }
 
-int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
-              custom_command_list_struct *command, float time, int update, int *changed, _vn_ChnDrv *driver)
+int vn_cusCommand(const vn_CusRun &run, custom_command_list_struct *command)
 {
-    const vn_CusRun run = {module, effect, time, update, changed, driver};
     if (!isDue(run, command->type))
         return 1;
 
@@ -89,11 +71,6 @@ int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
     case VN_CUS_FIXED_HIERARCHY:
     case VN_CUS_KEPT_TAGS:
         return 1;
-    case VN_CUS_DIALOG:
-        return showDialog(effect);
-    case VN_CUS_MOUSE:
-        VN_statusDisplayMouse(command->text ? command->text : "", "", "");
-        return 1;
     case VN_CUS_MESSAGE:
         VN_displayStatus(command->text ? command->text : "");
         return 1;
@@ -104,17 +81,118 @@ int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
     }
 }
 
-// The selection before the effect was applied, which its icon has replaced
-static const vn_FormerSelection *formerSelection = nullptr;
+int vn_cusDialogClosed(int answer)
+{
+    if (answer == -1)
+        VN_displayStatus("Dialog canceled!");
+    else if (answer == 0)
+        VN_displayStatusError("The effect reported an error and can't go on.");
+    return answer > 0 ? 1 : -1;
+}
 
-void vn_cusAbandonIcon(__VN_Model *icon)
+// ---- Runs of applied effects
+
+static custom_effect_list_struct *newestInstance(const __VN_CustomStatus *module)
+{
+    custom_effect_list_struct *last = module->sceneEffects;
+    while (last && last->next)
+        last = last->next;
+    return last == module->sceneEffects ? nullptr : last;
+}
+
+vn_EffectRun::vn_EffectRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time,
+                           int update, _vn_ChnDrv *driver)
+    : command(effect->commands.next), module(module), effect(effect), time(time), update(update),
+      driver(driver), formerInstance(newestInstance(module))
+{
+    if (!update)
+        effect->icon = nullptr;
+}
+
+vn_CusNeed vn_EffectRun::goOn()
+{
+    if (const vn_CusNeed need = work())
+        return need;
+    if (update)
+        return VN_CUS_NEEDS_NOTHING;
+
+    vn_cusForgetModels(effect);
+    custom_effect_list_struct *made = newestInstance(module);
+    if (made == formerInstance || result < 0)
+        return VN_CUS_NEEDS_NOTHING;
+    instance = made;
+    if (!vn_cusIsDso(made))
+        vn_cusRelateInputs(made);
+    return VN_CUS_NEEDS_NOTHING;
+}
+
+static bool isForUser(int command)
+{
+    return command == VN_CUS_DIALOG || command == VN_CUS_MOUSE || vn_cusIsSelect(command);
+}
+
+vn_CusNeed vn_EffectRun::runCommands(const std::function<bool(int type)> &isWanted)
+{
+    const bool endsAtQuit = !vn_cusIsDso(effect);
+    int changed = 0;
+    const vn_CusRun run = {module, effect, time, update, &changed, driver};
+    while (command && result >= 0 && !(endsAtQuit && command->type == VN_CUS_QUIT)) {
+        if (!isWanted(command->type))
+            command = command->next;
+        else if (isForUser(command->type))
+            return VN_CUS_NEEDS_COMMAND;
+        else
+            commandDone(vn_cusCommand(run, command));
+    }
+    return VN_CUS_NEEDS_NOTHING;
+}
+
+void vn_EffectRun::commandDone(int answer)
+{
+    result = std::min(result, answer);
+    command = command->next;
+}
+
+bool vn_EffectRun::take(const QLN_Elem &)
+{
+    return false;
+}
+
+void vn_EffectRun::takeNoMore(bool) {}
+
+void vn_EffectRun::abandonIcon(__VN_Model *icon)
 {
     __VN_GrafNode *node = icon ? VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL) : nullptr;
     if (!node)
         return;
     VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
-    if (formerSelection)
-        formerSelection->restore();
+    selection.restore();
+}
+
+int vn_EffectRun::runAlone(std::span<const QLN_Elem> picked)
+{
+    const auto next = [&]() -> const QLN_Elem * {
+        if (picked.empty())
+            return nullptr;
+        const QLN_Elem *first = &picked.front();
+        picked = picked.subspan(1);
+        return first;
+    };
+    while (const vn_CusNeed need = goOn()) {
+        if (need == VN_CUS_NEEDS_ELEMENT) {
+            const QLN_Elem *elem = next();
+            if (!elem || elem->elemid < 0)
+                takeNoMore(true);
+            else if (!take(*elem))
+                takeNoMore(false);
+        } else if (vn_cusIsSelect(command->type)) {
+            const QLN_Elem *elem = next();
+            commandDone(vn_cusSelect(command, elem ? vn_cusModelAt(*elem) : nullptr));
+        } else {
+            commandDone(command->type == VN_CUS_DIALOG ? vn_cusDialogClosed(-1) : 1);
+        }
+    }
+    return result;
 }
 
 // ---- Effects with a program
@@ -130,90 +208,89 @@ static bool isInStep(const custom_effect_list_struct *effect, bool wasAskedAll)
     return true;
 }
 
-static int runCommands(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
-                       int dialog, int *changed, _vn_ChnDrv *driver)
+// Runs the commands of an instance.
+static int updateProgram(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time)
 {
-    int worst = 1;
-    for (custom_command_list_struct *command = effect->commands.next; command; command = command->next) {
-        if (command->type == VN_CUS_QUIT)
-            break;
-        if (command->type == VN_CUS_DIALOG && !dialog)
-            continue;
-        const int result = VN_cusCmd(module, effect, command, time, update, changed, driver);
-        if (result < 0)
-            return result;
-        worst = result < worst ? result : worst;
-    }
-    return worst;
+    int changed = 0, worst = isInStep(effect, true) ? 1 : -1;
+    const vn_CusRun run = {module, effect, time, 1, &changed, nullptr};
+    for (custom_command_list_struct *command = effect->commands.next;
+         command && command->type != VN_CUS_QUIT && worst >= 0; command = command->next)
+        worst = std::min(worst, vn_cusCommand(run, command));
+    if (worst >= 0 && isInStep(effect, true))
+        return worst;
+
+    vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: its program doesn't work as it should. Detached.",
+                    effect->name);
+    vn_cusDisable(effect);
+    VN_cusClosePipes(effect);
+    return -1;
 }
 
-static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
-                      int dialog, _vn_ChnDrv *driver)
+namespace
 {
-    if (effect->kind == VN_CUS_DRIVER && driver)
-        VN_chnDrvDialogUpd(driver);
 
-    int changed = 0;
-    int result =
-        isInStep(effect, true) ? runCommands(module, effect, time, update, dialog, &changed, driver) : -1;
-    const bool hasBrokenOff = !isInStep(effect, result >= 0);
-    if (hasBrokenOff)
-        result = -1;
-
-    if (update) {
-        if (result < 0) {
-            vn_printMessage(VN_SEVERITY_ERROR,
-                            "Custom effect %s: its program doesn't work as it should. Detached.",
-                            effect->name);
-            vn_cusDisable(effect);
-            VN_cusClosePipes(effect);
-        }
-        return result;
+class ProgramRun final : public vn_EffectRun
+{
+  public:
+    ProgramRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int dialog,
+               _vn_ChnDrv *driver)
+        : vn_EffectRun(module, effect, time, 0, driver), hasDialog(dialog != 0),
+          isDriver(effect->kind == VN_CUS_DRIVER && driver)
+    {
+        if (isDriver)
+            VN_chnDrvDialogUpd(driver);
     }
 
-    if (result < 0) {
-        if (hasBrokenOff) // otherwise the failed command has reported the reason
+  private:
+    vn_CusNeed work() override
+    {
+        const auto isWanted = [this](int type) { return hasDialog || type != VN_CUS_DIALOG; };
+        if (const vn_CusNeed need = runCommands(isWanted))
+            return need;
+        end();
+        return VN_CUS_NEEDS_NOTHING;
+    }
+
+    void end()
+    {
+        if (!isInStep(effect, result >= 0)) { // otherwise the failed command has reported the reason
             VN_displayStatusError("Unable to complete custom effect");
-        vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
+            result = -1;
+        }
+        if (result < 0)
+            abandonIcon(std::exchange(effect->icon, nullptr));
+        const bool stays = result >= 0 && effect->icon && vn_cusAddInstance(module, effect, -1);
+        if (result >= 0 && !stays) // the program may write a file of its own now
+            for (custom_command_list_struct *each = effect->commands.next; each; each = each->next)
+                if (each->program)
+                    each->program->letFinish();
+        if (!stays)
+            VN_cusClosePipes(effect);
+        if (isDriver && result >= 0)
+            VN_chnDrvCusOK(driver);
     }
-    const bool stays = result >= 0 && effect->icon && vn_cusAddInstance(module, effect, -1);
-    if (result >= 0 && !stays) // the program may write a file of its own now
-        for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-            if (command->program)
-                command->program->letFinish();
-    if (!stays)
-        VN_cusClosePipes(effect);
-    if (effect->kind == VN_CUS_DRIVER && driver && result >= 0)
-        VN_chnDrvCusOK(driver);
-    return result;
+
+    const bool hasDialog, isDriver;
+};
+
+} // namespace
+
+// ---- Running an effect
+
+std::unique_ptr<vn_EffectRun> vn_cusBeginRun(__VN_CustomStatus *module, custom_effect_list_struct *effect,
+                                             float time, int update, int dialog, _vn_ChnDrv *driver)
+{
+    if (vn_cusIsDso(effect))
+        return vn_cusBeginDsoRun(module, effect, time, update, dialog);
+    return std::make_unique<ProgramRun>(module, effect, time, dialog, driver);
 }
 
-int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
-                 int dialog, _vn_ChnDrv *driver)
+int vn_cusRunInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time)
 {
-    const auto run = [=] {
-        return vn_cusIsDso(effect) ? vn_cusDsoEffect(module, effect, time, update, dialog)
-                                   : runProgram(module, effect, time, update, dialog, driver);
-    };
-    if (update)
-        return effect->active ? run() : 1;
-
-    effect->icon = nullptr;
-    const vn_FormerSelection selection;
-    const vn_FormerSelection *outer = std::exchange(formerSelection, &selection);
-    const int result = run();
-    formerSelection = outer;
-    return result;
-}
-
-// ---- Applying an effect from a menu or by its name
-
-static custom_effect_list_struct *newestInstance(const __VN_CustomStatus *module)
-{
-    custom_effect_list_struct *last = module->sceneEffects;
-    while (last && last->next)
-        last = last->next;
-    return last == module->sceneEffects ? nullptr : last;
+    if (!effect->active)
+        return 1;
+    return vn_cusIsDso(effect) ? vn_cusBeginDsoRun(module, effect, time, 1, 0)->runAlone({})
+                               : updateProgram(module, effect, time);
 }
 
 std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instance)
@@ -232,25 +309,12 @@ void vn_cusRelateInputs(const custom_effect_list_struct *instance)
     VN_customSetRelations(instance->icon, instance->name, int(inputs.size()), inputs.data());
 }
 
-int vn_cusRunNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, int dialog,
-                  custom_effect_list_struct **instance)
+bool vn_cusIsReady(__VN_CustomStatus *module, custom_effect_list_struct *effect)
 {
-    if (!effect->loaded && VN_cusLoadEffect(module, effect) < 0) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Error loading custom effect %s in %s", effect->name,
-                        effect->folder);
-        return -1;
-    }
-    const custom_effect_list_struct *former = newestInstance(module);
-    const int result = VN_cusEffect(module, effect, VN_frameToSec(VN_frameCurrent), 0, dialog, nullptr);
-    vn_cusForgetModels(effect);
-    custom_effect_list_struct *made = newestInstance(module);
-    if (made == former || result < 0)
-        made = nullptr;
-    if (made && !vn_cusIsDso(made))
-        vn_cusRelateInputs(made);
-    if (instance)
-        *instance = made;
-    return result;
+    if (effect->loaded || VN_cusLoadEffect(module, effect) >= 0)
+        return true;
+    vn_printMessage(VN_SEVERITY_ERROR, "Error loading custom effect %s in %s", effect->name, effect->folder);
+    return false;
 }
 
 int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, int count,
@@ -265,9 +329,12 @@ int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, 
         return -1;
     }
 
-    vn_CusPicks picks = {picked, picked + count};
-    vn_CusPicks *outer = std::exchange(vn_cusPicks, &picks);
-    const int result = vn_cusRunNow(status, found, 0, instance);
-    vn_cusPicks = outer;
+    if (!vn_cusIsReady(status, found))
+        return -1;
+
+    const auto run = vn_cusBeginRun(status, found, VN_frameToSec(VN_frameCurrent), 0, 0, nullptr);
+    const int result = run->runAlone({picked, size_t(count)});
+    if (instance)
+        *instance = run->instance;
     return result;
 }

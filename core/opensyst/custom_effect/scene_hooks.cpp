@@ -72,7 +72,7 @@ void VN_cusSceneUpdate(float time)
         else if ((effect->kind == VN_CUS_WITH_ICON ||
                   (effect->kind == VN_CUS_HYBRID && effect == vn_cusDialogEffect)) &&
                  !vn_cusTakeKeptAnswer(effect, time)) {
-            VN_cusEffect(module, effect, time, 1, 0, nullptr);
+            vn_cusRunInstance(module, effect, time);
             vn_cusKeepAnswer(effect, time);
         }
     });

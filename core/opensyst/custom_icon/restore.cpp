@@ -163,8 +163,8 @@ class Replay
             return find(command);
 
         int changed = 0;
-        return VN_cusCmd(effect->module, effect, command, VN_frameToSec(VN_frameCurrent), 0, &changed,
-                         nullptr) >= 0;
+        return vn_cusCommand({effect->module, effect, VN_frameToSec(VN_frameCurrent), 0, &changed, nullptr},
+                             command) >= 0;
     }
 
     bool find(custom_command_list_struct *command)

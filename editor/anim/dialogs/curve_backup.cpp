@@ -13,16 +13,11 @@ vn_CurveBackup::vn_CurveBackup(fcurve *edited)
 }
 
 // The kept keys include their slopes, so these aren't computed again.
-static void putBack(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
+void vn_CurveBackup::restore() const
 {
     vn_fcurveSetKeys(fcv, keys.data(), int(keys.size()));
     VN_fcvMinMaxValue(fcv);
     vn_fcurveSetChanged(fcv);
-}
-
-void vn_CurveBackup::restore() const
-{
-    putBack(fcv, keys);
 }
 
 static bool isSame(const VN_Fcvkey &a, const VN_Fcvkey &b)
@@ -32,14 +27,9 @@ static bool isSame(const VN_Fcvkey &a, const VN_Fcvkey &b)
            a.keyType == b.keyType && a.pathPoint == b.pathPoint;
 }
 
-void vn_CurveBackup::keepForUndo() const
+bool vn_CurveBackup::isEdited() const
 {
-    const std::vector<VN_Fcvkey> edited(fcv->keys, fcv->keys + fcv->nbKeys);
-    if (std::equal(edited.begin(), edited.end(), keys.begin(), keys.end(), isSame))
-        return;
-    putBack(fcv, keys);
-    vn_saveCurve(fcv);
-    putBack(fcv, edited);
+    return !std::equal(fcv->keys, fcv->keys + fcv->nbKeys, keys.begin(), keys.end(), isSame);
 }
 
 void vn_highlightKey(fcurve *fcv, int key, bool on)

@@ -6,14 +6,13 @@
 
 struct __VN_Dialog;
 
-// Backup of a curve for dialogs that edit it immediately. Cancel restores the curve; OK saves all edits as one undo
-// step.
+// Backup of a curve for dialogs that edit it immediately. Cancel restores the curve.
 class vn_CurveBackup
 {
   public:
     explicit vn_CurveBackup(fcurve *fcv);
     void restore() const;
-    void keepForUndo() const; // saves nothing if the curve hasn't changed
+    bool isEdited() const;
 
   private:
     fcurve *fcv;

@@ -108,7 +108,7 @@ void KeyList::doubleClicked()
     if (key < 0)
         key = current;
     build(std::vector<bool>(rows.size(), false));
-    const int shown = vn_editKeys(fcv, key + 1, 0);
+    const int shown = vn_editKeys(fcv, key + 1, false);
     current = shown >= 0 ? shown : std::min(key, fcv->nbKeys - 1);
     std::vector<bool> selected(size_t(fcv->nbKeys), false);
     selected[size_t(current)] = true;
@@ -200,10 +200,10 @@ void KeyList::run()
 
     for (int i = 0; i < fcv->nbKeys; ++i)
         vn_highlightKey(fcv, i, false);
-    if (item == OK)
-        backup.keepForUndo();
-    else
+    if (item != OK)
         backup.restore();
+    else if (backup.isEdited())
+        vn_curvesMove({fcv});
     VN_dialogClose(dialog);
     VN_setTexview(dialog, KEYS, 0, nullptr);
     vn_showCurves();

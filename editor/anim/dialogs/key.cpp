@@ -32,8 +32,8 @@ constexpr int interpolations[] = {CONSTANT, LINEAR, SPLINE, SLOPE_ZERO, PLATEAU}
 class KeyDialog
 {
   public:
-    KeyDialog(__VN_Dialog *opened, fcurve *curve, int key, int savesHistory)
-        : dialog(opened), fcv(curve), path(vn_findPathSplineOwner(curve)), at(key), saves(savesHistory)
+    KeyDialog(__VN_Dialog *opened, fcurve *curve, int key, bool movesScene)
+        : dialog(opened), fcv(curve), path(vn_findPathSplineOwner(curve)), at(key), movesScene(movesScene)
     {
     }
     int run();
@@ -51,7 +51,7 @@ class KeyDialog
     fcurve *fcv;
     __VN_Model *path;
     int at; // key from 0
-    int saves;
+    const bool movesScene;
     float frame = 0, value = 0, rightSlope = 0, leftSlope = 0;
     const vn_NumberField fields[4] = {{FRAME, &frame, "%7.5f"},
                                       {VALUE, &value, "%7.5f"},
@@ -147,9 +147,8 @@ bool KeyDialog::apply()
     VN_displayStatus("");
 
     vn_highlightKey(fcv, at, false);
-    if (saves)
-        vn_saveCurve(fcv);
-    saves = 0;
+    if (movesScene)
+        vn_curvesMove({fcv});
 
     const VN_Vector place = {frame, kind == VN_KEY_PATH ? fcv->keys[at].value : value, 0};
     at = VN_fcurveKeySetVectorFrame(fcv, at + 1, &place) - 1;
@@ -210,13 +209,13 @@ int KeyDialog::run()
     return item == OK ? at : -1;
 }
 
-int vn_editKeys(fcurve *fcv, int key, int saves)
+int vn_editKeys(fcurve *fcv, int key, bool movesScene)
 {
     __VN_Dialog *dialog = fcv && key >= 1 && key <= fcv->nbKeys ? VN_dialogOpen(DIALOG) : nullptr;
-    return dialog ? KeyDialog(dialog, fcv, key - 1, saves).run() : -1;
+    return dialog ? KeyDialog(dialog, fcv, key - 1, movesScene).run() : -1;
 }
 
 int vn_fcurveSetKeyDialog(fcurve *fcv, int key)
 {
-    return vn_editKeys(fcv, key, 1);
+    return vn_editKeys(fcv, key, true);
 }

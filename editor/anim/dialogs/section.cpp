@@ -275,10 +275,10 @@ void vn_pasteFcurveInfoDialog()
         else if (item == APPLY)
             apply(dialog, fcv);
     }
-    if (item == OK)
-        backup.keepForUndo();
-    else
+    if (item != OK)
         backup.restore();
+    else if (backup.isEdited())
+        vn_curvesMove({fcv});
     dialog->changeHook = nullptr;
     VN_dialogClose(dialog);
     vn_showCurves();

@@ -49,6 +49,12 @@ void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y)
     VN_sboxfi(x - 10, y, x - 3, y + 9);
 }
 
+static void drawDone(__VN_Textnode *entries, int index, int x, int y)
+{
+    if (entries[index].isDone)
+        vn_dbDrawDirty(entries, index, x, y);
+}
+
 // Draws a padlock: shackle, body and keyhole.
 void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y)
 {
@@ -320,7 +326,7 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
         row.isSelected = elem->selected;
         if (!dict->isSceneDictionary) {
             row.isGreyed = !(node->mode & OWNER_READS);
-            row.drawMark = vn_dbIsLocked(chapter, elem) ? vn_dbDrawLock : nullptr;
+            row.drawMark = vn_dbIsLocked(chapter, elem) ? vn_dbDrawLock : drawDone;
         } else if (isUnsaved(elem))
             row.drawMark = vn_dbDrawDirty;
         rows.push_back(row);

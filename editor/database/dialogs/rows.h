@@ -87,4 +87,6 @@ std::string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_
 // The inSequence of each picture becomes the index of the next one + 1, for vn_dbElementsOfRow()
 void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter);
 
-void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y); // for __VN_Textnode::drawMark
+// For __VN_Textnode::drawMark. The box marks unsaved elements, and files that a running command has finished with
+void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y);
+void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y);

@@ -30,6 +30,7 @@
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/info_dialog.h"
+#include "editor/matter/udf.h"
 #include "editor/ui/dialog.h"
 
 using std::string;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/pose.h"
 #include "core/deform/envelope/skeleton.h"
 #include "core/editor_calls.h"
@@ -13,6 +14,7 @@
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -96,6 +98,30 @@ void vn_envelopReassignAuto()
     for (__VN_Model *skin : skins.models)
         vn_envelopReassign(skin, 0, method);
     VN_displayStatusMessage("Reassignment done");
+}
+
+void VN_envelopNewVertAssign(__VN_Model *envelope)
+{
+    if (!VN_envelopSkelRoot(envelope))
+        return;
+
+    VN_statusDisplayMessage("The envelope has changed: \"Cancel\" keeps its points.", VN_SEVERITY_WARNING);
+    const VN_AssMthd method = vn_askAssignment(nullptr);
+    if (method != VN_ASSMTHD_CANCELLED)
+        return vn_envelopReassign(envelope, 0, method);
+    envelope->flags &= ~VN_MARK_SKIN_POSED;
+    VN_envelopCompUpdate(envelope);
+}
+
+void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part)
+{
+    const std::vector<__VN_Model *> added = vn_newSkins(envelope, part);
+    if (added.empty())
+        return;
+
+    // The user has agreed to add these models, so their points must be assigned even if this question is cancelled.
+    const VN_AssMthd method = vn_askAssignment(nullptr);
+    vn_envelopeAddSkins(envelope, added, method == VN_ASSMTHD_CANCELLED ? VN_ASSMTHD_WEIGHTED : method);
 }
 
 // ---- By hand

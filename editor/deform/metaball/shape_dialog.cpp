@@ -9,6 +9,7 @@
 #include "dialogs/pick_shape.h"
 #include "editor/deform/metaball.h"
 #include "editor/deform/metaball/shown_balls.h"
+#include "editor/model/commands.h"
 #include "editor/ui/status.h"
 #include "editor/ui/text_rows.h"
 

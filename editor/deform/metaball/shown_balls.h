@@ -3,6 +3,7 @@
 #include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/model_types.h"
+#include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
 
 struct __VN_GrafNode;

@@ -6,17 +6,14 @@
 #include <vector>
 
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/errors.h"
-#include "core/system/matrix.h"
 #include "core/system/status.h"
+#include "draw/gl_definitions.h"
 #include "editor/devices/video_device.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/video.h"
-
-static constexpr int LIVE_PICTURE = 1; // number of the texture
 
 static struct {
     irix::VideoInput input;
@@ -59,27 +56,7 @@ void vn_siriusRefresh(VN_ElemDict *dict, VN_GraphicProps *props)
 
     const float properties[] = {
         gl::TX_MINFILTER, gl::TX_BILINEAR, gl::TX_MAGFILTER, gl::TX_BILINEAR, gl::TX_WRAP, gl::TX_CLAMP, 0};
-    gl::texdef2d(LIVE_PICTURE, 4, video.input.width(), video.input.height(), video.pixels.data(), 0,
+    gl::texdef2d(VN_LIVE_PICTURE, 4, video.input.width(), video.input.height(), video.pixels.data(), 0,
                  properties);
     props->texture.video = 1;
-}
-
-static void setTextureMatrix(const float matrix[4][4])
-{
-    gl::mmode(gl::MTEXTURE);
-    gl::loadmatrix(matrix);
-    gl::mmode(gl::MVIEWING);
-}
-
-// Flips the texture: video starts with the top row, textures with the lowest.
-void vn_siriusSetMatrix()
-{
-    static constexpr float upsideDown[4][4] = {{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {0, 1, 0, 1}};
-    setTextureMatrix(upsideDown);
-}
-
-void vn_siriusResetMatrix(int texture)
-{
-    if (texture == LIVE_PICTURE)
-        setTextureMatrix(VN_identite);
 }

@@ -4,6 +4,8 @@
 
 struct __VN_UDF;
 
+void vn_cusChooseElements(__VN_Dialog *dialog, const VN_Scroll *button); // for the text field of a button
+
 // Sets or deletes keys at the frame, or finds the next or previous key, and tells the user. isDso: curves of the effect
 // exist from the start and must keep a key. Returns the frame to show now, or -1 if nothing has changed
 int vn_cusKeyValues(VN_CustomDialog *dialog, vn_CusKeyStep step, int frame, bool isDso);

@@ -1,5 +1,6 @@
 // Commands on the effect whose icon is selected
 
+#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -98,9 +99,7 @@ void VN_cusEditParameters()
     if (vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_EDIT, VN_CUS_STATE_DIALOG_EDIT)))
         return vn_cusDisable(effect);
 
-    vn_cusDialogEffect = effect;
-    const int answer = vn_cusDialogHandle(&effect->dialog, 1, nullptr, effect->description);
-    vn_cusDialogEffect = nullptr;
+    const int answer = vn_cusShowDialog(effect, 1);
     if (vn_cusIsDso(effect) && (answer == 0 || answer == -2))
         return vn_cusDisable(effect);
 
@@ -114,7 +113,8 @@ static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)
         for (custom_effect_list_struct *effect = menu->menu == menuId ? menu->effects.next : nullptr; effect;
              effect = effect->next)
             if (effect->menuItem == entry) {
-                if (vn_cusRunNow(module, effect, 1, nullptr) > 0)
+                if (vn_cusIsReady(module, effect) &&
+                    VN_cusEffect(module, effect, VN_frameToSec(VN_frameCurrent), 0, 1, nullptr) > 0)
                     VN_displayStatus("Custom effect completed.");
                 return true;
             }

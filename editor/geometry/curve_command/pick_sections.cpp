@@ -52,6 +52,14 @@ static bool refuse(const char *why)
 
 // ---- Between four curves ----
 
+static int fillBetweenNurbs(__VN_Model **curves, __VN_Model **surface, char *message,
+                            __VN_FourSidedData **data)
+{
+    if (!vn_fourSidedFault(curves))
+        vn_nurbsFourSidedDialog(data);
+    return vn_createFourSidedNurbs(curves, surface, message, 1, data);
+}
+
 // Adds the new surface, which follows its curves if the user has switched that on. Tells the user if it can't be made.
 static void fillBetween(std::vector<__VN_Model *> &curves)
 {
@@ -60,7 +68,7 @@ static void fillBetween(std::vector<__VN_Model *> &curves)
     char message[256] = "";
     const int isMade = curves[0]->type == VN_MODELTYPE_SPLINE
                            ? vn_createFourSidedPatch(curves.data(), &surface, message)
-                           : vn_createFourSidedNurbs(curves.data(), &surface, message, 1, &data);
+                           : fillBetweenNurbs(curves.data(), &surface, message, &data);
     std::unique_ptr<__VN_FourSidedData, void (*)(void *)> own(data, free);
     if (!isMade || !surface) {
         if (strcmp(message, "Cancel") != 0)

@@ -1,5 +1,6 @@
 #include "core/system/long_work.h"
 #include "editor/geometry/mesh_command.h"
+#include "editor/model/commands.h"
 
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh/mesh_edit.h"

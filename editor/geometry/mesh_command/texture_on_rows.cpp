@@ -21,7 +21,9 @@
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/mesh_command/shown_meshes.h"
 #include "editor/matter/current_texture.h"
+#include "editor/matter/editors.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/menu/commands.h"
 
 namespace
 {

@@ -43,6 +43,7 @@
 #include "dialogs/convert_patch.h"
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/model_command/convert_face.h"
+#include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 

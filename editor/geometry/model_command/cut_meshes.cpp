@@ -28,6 +28,7 @@
 #include "editor/geometry/model_command.h"
 #include "editor/geometry/nurbs_command.h"
 #include "editor/info_dialog.h"
+#include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/module.h"

@@ -28,6 +28,7 @@
 #include "dialogs/rounding.h"
 #include "editor/geometry/mesh_command.h"
 #include "editor/geometry/model_command.h"
+#include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/module.h"
@@ -171,9 +172,14 @@ void cutCorners(int number, vn_MeshMaker make)
         if (make == roundOff)
             cut.amount = float(1.0 - double(cut.amount));
         const vn_HistoryStep step;
-        for (__VN_GrafNode *node : nodes)
-            if (make == roundOff || cut.space.take(vn_modelOf(node)))
-                isTooMuch |= !vn_remakeMeshes(node, make, &cut);
+        for (__VN_GrafNode *node : nodes) {
+            if (make != roundOff && !cut.space.take(vn_modelOf(node)))
+                continue;
+            if (vn_remakeMeshes(node, make, &cut))
+                vn_modelIsEdited(vn_modelOf(node));
+            else
+                isTooMuch = true;
+        }
     }
     if (isTooMuch)
         VN_maxNbPolWarning();

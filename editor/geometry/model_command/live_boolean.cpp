@@ -27,6 +27,7 @@
 #include "dialogs/animated_boolean.h"
 #include "dialogs/animated_boolean_settings.h"
 #include "editor/geometry/model_command.h"
+#include "editor/model/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"

@@ -1,4 +1,5 @@
 #include "editor/geometry/nurbs_command/former_shapes.h"
+#include "editor/deform/envelope.h"
 
 #include <utility>
 

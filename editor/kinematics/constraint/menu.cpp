@@ -20,7 +20,7 @@
 
 void vn_toggleDirections()
 {
-    vn_setMarked(&VN_shwDircns, !VN_shwDircns);
+    VN_shwDircns = !VN_shwDircns;
     VN_sceneRefresh();
 }
 

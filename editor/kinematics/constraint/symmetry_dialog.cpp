@@ -125,10 +125,6 @@ static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
 static void applyToKeys(__VN_Model *model, __VN_Model *partner, const VN_RelSymmData &former,
                         VN_RelSymmData *now)
 {
-    for (__VN_Model *each : {model, partner})
-        for (fcurve *fcv : placementCurves(each))
-            VN_fcurveSaveHistory(vn_elementOf(fcv));
-
     if (former.fStrt != now->fStrt || former.hcLen != now->hcLen)
         for (__VN_Model *each : {model, partner})
             moveKeys(each, former, *now);

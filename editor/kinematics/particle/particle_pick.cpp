@@ -7,6 +7,8 @@
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "editor/kinematics/particle.h"
+#include "editor/model/commands.h"
+#include "editor/motion/constrain.h"
 
 __VN_Model *vn_particlePickModel()
 {

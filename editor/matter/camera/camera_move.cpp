@@ -152,7 +152,6 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
             const int axis = curve->type - typeX;
             if (axis < 0 || axis >= 3)
                 continue;
-            VN_fcurveSaveHistory(VN_elemdictGetElemFromData(dict, chapters::animation, curve, nullptr));
             moveKeys(curve, offsets[axis]);
         }
     }

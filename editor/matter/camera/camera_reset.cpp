@@ -106,8 +106,6 @@ void VN_cameraReset()
     VN_cursorChange(VN_CURSOR_BUSY);
     vn_statusWork("Reset camera, please wait...");
 
-    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), VN_procData->camera, VN_GRAF_ANY))
-        VN_cameraSaveHistory(node);
     vn_camResetAllViews();
     redraw(nullptr, wholeScene | VN_REFRESH_DECOR);
 

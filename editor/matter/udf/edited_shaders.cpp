@@ -1,4 +1,5 @@
 #include "editor/matter/udf/edited_shaders.h"
+#include "editor/matter/udf.h"
 
 #include <algorithm>
 #include <string>

@@ -1,6 +1,7 @@
 // Adds one copy or instance to the scene: with its transformation, name, materials and father.
 
 #include "editor/model/duplicate/copy_in_scene.h"
+#include "editor/deform/envelope.h"
 
 #include <string>
 

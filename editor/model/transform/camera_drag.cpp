@@ -94,14 +94,9 @@ void CameraDrag::refresh(int flags) const
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_DECOR | flags);
 }
 
-void CameraDrag::keep()
-{
-    if (!std::exchange(moved, true))
-        VN_cameraSaveHistory(node);
-}
-
 void CameraDrag::show(VN_Vector way)
 {
+    moved = true;
     leftPlace |= way.x != 0 || way.y != 0 || way.z != 0;
     VN_fastSetDirty(view, -1, 1);
     if (constrains)
@@ -112,7 +107,6 @@ void CameraDrag::show(VN_Vector way)
 
 void CameraDrag::shift(VN_Vector way)
 {
-    keep();
     camera->position += way;
     camera->interest += way;
     show(way);
@@ -166,7 +160,6 @@ void VN_tumbling(VN_Event *event)
         const float elevation = held.left || held.middle ? 0.005f * way.y : 0;
         if (azimuth == 0 && elevation == 0)
             return;
-        drag.keep();
         const VN_Vector former = camera->position;
         vn_orbitSight(&camera->position, camera->interest, azimuth, elevation);
         drag.show(camera->position - former);
@@ -208,7 +201,6 @@ void VN_dolly(VN_Event *event)
     followPointer([&](Pixels way, HeldButtons held) {
         const float speed = (held.left ? 0.005f : 0) + (held.middle ? 0.04f : 0) + (held.right ? 0.32f : 0);
         const VN_Vector back = sight * (-speed * (way.y != 0 ? way.y : way.x));
-        drag.keep();
         camera->position += back;
         drag.show(back);
     });
@@ -233,7 +225,6 @@ void VN_cameraRoll(VN_Event *event)
         const float speed = held.left ? 0.1f : held.right ? 2.5f : 1;
         const float turn = std::atan2(std::hypot(way.x, way.y), distance) * speed;
         const bool anticlockwise = (arm.x - way.x) * arm.y - (arm.y - way.y) * arm.x > 0;
-        drag.keep();
         drag.camera->rotation.z += anticlockwise ? -turn : turn;
         drag.show({});
     });

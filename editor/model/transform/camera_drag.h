@@ -15,9 +15,8 @@ class CameraDrag
     explicit CameraDrag(__VN_Grafport *view);
     ~CameraDrag();
 
-    void keep();               // call it before each change; the first call saves the camera for undo
     void show(VN_Vector way);  // call it after a change; objects that follow the camera move by `way`
-    void shift(VN_Vector way); // moves camera and interest, including keep() and show()
+    void shift(VN_Vector way); // moves camera and interest and calls show()
 
     __VN_Grafport *const view;
     VN_Camera *const camera;

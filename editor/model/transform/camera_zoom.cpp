@@ -67,7 +67,6 @@ static void zoomView(CameraDrag &drag, bool in, float step)
         return;
 
     const VN_Vector fixed = VN_zoomONCursor ? underPointer(drag.view) : camera->interest;
-    drag.keep();
     const float former = camera->fov;
     if (!acrossOnly)
         camera->fov *= by;
@@ -103,7 +102,6 @@ static void zoomPicture(CameraDrag &drag, bool in, float step)
 {
     __VN_Grafport *view = drag.view;
     VN_Camera *camera = drag.camera;
-    drag.keep();
     if (vn_isOverPicture(*view)) {
         camera->zoom = std::clamp(camera->zoom + (in ? 1 : -1), 1.0f, 255.0f);
         VN_dovPictureOffset(view);
@@ -189,7 +187,6 @@ static void dragView(CameraDrag &drag)
         }
         across += right;
         up += above;
-        drag.keep();
         if (camera->pictureFit) {
             behind.dovOffsetX += right;
             behind.dovOffsetY += above;

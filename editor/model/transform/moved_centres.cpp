@@ -44,9 +44,6 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
     if (!motions.try_emplace(model, Motion{keys, path, model->trans, pathPlace}).second)
         return; // already there as the son of another one
 
-    for (fcurve *curve : {keys.x, keys.y, keys.z})
-        if (curve)
-            VN_fcurveSaveHistory(vn_elementOf(curve));
     if (path && !isSon) // else it is saved with its father
         VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL), 1, 0,
                                      VN_TRSFTARGET_MODEL);

@@ -287,18 +287,11 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list, vn_M
             if (transform.centre && transform.kind == TRANSLATION)
                 centres->save(node, node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE);
             break;
-        case VN_GRAF_CAMERA:
-        case VN_GRAF_CAMERA_INTEREST:
-            VN_cameraSaveHistory(node);
-            break;
         case VN_GRAF_WAVE:
             vn_waveSaveHistory(node);
             break;
-        case VN_GRAF_FCURVE:
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(node->data, nullptr));
-            break;
         default:
-            VN_lightSaveHistory(node); // does nothing for other kinds
+            break; // the others change no geometry
         }
     }
     if (count > 0)

@@ -293,8 +293,7 @@ static void saveVertices(const EditedModel &edited, bool polygons)
     vn_modelSaveHistoryVertices(edited.node, vertices);
 }
 
-static void save(const std::vector<EditedModel> &models, const std::vector<fcurve *> &curves, bool polygons,
-                 bool movesOthers)
+static void save(const std::vector<EditedModel> &models, bool polygons, bool movesOthers)
 {
     const int opened = VN_historyOpenCluster();
     for (const EditedModel &edited : models)
@@ -302,8 +301,6 @@ static void save(const std::vector<EditedModel> &models, const std::vector<fcurv
             vn_savePoints(edited.node);
         else
             saveVertices(edited, polygons);
-    for (fcurve *curve : curves)
-        VN_fcurveSaveHistory(vn_elementOf(curve));
     if (opened)
         VN_historyCloseCluster();
 }
@@ -370,7 +367,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     const int all = vn_isShownElsewhere(list) || pass.constrains ? VN_REFRESH_ALL : 0;
 
     vn_runPasses(
-        pass, [&] { save(models, curves, polygons, pass.constrains); },
+        pass, [&] { save(models, polygons, pass.constrains); },
         [&] {
             for (EditedModel &edited : models)
                 polygons ? changePolygons(pass, edited) : changePoints(pass, edited);

@@ -11,6 +11,7 @@
 #include "core/system/tokens.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/event/keyboard.h"
+#include "editor/ui/menu.h"
 
 int32_t vn_zonGrpHoff = 3, vn_zonGrpVoff = 3, vn_grpCtrHoff = 3, vn_grpCtrVoff = 2, vn_zonPopHoff = 4,
         vn_ctrPopVoff = 0, vn_tPFamillyW = 119, vn_tPFamillyH = 24, vn_sFFamillyW = 119, vn_sFFamillyH = 42;

@@ -22,7 +22,6 @@
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
-#include "editor/ui/menu/commands.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
@@ -244,13 +243,10 @@ static int pickReference()
 
 static void chooseTarget(int target)
 {
-    const auto isChosen = [](VN_ShownPart part) { return vn_commandIsMarked(vn_showCommand(part)); };
     VN_glbManip.target = target;
-
-    // The parts that are to be transformed are shown, even if the Show menu hides them.
     VN_shwTxt = target == VN_MANIP_TXT;
-    VN_shwTag = target == VN_MANIP_TAG || isChosen(VN_SHOWN_TAGS);
-    VN_shwCnt = target == VN_MANIP_CTR || isChosen(VN_SHOWN_CENTRES);
+    vn_showWhileNeeded(VN_SHOWN_TAGS, target == VN_MANIP_TAG);
+    vn_showWhileNeeded(VN_SHOWN_CENTRES, target == VN_MANIP_CTR);
     if (target == VN_MANIP_TXT)
         VN_currentCurrentMap(1, 1);
 }

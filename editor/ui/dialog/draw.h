@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -8,8 +9,13 @@ struct VN_Scroll;
 
 // Drawing dialogs and their items. Rectangles include all their corners.
 
+// Draws the items of open dialogs that show something else than when they were drawn. The program calls this before it
+// waits for the user, while the user holds a button, and for each frame of a playback
+void vn_dialogsShowChanges();
+
 // While it lives, drawing goes to the window of an item or dialog, in screen coordinates and with the font of dialogs,
 // whatever was being drawn before. If the item belongs to no open dialog, the current window and its state are used.
+// Items of the dialog that have changed are drawn first, so that they don't cover what is drawn now.
 class vn_DialogDrawing
 {
   public:
@@ -35,12 +41,23 @@ std::string vn_fittedText(std::string text, int room); // cuts the end off if ne
 
 // ---- Items; these find the right window themselves
 
+__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open dialog that contains it, or null
 int vn_itemTextColour(const VN_Scroll *item);
 void vn_itemDraw(VN_Scroll *item, int active); // active: a text edit shows its cursor
 void vn_textEditDraw(VN_Scroll *item, int active);
 void vn_scrollTextViewFrameDraw(VN_Scroll *item, int inDialog); // frame, rows and scroll bar of a list
 void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, int inDialog);  // a visible row with its marks
+std::string vn_dialogPopupLabel(const VN_Scroll *item); // the last choice
 void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title); // with title, not the last choice
+void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item); // only if the dialog is open
+
+// All that the user sees of an item, except for the rows of a list: the functions that change them also draw them
+struct vn_ItemLooks {
+    std::string text;
+    std::array<double, 9> numbers;
+    bool operator==(const vn_ItemLooks &) const = default;
+};
+vn_ItemLooks vn_itemLooks(const __VN_Dialog *dialog, int item, bool isActive);
 
 // Sizes that depend on the screen. Check boxes and radio buttons are 2 * radius + 1 pixels high
 struct vn_DialogSizes {

@@ -255,9 +255,12 @@ static void drawArrows(const VN_Scroll *item)
     }
 }
 
-// Returns the label of the last choice, which may be in a submenu
-static std::string chosenLabel(__VN_Menu *menu)
+// The last choice may be in a submenu.
+std::string vn_dialogPopupLabel(const VN_Scroll *item)
 {
+    __VN_Menu *menu = vn_dataOf<VN_PopupData>(item)->menu;
+    if (!menu)
+        return "";
     VN_EventType type = VN_EVENT_NONE;
     int menuId = -1, entry = -1, custom = 0;
     VN_popupFindLastSelect(menu, &type, &menuId, &entry, &custom);
@@ -293,8 +296,8 @@ void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title)
 
 static void drawPopup(const VN_Scroll *item)
 {
-    if (const auto *data = static_cast<const VN_PopupData *>(item->data); data && data->menu)
-        vn_dialogPopupDraw(item, chosenLabel(data->menu));
+    if (static_cast<const VN_PopupData *>(item->data)->menu)
+        vn_dialogPopupDraw(item, vn_dialogPopupLabel(item));
     else
         drawFace(item, 0);
 }
@@ -317,6 +320,8 @@ static void drawColours(VN_Scroll *item, int active)
     if (!parts || parts->nitems < ALPHA_SLIDER)
         return;
 
+    const __VN_Dialog *parent = vn_dialogOfItem(item);
+    parts->window = parent ? parent->window : -1;
     VN_Scroll *items = parts->items;
     vn_dialogMoveBy(parts, item->x1 - items[TITLE - 1].x1,
                     item->y1 - items[(group->hasAlpha ? ALPHA_ARROWS : BLUE_ARROWS) - 1].y1);
@@ -400,6 +405,12 @@ void VN_scrollDraw(VN_Scroll *item)
 {
     const vn_DialogDrawing drawing(item);
     vn_itemDraw(item, 0);
+}
+
+void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item)
+{
+    if (vn_isOpen(dialog))
+        VN_scrollDraw(item);
 }
 
 template <void (*draw)(VN_Scroll *, int)>

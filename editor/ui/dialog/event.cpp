@@ -470,17 +470,6 @@ static void waitForEntry()
         gl::qenter(gl::WAKEUP, 0);
 }
 
-// Return may confirm in the new active text but not in the former one, or the other way round.
-static void drawDefaultButton(__VN_Dialog *dialog)
-{
-    VN_Scroll *button = vn_dialogItem(dialog, dialog->defaultItem);
-    if (!button || button->type != VN_ITEM_BUTTON)
-        return;
-    const vn_DialogDrawing drawing(dialog);
-    vn_itemDraw(button, 0);
-    vn_dialogDefaultButtonMark(dialog);
-}
-
 VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
 {
     // The second click of a double click waits while the first one is handled, which may take long.
@@ -490,6 +479,7 @@ VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
     vn_statusWorkDone();
     vn_autosaveWhileIdle();
     vn_refreshChanged();
+    vn_dialogsShowChanges();
     waitForEntry();
     short value = 0;
     const int device = gl::qread(&value);
@@ -500,11 +490,8 @@ VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
     vn_dialogForgetTyped();
 
     const int window = gl::winget();
-    const VN_Scroll *const active = vn_dialogActiveText(dialog);
     vn_uiDisableRedraw();
     vn_dialogFilterEvent(dialog, event, device, value);
-    if (vn_dialogActiveText(dialog) != active)
-        drawDefaultButton(dialog);
     vn_uiEnableRedraw();
     vn_uiHandleWindowEvent(dialog, event, device, value);
     gl::winset(window);

@@ -9,6 +9,7 @@
 #include "core/editor_calls.h"
 #include "core/opensyst/custom_dialog.h"
 #include "draw/interface_colours.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"

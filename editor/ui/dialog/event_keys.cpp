@@ -47,6 +47,11 @@ void vn_dialogCommit(__VN_Dialog *dialog)
     typing = {};
 }
 
+bool vn_isBeingTyped(const VN_Scroll *item)
+{
+    return typing.edit && vn_dataOf<VN_TextEdit>(item) == typing.edit;
+}
+
 void vn_dialogForgetTyping(const __VN_Dialog *dialog)
 {
     if (typing.dialog == dialog)

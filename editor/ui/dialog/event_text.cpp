@@ -8,6 +8,7 @@
 #include "core/dialog/items.h"
 #include "core/editor_calls.h"
 #include "draw/interface_colours.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"

@@ -17,6 +17,7 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/dialog/event.h"
 
 static bool isReal(int fieldType)

@@ -167,6 +167,7 @@ void VN_dialogUpdateFcv()
 {
     const std::vector<__VN_Dialog *> dialogs = vn_dialogsShown();
     std::for_each(dialogs.rbegin(), dialogs.rend(), refresh);
+    vn_dialogsShowChanges();
     if (VN_sysid > 0)
         gl::winset(VN_sysid);
 }

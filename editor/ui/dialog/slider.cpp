@@ -12,6 +12,7 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/tokens.h"
 #include "draw/interface_colours.h"
+#include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"

@@ -1,9 +1,6 @@
 // Colour sliders: an item that contains a small dialog, with a slider for each component, the colour model, and the
 // palette. The texts of this dialog hold the colour.
 
-#include <string>
-#include <utility>
-
 #include "core/dialog/items.h"
 #include "core/system/alloc.h"
 #include "core/system/event.h"
@@ -16,17 +13,9 @@
 using enum dialogs::colour_sliders::Item;
 
 static constexpr vn_ColourFields FIELDS = {
-    {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, SWATCH};
-
-static void writeColour(__VN_Dialog *parts, int model, const VN_RGBA &colour)
-{
-    if (VN_Scroll *alpha = vn_dialogItem(parts, ALPHA)) { // refresh functions are called only once, below
-        const VN_DialogFunc refresh = std::exchange(alpha->refresh, nullptr);
-        VN_setTexed(parts, ALPHA, std::to_string(colour.alpha).c_str());
-        alpha->refresh = refresh;
-    }
-    vn_colourFieldsSet(parts, FIELDS, model, colour);
-}
+                                     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, SWATCH},
+                                 WITH_ALPHA = {
+                                     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, SWATCH, ALPHA};
 
 void vn_colSlidersInit(VN_Scroll *item)
 {
@@ -40,36 +29,19 @@ void vn_colSlidersInit(VN_Scroll *item)
     vn_dialCopy(source, parts);
     parts->source = group;
     parts->active = -1;
+    group->fields = &WITH_ALPHA;
     if (group->title)
         VN_setItemTitle(parts, TITLE, group->title);
-    writeColour(parts, group->colourModel, group->colour);
+    vn_colourFieldsSet(parts, WITH_ALPHA, group->colourModel, group->colour);
     group->subDialog = parts;
     VN_SetColSliderRefresh(item, nullptr);
-}
-
-// ---- The colour
-
-VN_RGBA vn_colSliderGet(VN_StructColSliders *group)
-{
-    __VN_Dialog *parts = group->subDialog;
-    if (!parts)
-        return {};
-    VN_RGBA colour = vn_colourFieldsGet(parts, FIELDS, group->colourModel);
-    colour.alpha = group->hasAlpha ? VN_getTexedFloat(parts, ALPHA) : 0;
-    return colour;
-}
-
-void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour)
-{
-    if (group->subDialog)
-        writeColour(group->subDialog, group->colourModel, colour);
 }
 
 // Paints the swatch; only in RGB mode, since the pop-up planes lack the colours.
 int vn_refreshLightArea(__VN_Dialog *parts)
 {
     if (parts->source)
-        vn_swatchDraw(parts, SWATCH, vn_colSliderGet(static_cast<VN_StructColSliders *>(parts->source)));
+        vn_swatchDraw(parts, SWATCH, vn_colourOfSliders(static_cast<VN_StructColSliders *>(parts->source)));
     return 1;
 }
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <string.h>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -97,12 +98,14 @@ __VN_Dialog *vn_dialogOfItem(const VN_Scroll *item)
 }
 
 static const __VN_Dialog *drawnDialog = nullptr;
+static bool showChanges(const __VN_Dialog *dialog);
 
 vn_DialogDrawing::vn_DialogDrawing(const VN_Scroll *item) : vn_DialogDrawing(vn_dialogOfItem(item)) {}
 
 vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
     : outer(drawnDialog), window(winget()), rgbmode(VN_rgbmode)
 {
+    showChanges(dialog);
     if (dialog && dialog->window > 0 && (dialog != drawnDialog || window != dialog->window)) {
         isElsewhere = true;
         drawnDialog = dialog;
@@ -234,22 +237,94 @@ static void drawFrame(const __VN_Dialog *dialog)
     charstr(title.c_str());
 }
 
-static void drawItems(__VN_Dialog *dialog)
+// ---- Items
+
+// How the items of open dialogs looked when they were drawn
+static std::unordered_map<const VN_Scroll *, vn_ItemLooks> drawnLooks;
+static bool isDrawingItems = false;
+
+// Calls visit(dialog, item, isActive) for each item, and for those inside of colour sliders
+template <class Visit>
+static void eachItem(__VN_Dialog *dialog, bool isActive, const Visit &visit)
 {
     for (int i = 0; i < dialog->nitems; ++i) {
-        VN_Scroll *item = &dialog->items[i];
-        vn_itemDraw(item, i == dialog->active && item->state == VN_STATE_ACTIVE);
-        if (i + 1 == dialog->defaultItem)
-            vn_dialogDefaultButtonMark(dialog);
-    }
-    // Sliders are drawn last, since their text may come before or after them in the list.
-    for (int i = 0; i < dialog->nitems; ++i) {
         const VN_Scroll &item = dialog->items[i];
-        const auto *edit =
-            item.type == VN_ITEM_TEXTEDIT ? static_cast<const VN_TextEdit *>(item.data) : nullptr;
-        if (edit && edit->linkedSlider && item.visible)
-            VN_sliderSet(dialog, edit->linkedSlider, edit->text ? edit->text : "", 0);
+        const bool isActiveItem = isActive && i == dialog->active && item.state == VN_STATE_ACTIVE;
+        visit(dialog, i + 1, isActiveItem);
+        if (const auto *group = vn_dataOf<VN_StructColSliders>(&item); group && group->subDialog)
+            eachItem(group->subDialog, isActiveItem, visit);
     }
+}
+
+static void drawItem(__VN_Dialog *dialog, int item, bool isActive)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    vn_itemDraw(scroll, isActive);
+    if (item == dialog->defaultItem)
+        vn_dialogDefaultButtonMark(dialog);
+}
+
+static void drawBar(__VN_Dialog *dialog, int textItem)
+{
+    const VN_Scroll *scroll = vn_dialogItem(dialog, textItem);
+    if (const auto *edit = vn_dataOf<VN_TextEdit>(scroll); edit && edit->linkedSlider && scroll->visible)
+        VN_sliderSet(dialog, edit->linkedSlider, edit->text ? edit->text : "", 0);
+}
+
+static void drawAll(__VN_Dialog *dialog)
+{
+    const bool wasDrawing = std::exchange(isDrawingItems, true);
+    const vn_DialogDrawing drawing(dialog);
+    drawFrame(dialog);
+    for (int i = 0; i < dialog->nitems; ++i)
+        drawItem(dialog, i + 1, i == dialog->active && dialog->items[i].state == VN_STATE_ACTIVE);
+    for (int i = 0; i < dialog->nitems; ++i) // last, since a long title may reach into a slider
+        drawBar(dialog, i + 1);
+    eachItem(dialog, true, [](const __VN_Dialog *owner, int item, bool isActive) {
+        drawnLooks[vn_dialogItem(owner, item)] = vn_itemLooks(owner, item, isActive);
+    });
+    isDrawingItems = wasDrawing;
+}
+
+// Returns whether an item had changed.
+static bool showChanges(const __VN_Dialog *dialog)
+{
+    const auto open = placeOf(dialog);
+    if (isDrawingItems || open == openDialogs.end() || open->isHidden)
+        return false;
+    bool hasChanged = false;
+    isDrawingItems = true;
+    eachItem(open->dialog, true, [&](__VN_Dialog *owner, int item, bool isActive) {
+        const VN_Scroll *scroll = vn_dialogItem(owner, item);
+        if (vn_itemLooks(owner, item, isActive) == drawnLooks[scroll])
+            return;
+        const vn_DialogDrawing drawing(dialog);
+        drawItem(owner, item, isActive);
+        if (!vn_isBeingTyped(scroll))
+            drawBar(owner, item);
+        drawnLooks[scroll] = vn_itemLooks(owner, item, isActive); // drawing may have scrolled its text
+        hasChanged = true;
+    });
+    isDrawingItems = false;
+    return hasChanged;
+}
+
+static bool overlap(const __VN_Dialog *a, const __VN_Dialog *b)
+{
+    return a->window == b->window && a->x1 <= b->x2 && b->x1 <= a->x2 && a->y1 <= b->y2 + TITLE_HEIGHT &&
+           b->y1 <= a->y2 + TITLE_HEIGHT;
+}
+
+void vn_dialogsShowChanges()
+{
+    if (openDialogs.empty())
+        return;
+    const std::vector<__VN_Dialog *> shown = shownDialogs();
+    for (size_t i = 0; i < shown.size(); ++i)
+        if (showChanges(shown[i]))
+            for (size_t above = i + 1; above < shown.size(); ++above)
+                if (overlap(shown[i], shown[above]))
+                    VN_dialDraw(shown[above], 0);
 }
 
 // Makes the first text active and selects it, so that typing replaces it. A prefix is skipped if a name follows, since
@@ -299,6 +374,7 @@ void VN_dialDraw(__VN_Dialog *dialog, int first)
     if (placeOf(dialog) == openDialogs.end()) {
         if (!canShow())
             return;
+        vn_dialogsShowChanges(); // the new dialog may cover others
         const OpenDialog open = {dialog, false, VN_rgbmode, VN_rgbActive};
         if (!openWindow(dialog))
             return;
@@ -307,12 +383,10 @@ void VN_dialDraw(__VN_Dialog *dialog, int first)
     }
     if (first)
         activateFirstText(dialog);
-    {
+    drawAll(dialog);
+    if (dialog->changeHook) {
         const vn_DialogDrawing drawing(dialog);
-        drawFrame(dialog);
-        drawItems(dialog);
-        if (dialog->changeHook)
-            dialog->changeHook(dialog);
+        dialog->changeHook(dialog);
     }
     if (first)
         movePointer(dialog);
@@ -356,6 +430,10 @@ static void closeWindow(__VN_Dialog *dialog)
         winclose(dialog->window);
     }
     dialog->window = dialog->mode = CLOSED;
+    eachItem(dialog, true, [](__VN_Dialog *owner, int item, bool) {
+        owner->window = CLOSED;
+        drawnLooks.erase(vn_dialogItem(owner, item));
+    });
 }
 
 void VN_dialogRefresh()

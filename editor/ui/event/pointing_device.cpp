@@ -3,6 +3,7 @@
 #include "core/editor_calls.h"
 #include "core/system/question.h"
 #include "editor/devices/tablet.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
@@ -41,6 +42,7 @@ void vn_deviceMouse()
 
 bool vn_buttonHeld(int button)
 {
+    vn_dialogsShowChanges();
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
     if (button)

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/updlist.h"
 #include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/schematic.h"
@@ -22,6 +23,7 @@
 #include "editor/ui/canvas/follow_display.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"
@@ -302,6 +304,13 @@ static void dropClicksAhead()
         gl::qread(nullptr);
 }
 
+static void readPrintingKeys()
+{
+    const auto areHeld = [](int one, int other) { return gl::getbutton(one) && gl::getbutton(other); };
+    vn_printedLists = {areHeld(gl::LEFTSHIFTKEY, gl::RIGHTSHIFTKEY),
+                       areHeld(gl::LEFTALTKEY, gl::LEFTCTRLKEY)};
+}
+
 VN_Event *VN_getMainEvent(int allowSwift)
 {
     VN_gotcha = 0; // an event that was left for the client is lost now
@@ -323,11 +332,13 @@ VN_Event *VN_getMainEvent(int allowSwift)
     if (allowSwift) // 0: a command waits for input
         vn_autosaveWhileIdle();
     vn_refreshChanged();
+    vn_dialogsShowChanges();
     VN_Event *event = vn_getNextEvent(allowSwift);
     while (event->device == gl::INPUTCHANGE && gl::qtest())
         event = vn_getNextEvent(allowSwift); // or the click that follows would count as typed ahead
     if ((event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
+    readPrintingKeys();
     return event;
 }
 
@@ -398,11 +409,6 @@ int VN_mouseInterrupt()
     }
     putBack(kept);
     return pressed;
-}
-
-bool vn_isKeyHeld(int key)
-{
-    return gl::getbutton(key);
 }
 
 void vn_forgetInput()

@@ -2,7 +2,6 @@
 
 #include <string.h>
 
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "editor/ui/menu.h"
 
@@ -54,15 +53,6 @@ void vn_markCommand(const char *command, int on)
         forEntries(module, command, [=](const VN_CommandPlace &place) {
             VN_menuStateSet(module, place.group, place.menu, place.entry, 0, on);
         });
-}
-
-bool vn_commandIsMarked(const char *command)
-{
-    bool isMarked = false;
-    forEntries(VN_active, command, [&](const VN_CommandPlace &place) {
-        isMarked |= VN_menuStateGet(VN_active, place.group, place.menu, place.entry, 0) != 0;
-    });
-    return isMarked;
 }
 
 void vn_showCommandKeys(const char *command, const char *keys, const char *heldFor)

@@ -22,8 +22,9 @@ const char *vn_commandOfButton(int module, int group);
 // none, since some entries are missing in some modules
 int vn_entryInModule(int menu, int entry, int from, int to);
 
-// vn_markCommand (core/editor_calls.h) sets the check marks of commands.
-bool vn_commandIsMarked(const char *command); // in the running module
+// Sets the check marks of all entries for this command, in every module. Commands that switch a setting of
+// vn_isSwitchedOn need no call: their marks are read from the setting
+void vn_markCommand(const char *command, int on);
 
 // Shows the keys of a held-key mode beside all entries with this command. heldFor: what the mouse does while the keys
 // are held; null: the keys act by themselves

@@ -179,6 +179,7 @@ void vn_popupDraw(__VN_Menu *menu)
     if (menu->parent)
         drawShadow(menu, VN_popupShadow);
 
+    vn_menuMarkSettings(menu);
     vn_popupSetTarget(menu);
     color(VN_popupBackgrnd);
     VN_sboxfi(menu->x1, menu->y1, menu->x2, menu->y2);

@@ -8,12 +8,13 @@
 #include <strings.h>
 #include <tuple>
 
+#include "core/database/settings.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/menu.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 
 static constexpr int MODULES = 5;
@@ -54,8 +55,7 @@ __VN_Menu *vn_menuFindMenu(int module, int menuId)
 
 // ---- Marks ----
 
-// Marks that are set before the modules have their panels, such as by settings and modes. They are applied when the
-// panels are made.
+// Marks that are set before the modules have their panels, such as by modes. They are applied when the panels are made.
 using Mark = std::tuple<int, int, int, int, bool>; // module, group, menu, entry, ghost
 static std::map<Mark, int> waitingMarks;
 
@@ -82,8 +82,24 @@ void VN_menuStateSet(int module, int group, int menuId, int entry, int which, in
         markOf(*found, which != 0) = state;
 }
 
+// Returns whether the setting is on that this entry switches; -1: it switches none
+static int settingOf(int module, int menuId, int entry)
+{
+    const char *command = vn_commandOfEntry(module, menuId, entry);
+    return command ? vn_isSwitchedOn(command) : -1;
+}
+
+void vn_menuMarkSettings(__VN_Menu *menu)
+{
+    for (int i = 0; i < menu->count - 1; ++i)
+        if (const int on = settingOf(menu->module, menu->id, i); on >= 0)
+            menu->entries[i].check = on;
+}
+
 int VN_menuStateGet(int module, int group, int menuId, int entry, int which)
 {
+    if (const int on = which == 0 ? settingOf(module, menuId, entry) : -1; on >= 0)
+        return on;
     VN_Canvas *canvas = canvasOf(module);
     if (!canvas) {
         const auto mark = waitingMarks.find({module, group, menuId, entry, which != 0});

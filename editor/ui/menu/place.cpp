@@ -4,9 +4,9 @@
 
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
-#include "core/editor_calls.h"
 #include "core/system/hardware.h"
 #include "draw/interface_colours.h"
+#include "editor/ui/menu.h"
 #include "platform/gl/gl.h"
 
 static int textWidth(const char *text)

@@ -1,70 +1,12 @@
-// The table of menus by module and id, and changes to menus at run time
+// Changes to menus at run time
 
 #include <algorithm>
-#include <iterator>
-#include <map>
 #include <stdlib.h>
-#include <vector>
 
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
-#include "core/editor_calls.h"
 #include "core/system/text.h"
 #include "editor/ui/menu.h"
-
-struct MenuTable {
-    std::map<int, __VN_Menu *> menus;
-    std::vector<int> freeIds; // ids of deleted submenus, the last one on top
-};
-static MenuTable tables[6];
-
-static MenuTable *tableOf(int module)
-{
-    return module >= 0 && module < int(std::size(tables)) ? &tables[module] : nullptr;
-}
-
-void VN_menuTableInit()
-{
-    for (MenuTable &table : tables)
-        table = {};
-}
-
-void vn_menuRegister(__VN_Menu *menu)
-{
-    if (MenuTable *table = tableOf(menu->module))
-        table->menus[menu->id] = menu;
-}
-
-// If another menu has the same id by now, the table keeps that one.
-void vn_menuForget(const __VN_Menu *menu)
-{
-    MenuTable *table = tableOf(menu->module);
-    if (!table)
-        return;
-    const auto found = table->menus.find(menu->id);
-    if (found == table->menus.end() || found->second != menu)
-        return;
-    table->menus.erase(found);
-    table->freeIds.push_back(menu->id);
-}
-
-static int newId(MenuTable &table)
-{
-    while (!table.freeIds.empty()) {
-        const int id = table.freeIds.back();
-        table.freeIds.pop_back();
-        if (!table.menus.count(id))
-            return id;
-    }
-    return table.menus.empty() ? INT16_MIN : table.menus.rbegin()->first + 1;
-}
-
-static __VN_Menu *find(int module, int menuId)
-{
-    const MenuTable *table = tableOf(module);
-    const auto found = table ? table->menus.find(menuId) : decltype(table->menus.end()){};
-    return table && found != table->menus.end() ? found->second : nullptr;
-}
 
 // ---- Entries ----
 
@@ -72,7 +14,7 @@ static __VN_Menu *find(int module, int menuId)
 template <class Change>
 static int withEntry(int module, int menuId, int entry, const Change &change)
 {
-    __VN_Menu *menu = find(module, menuId);
+    __VN_Menu *menu = vn_menuWithId(module, menuId);
     if (!menu)
         return VN_MENU_UNKNOWN;
     if (entry < 0 || entry >= menu->count - 1)
@@ -161,7 +103,7 @@ static int append(__VN_Menu *menu, VN_MenuEntry entry, int *place)
 int VN_menuCreateItem(int module, int menuId, const char *label, VN_MenuItemType kind, void *data, int dataId,
                       int custom, VN_MenuReleaseFunc release, int *entry)
 {
-    __VN_Menu *menu = find(module, menuId);
+    __VN_Menu *menu = vn_menuWithId(module, menuId);
     return menu ? append(menu, dynamicEntry(kind, label, data, dataId, custom, release), entry)
                 : VN_MENU_UNKNOWN;
 }
@@ -170,14 +112,14 @@ int VN_menuCreateSubmenu(int module, int id, const char *title, int count, const
                          const VN_MenuItemType *kinds, void **data, int *dataIds, int custom,
                          VN_MenuReleaseFunc release, int *newIdOut)
 {
-    __VN_Menu *parent = find(module, id);
+    __VN_Menu *parent = vn_menuWithId(module, id);
     if (!parent)
         return VN_MENU_UNKNOWN;
     __VN_Menu *menu = vn_menuNew(module);
     if (!menu)
         return VN_MENU_NO_MEMORY;
 
-    menu->id = newId(*tableOf(module));
+    menu->id = vn_menuNewId(module);
     menu->direction = parent->direction;
     menu->title = stringCopy(title ? title : "");
     menu->dynamic = 1;
@@ -208,7 +150,7 @@ int VN_menuCreateSubmenu(int module, int id, const char *title, int count, const
 
 int VN_menuDelete(int module, int submenuId)
 {
-    const __VN_Menu *menu = find(module, submenuId);
+    const __VN_Menu *menu = vn_menuWithId(module, submenuId);
     if (!menu)
         return VN_MENU_UNKNOWN;
     if (!menu->dynamic)
@@ -225,7 +167,7 @@ int VN_menuDelete(int module, int submenuId)
 
 int VN_menuEmptyDynamic(int module, int menuId)
 {
-    __VN_Menu *menu = find(module, menuId);
+    __VN_Menu *menu = vn_menuWithId(module, menuId);
     if (!menu)
         return VN_MENU_UNKNOWN;
     const VN_MenuEntry *end = menu->entries + menu->count - 1;
@@ -237,7 +179,7 @@ int VN_menuEmptyDynamic(int module, int menuId)
 
 int VN_menuAttachBuildFunc(int module, int menuId, VN_MenuBuildFunc build)
 {
-    __VN_Menu *menu = find(module, menuId);
+    __VN_Menu *menu = vn_menuWithId(module, menuId);
     if (!menu)
         return VN_MENU_UNKNOWN;
     menu->build = build;

@@ -250,12 +250,12 @@ static void flattenEffectors(VN_Event **)
 template <VN_IKCnsType Type>
 static void chainConstraint(VN_Event **)
 {
-    vn_setChainConstraint(VN_glbAnim.ikCnsType == Type ? VN_IKCNS_NONE : Type);
+    VN_glbAnim.ikCnsType = VN_glbAnim.ikCnsType == Type ? VN_IKCNS_NONE : Type;
 }
 
 static void toggleZones(VN_Event **)
 {
-    vn_setMarked(&VN_shwCZone, VN_shwCZone <= 0);
+    VN_shwCZone = VN_shwCZone <= 0;
 }
 
 template <int Mode>

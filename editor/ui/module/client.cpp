@@ -349,10 +349,8 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
 static void enter(const VN_ModuleClient &client)
 {
     greyMissing(client);
-    if (sharesCommands(client)) {
+    if (sharesCommands(client))
         vn_showSelectionButtons();
-        vn_markSettings();
-    }
     if (client.mark)
         client.mark();
     vn_clientShowMode(client);

@@ -39,6 +39,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
@@ -106,7 +107,7 @@ template <VN_Extrapolation Kind>
 static void extrapolate(VN_Event **)
 {
     const std::vector<fcurve *> curves = vn_curvesToChange();
-    vn_saveCurves(curves);
+    vn_curvesMove(curves);
     for (fcurve *fcv : curves) {
         fcv->preExtrap = fcv->postExtrap = Kind;
         vn_fcurveSetChanged(fcv);
@@ -122,7 +123,8 @@ static void freezeCycle(VN_Event **)
 
 static void convertToRaw(VN_Event **)
 {
-    vn_eachSelectedCurve([](fcurve *fcv) { vn_convertToRawFcurve(fcv); });
+    for (fcurve *fcv : vn_curvesToChange())
+        vn_convertToRawFcurve(fcv);
     vn_showCurves();
 }
 
@@ -139,10 +141,9 @@ static void fitSplines(VN_Event **)
     const auto nothingMore = [](auto...) {};
     vn_runDialog(DIALOG, nothingMore, nothingMore, [](__VN_Dialog *dialog) {
         const float tolerance = VN_getTexedFloat(dialog, TOLERANCE);
-        vn_eachSelectedCurve([tolerance](fcurve *fcv) {
+        for (fcurve *fcv : vn_curvesToChange())
             if (vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, CLOSE))
                 vn_cleanEFcurveKeys(fcv, tolerance);
-        });
     });
     vn_showCurves();
 }

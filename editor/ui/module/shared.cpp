@@ -250,7 +250,6 @@ const std::span<const VN_ModuleMode> vn_sharedModes = modes;
 static void setMultiNode(VN_Event **)
 {
     VN_glbManip.multiNode = !VN_glbManip.multiNode;
-    vn_markCommand("multi node", VN_glbManip.multiNode);
 }
 
 template <VN_ChapKind Kind, int Mode>

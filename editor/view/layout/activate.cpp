@@ -5,6 +5,7 @@
 #include "core/model/graflist.h"
 #include "core/model/view.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/menu.h"
 #include "editor/view/framing.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
@@ -78,6 +79,7 @@ void vn_windowPopupSetPos(__VN_Grafport *view, __VN_Menu *menu)
     if (menu->id < 1 || menu->id > 16)
         return;
 
+    vn_menuFit(menu);
     const VN_Irect &frame = view->frame;
     const int left[] = {frame.xmin + 60, frame.xmax - menu->width - 10,
                         frame.xmin + vn_gadgetPlace(VN_PART_SCHEM_MODES).x,

@@ -17,6 +17,7 @@
 #include "samples/write_picture.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/built.h"
+#include "tests/one_command.h"
 
 // A curve of a model in a view of the editor, which shows frames 0 to 50 and values 0 to 5 in 400 x 400 pixels
 struct CurveView : AnimatedScene {
@@ -109,6 +110,7 @@ struct CurveView : AnimatedScene {
         gl::play({gl::polls(1), gl::press(button), pointer((frame + toFrame) / 2, value),
                   pointer(toFrame, toValue)});
         gl::getbutton(button);
+        const OneCommand step;
         command(&event);
     }
 

@@ -31,6 +31,7 @@
 #include "platform/gl/gl_test.h"
 #include "tests/anim/item_scene.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -111,6 +112,7 @@ class DopeSheet : public ItemScene
         if (shift)
             gl::getbutton(gl::LEFTSHIFTKEY);
         gl::getbutton(button);
+        const OneCommand command;
         VN_dopeSheetHandle(&event);
     }
     static float x(__VN_Model *model)
@@ -239,7 +241,7 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     selectOnly(nodeOf(still));
     update();
     drag(10, 30);
-    VN_dopeItemOper(VN_DOPE_PASTE);
+    inOneCommand([] { VN_dopeItemOper(VN_DOPE_PASTE); });
     VN_sceneFrameUpdate(10);
     EXPECT_NEAR(x(still), 10, 1e-3);
     VN_historyUndoRedo(0);
@@ -402,7 +404,6 @@ TEST_F(DopeSheet, PreviewsMoveWhatUndoHasAnimatedAgain)
 
     const int models = chapter(VN_CHAP_MODELS);
     vn_historyBeginCommand("");
-    vn_elementSaveHistoryCurves(vn_elementOf(box), models);
     vn_edFcvRemoveAll(box, models);
     vn_historyEndCommand();
     VN_historyUndoRedo(0);

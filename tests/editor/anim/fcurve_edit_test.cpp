@@ -118,7 +118,7 @@ TEST_F(CurveEdit, OneUndoPutsBackTheTaggedKeysOfAllCurves)
 {
     fcurve *other = second({{10, 1}, {20, 2}});
     curve->keys[1].tag = other->keys[1].tag = 1;
-    vn_fcvDeleteTaggedKeys();
+    inOneCommand(vn_fcvDeleteTaggedKeys);
     EXPECT_EQ(shown(curve), "10:1 40:2");
     EXPECT_EQ(shown(other), "10:1");
     VN_historyUndoRedo(0);
@@ -251,7 +251,12 @@ TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
     curve->preExtrap = curve->postExtrap = VN_EXTRAP_CYCLE;
     std::vector<float> before = valuesOf(curve, 1, 100);
     EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 15 / VN_frameRate, 30 / VN_frameRate), 0);
-    EXPECT_EQ(vn_freezeSelectedFcurveCycle(VN_scngl->first, 1 / VN_frameRate, 100 / VN_frameRate), 1);
+    const auto freeze = [](float from, float to) {
+        return inOneCommand([=] {
+            return vn_freezeSelectedFcurveCycle(VN_scngl->first, from / VN_frameRate, to / VN_frameRate);
+        });
+    };
+    EXPECT_EQ(freeze(1, 100), 1);
     EXPECT_EQ(curve->postExtrap, VN_EXTRAP_CONSTANT);
     expectNear(valuesOf(curve, 1, 100), before, "frozen");
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
@@ -263,7 +268,7 @@ TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
     curve->keys[1].interp = VN_INTERP_CONSTANT;
     for (int end = 50; end < 400; end += 30) {
         before = valuesOf(curve, 1, end);
-        vn_freezeSelectedFcurveCycle(VN_scngl->first, 1 / VN_frameRate, float(end) / VN_frameRate);
+        freeze(1, float(end));
         expectNear(valuesOf(curve, 1, end), before, "up to a key");
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
     }
@@ -324,7 +329,7 @@ TEST_F(CurveEdit, OneKeyIsEditedInItsDialog)
                      {NEXT}, // from the last key on to the first
                      {APPLY, -1, "30", FRAME},
                      {OK, -1, "4", VALUE}}};
-    EXPECT_EQ(vn_fcurveSetKeyDialog(curve, 2), 1);
+    EXPECT_EQ(inOneCommand([this] { return vn_fcurveSetKeyDialog(curve, 2); }), 1);
     EXPECT_EQ(shown(curve), "20:3 30:4 40:2");
     EXPECT_EQ(user.seen.at(0)[NUMBER], "    2");
     EXPECT_EQ(user.seen.at(2)[NUMBER], "    1");
@@ -348,12 +353,12 @@ TEST_F(CurveEdit, AllKeysAreEditedInAList)
     PresentUser user;
     curve->keys[0].tag = curve->keys[1].tag = 1;
     user.dialogs = {{{ZERO, -1, "5", VALUE}, {CANCEL}}};
-    VN_selFcvInfo();
+    inOneCommand(VN_selFcvInfo);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "given up";
     EXPECT_EQ(VN_historyUndoRedo(0), 0);
 
     user.dialogs = {{{ZERO, -1, "5", VALUE}, {KEYS, 2}, {OK, -1, "15", FRAME}}};
-    VN_selFcvInfo();
+    inOneCommand(VN_selFcvInfo);
     EXPECT_EQ(shown(curve), "10:5 15:2 20:5");
     EXPECT_EQ(curve->keys[0].slopeFlags, VN_SLOPE_SET_BY_USER);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
@@ -375,14 +380,14 @@ TEST_F(CurveEdit, SectionsAreEditedByNumbers)
                      {TIME_SCALE, -1, "-2", TIME_SCALE},
                      {APPLY},
                      {OK}}};
-    vn_pasteFcurveInfoDialog();
+    inOneCommand(vn_pasteFcurveInfoDialog);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2 50:3 70:1") << "backwards, and half as fast";
     EXPECT_EQ(shown(VN_getRawFcurvePointer()), "0:1 10:3") << "the buffer stays as it is";
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
 
     user.dialogs = {{{CUT}, {START, -1, "0", START}, {APPLY, -1, "60", END}, {CANCEL}}};
-    vn_pasteFcurveInfoDialog();
+    inOneCommand(vn_pasteFcurveInfoDialog);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "given up";
     VN_dialogGet(DIALOG)->items[INSERT - 1].state = VN_STATE_ACTIVE;
 }
@@ -408,11 +413,11 @@ TEST_F(CurveEdit, AFormulaGivesAKeyForEachFrame)
     PresentUser user;
     VN_frameEnd = 50;
     user.dialogs = {{{OK, -1, "2 * Fc", FORMULA}}};
-    VN_expressOnFcurves();
+    inOneCommand(VN_expressOnFcurves);
     ASSERT_EQ(curve->nbKeys, 50);
     for (int i = 0; i < 50; ++i)
         EXPECT_EQ(curve->keys[i].value, 2 * float(i + 1));
-    VN_swapSelectedFcvsToAux();
+    inOneCommand(VN_swapSelectedFcvsToAux);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "its snapshot is what it was";
     EXPECT_EQ(VN_historyUndoRedo(0) + VN_historyUndoRedo(0), 2);
     EXPECT_EQ(shown(curve), "10:1 20:3 40:2");

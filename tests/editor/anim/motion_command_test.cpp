@@ -40,6 +40,7 @@
 #include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 class MotionCommands : public ItemScene
 {
@@ -64,6 +65,7 @@ class MotionCommands : public ItemScene
     static void saveKeys(int menu, int entry)
     {
         VN_Event event = choice(menu, entry);
+        const OneCommand command;
         vn_saveKeys(&event);
     }
     static void place(__VN_Model *model, VN_Vector to)
@@ -242,11 +244,11 @@ TEST_F(MotionCommands, UndoPutsBackKeysThatWereCutAtAFrame)
     saveKeys(727, 0);
     VN_Event click = {};
     click.code = gl::MIDDLEMOUSE;
-    vn_frameKeysClick(&click);
+    inOneCommand([&] { vn_frameKeysClick(&click); });
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 1));
     VN_frameCurrent = 11;
     click.code = gl::RIGHTMOUSE;
-    vn_frameKeysClick(&click);
+    inOneCommand([&] { vn_frameKeysClick(&click); });
     EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 11));
 
     VN_historyUndoRedo(0);
@@ -263,16 +265,14 @@ TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
     place(ball, {5, 6, 7});
     saveKeys(727, 0);
     VN_Event event = choice(731, 0);
-    vn_resetCurves(&event);
+    inOneCommand([&] { vn_resetCurves(&event); });
 
-    for (__VN_Model *model : {ball, box})
-        for (const int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
-            if (model == box || type == VN_FCV_MODEL_ROTATION_X)
-                VN_fcurveAddKey(animate(model, type), VN_fkeyFrameCreate(1, 9, 0, 0, 1));
+    for (const int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
+        VN_fcurveAddKey(animate(box, type), VN_fkeyFrameCreate(1, 9, 0, 0, 1));
     VN_historyUndoRedo(0); // brings the reset curves back
-    EXPECT_EQ("4:9 139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
     VN_historyUndoRedo(0);
-    EXPECT_EQ("4:9", keysAt(vn_elementOf(ball), 1));
+    EXPECT_EQ("", keysAt(vn_elementOf(ball), 1));
     EXPECT_EQ("4:9 139:9", keysAt(vn_elementOf(box), 1));
 }
 

@@ -32,6 +32,7 @@
 #include "editor/spreadsheet/choices.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/canvas.h"
+#include "tests/one_command.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 
@@ -74,6 +75,17 @@ struct Spreadsheet : CurrentScene {
         return text;
     }
     std::string find(const __VN_SprdSetupGroup &group) { return names(vn_sprdRun(dict, group)); }
+    void freeAnimation(fcurve **curve)
+    {
+        VN_fcurveDispose(curve);
+        const VN_ElemList &animations = dict->chapters[chapters::animation];
+        for (int i = 0; i < animations.nbElems; ++i)
+            if (animations.elems[i]->hierLevel == 0) {
+                VN_HierAnim *file = vn_animationOf(animations.elems[i]);
+                VN_hieranimDispose(file);
+                free(file);
+            }
+    }
 };
 
 // The result of a query in a view of its own
@@ -580,11 +592,11 @@ TEST_F(Spreadsheet, HeldChainsComeAlongWithTypedPlaces)
 // Keys are numbered by their times, and two of these move past the third.
 TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
 {
-    fcurve *curve = VN_fcurveAllocate(VN_FCV_WAVE_TRANSLATION_X, nullptr);
+    __VN_Model *car = addModel("car");
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, car);
     for (const int frame : {0, 5, 10})
         VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
-    const int index = add(VN_CHAP_ANIMATION, "curve", curve);
-    elem(VN_CHAP_ANIMATION, index)->hierLevel = 1;
+    VN_edFcvAdd(curve, vn_elementOf(car), chapters::models, vn_edModelIndex(car));
     const auto keys = [&] {
         std::string text;
         for (int i = 0; i < curve->nbKeys; ++i)
@@ -593,7 +605,7 @@ TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
         return text;
     };
 
-    __VN_SprdSetupGroup group = query("this.chptyp == ANIM");
+    __VN_SprdSetupGroup group = query("this.chptyp == ANIM && this.hierlv == 1");
     group.subs = {query(vn_sprdAllElements, VN_REL_FCURVE_KEYS)};
     group.subs[0].fields = {{attribute("fkfram"), 10}};
     const ShownSheet shown(dict, group);
@@ -602,12 +614,15 @@ TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
     const int column = int(sheet->columns.size()) - 1;
 
     VN_historySetActive(1);
-    sheet->apply({{{0, column}, "", 20}, {{1, column}, "", 25}});
+    {
+        const OneCommand command;
+        sheet->apply({{{0, column}, "", 20}, {{1, column}, "", 25}});
+    }
     EXPECT_EQ(keys(), "10:10 20:0 25:5 ");
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(keys(), "0:0 5:5 10:10 ");
     VN_historyDispose();
-    VN_fcurveDispose(&curve);
+    freeAnimation(&curve);
 }
 
 TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
@@ -631,14 +646,7 @@ TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
                : cell.text.empty() ? std::to_string(std::lround(cell.number)) + " "
                                    : cell.text + " ";
     EXPECT_EQ(row, "MOD car etrnx 2 INSPL EXCON EXCON 1 3 6 ");
-    VN_fcurveDispose(&curve);
-    const VN_ElemList &animations = dict->chapters[chapters::animation];
-    for (int i = 0; i < animations.nbElems; ++i)
-        if (animations.elems[i]->hierLevel == 0) {
-            VN_HierAnim *file = vn_animationOf(animations.elems[i]);
-            VN_hieranimDispose(file);
-            free(file);
-        }
+    freeAnimation(&curve);
 }
 
 // The view is updated only on request, but deleted elements must disappear with the next drawing.

@@ -1,5 +1,6 @@
 // Film and disk recorders, used by a simulated user. The tests simulate the devices, which answer like real ones.
 
+#include "draw/gl_definitions.h"
 #include "editor/devices/video_device.h"
 
 #include <fstream>

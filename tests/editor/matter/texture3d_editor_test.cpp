@@ -4,6 +4,7 @@
 #include "core/matter/texture3d.h"
 #include "core/tt/txt3d.h"
 #include "dialogs/solid_texture_3d.h"
+#include "editor/matter/editors.h"
 #include "editor/matter/editors/colour_ramp.h"
 #include "tests/editor/matter/selected_ring.h"
 

@@ -19,6 +19,7 @@
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
 #include "tests/near.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -57,6 +58,7 @@ struct Navigation : CurrentScene {
         gl::getbutton(button);
         pointer->event.code = button;
         pointer->event.data = &pointer->view;
+        const OneCommand step;
         command(&pointer->event);
     }
 

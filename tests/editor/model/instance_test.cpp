@@ -1,4 +1,5 @@
 #include "core/model/instance.h"
+#include "editor/model/commands.h"
 #include "editor/model/instance_edit.h"
 
 #include <algorithm>

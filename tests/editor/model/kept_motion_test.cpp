@@ -47,6 +47,7 @@
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -702,6 +703,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
         const VN_Vector typed = {4, 0, 0};
+        const OneCommand command;
         VN_doTrans(&pointer.view, VN_GROUPTYPE_X, 1, &typed, '+');
     };
     const std::vector<__VN_Model *> all = {cupboard, drawer, door, fly, moth};

@@ -53,6 +53,7 @@
 #include "tests/formula.h"
 #include "tests/kinematics/chain_fixture.h"
 #include "tests/near.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -93,7 +94,7 @@ struct MouseTransform : CurrentScene {
         gl::play({gl::polls(1), gl::press(button), gl::pointer(10 + across / 2, 10),
                   gl::pointer(10 + across, 10 + up)});
         gl::getbutton(button);
-        command();
+        inOneCommand(command);
         EXPECT_EQ(gl::stepsLeft(), 0u);
     }
     void move(int button, int across, int up, int group = VN_GROUPTYPE_ALL, int centre = 0)
@@ -189,6 +190,7 @@ TEST_F(MouseTransform, OnlyABooleanThatIsStoppedGoesWithTheMouse)
     VN_RelAnimBoolData *settings = VN_animBoolAllocate();
     __VN_Model *result = vn_modelMakeBoolean(operands[0], operands[1], settings);
     models.clear();
+    VN_sceneFrameUpdate(VN_frameCurrent);
     VN_historyDispose();
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, VN_findGlData(list, result, VN_GRAF_ANY), VN_SELECT_NODE);

@@ -20,7 +20,7 @@ namespace
 const char *const page = "# A remark\n"
                          "2 0\nActor\n128 998 1151 1023\n0\nunused\n"
                          "0 81 127 1000\n1\n"
-                         "240 0 1\n150 4\n%Show\n150\n1\n2\n3\nPoints\n3\nLines\n"
+                         "240 0 1\n150 4\n%Show\n9150\n1\n2\n3\nPoints\n3\nLines\n"
                          "1152 81 1279 1000\n2\n"
                          "3 1 3\n0 2\nMove-X\n1 2\nMove-Y\n2 2\nMove-Z\n"
                          "10 1 1\n0 0 Single\n"
@@ -84,13 +84,13 @@ TEST_F(Page, IsFittedToASmallScreen)
 // Modes and settings can mark entries before the panel exists. Marks for other modules are kept until theirs is read.
 TEST_F(Page, HasTheMarksThatWereSetBeforeIt)
 {
-    VN_menuStateSet(2, 240, 150, 1, 0, 1);
-    VN_menuStateSet(3, 240, 150, 0, 0, 1);
-    EXPECT_EQ(1, VN_menuStateGet(2, 240, 150, 1, 0));
+    VN_menuStateSet(2, 240, 9150, 1, 0, 1);
+    VN_menuStateSet(3, 240, 9150, 0, 0, 1);
+    EXPECT_EQ(1, VN_menuStateGet(2, 240, 9150, 1, 0));
     const __VN_Menu *menu = read(page)->groups1[0].controls[0].menu;
     EXPECT_EQ(0, menu->entries[0].check);
     EXPECT_EQ(1, menu->entries[1].check);
-    EXPECT_EQ(1, VN_menuStateGet(3, 240, 150, 0, 0));
+    EXPECT_EQ(1, VN_menuStateGet(3, 240, 9150, 0, 0));
 }
 
 TEST_F(Page, IsReadAsFarAsItGoes)

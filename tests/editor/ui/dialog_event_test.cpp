@@ -467,6 +467,7 @@ TEST_F(DialogEvents, SlidersWriteTheirNumber)
 
     // The length of the bar is proportional to the number.
     const auto barEnd = [&] {
+        vn_dialogsShowChanges();
         const gl::Image image = gl::image(0);
         const uint32_t bar = image.at(x + 3, y + 4);
         int end = x + 3;

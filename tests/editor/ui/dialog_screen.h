@@ -11,6 +11,7 @@
 #include "draw/graphic_start.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl_test.h"
 
 // The main window with the colours of dialogs, and dialogs that are defined by text
@@ -51,10 +52,11 @@ struct DialogScreen : testing::Test {
         return dialog;
     }
 
-    // Returns the pixels in the middle of the screen, where dialogs open.
+    // Returns the pixels in the middle of the screen, where dialogs open, as the user sees them when the program waits.
     enum { LEFT = 400, LOW = 380, WIDTH = 480, HEIGHT = 260 };
     static std::vector<uint32_t> seen()
     {
+        vn_dialogsShowChanges();
         std::vector<uint32_t> pixels(WIDTH * HEIGHT);
         gl::readdisplay(LEFT, LOW, LEFT + WIDTH - 1, LOW + HEIGHT - 1, pixels.data());
         return pixels;

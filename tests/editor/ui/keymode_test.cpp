@@ -157,7 +157,6 @@ TEST(ShowMenu, SwitchesWhatViewsDrawAndMarksItInAllModules)
 {
     VN_menuTableInit();
     const int32_t tags = std::exchange(VN_shwTag, 0), areas = std::exchange(VN_shwAer, 1);
-    vn_markSettings();
     const auto marks = [](int entry) {
         std::string all;
         for (int module = 0; module < 4; ++module)

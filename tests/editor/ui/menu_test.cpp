@@ -127,6 +127,7 @@ TEST_F(Menus, AreFilledAnewEachTimeTheyOpen)
         EXPECT_EQ(21, submenu) << "the id of a submenu that is gone is used again";
         EXPECT_EQ(0, VN_menuSetUserId(1, submenu, 1, 3));
         EXPECT_EQ(0, menu->current);
+        vn_popupPrepared(menu, 100, 500);
         EXPECT_EQ(4 * 16, menu->height);
     }
 }
@@ -232,6 +233,7 @@ TEST_F(PanelMenus, AreMarkedByGroupMenuAndEntry)
 
 TEST_F(PanelMenus, ShowTheKeysThatChooseFromThem)
 {
+    vn_popupPrepared(menu, 100, 500);
     const int width = menu->entries[1].submenu->width;
     vn_menuSetKbShortcut(0, 151, 0, " leftctrl X", 1);
     const VN_MenuEntry &entry = menu->entries[1].submenu->entries[0];

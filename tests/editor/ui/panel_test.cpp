@@ -316,7 +316,7 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
     for (const auto &mark : marks) {
         const int was = *mark.setting;
         for (const int on : {int(!was), was}) {
-            vn_setMarked(mark.setting, on);
+            *mark.setting = on;
             for (int module = mark.first; module <= mark.last; ++module)
                 EXPECT_EQ(on, VN_menuStateGet(module, mark.group, mark.menu, mark.entry, 0))
                     << module << " " << mark.menu << " " << mark.entry;

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <utility>
+
+#include "core/matter/udf.h"
+#include "core/opensyst/custom_dialog.h"
+
+// A shader has one dialog for all its instances. This puts the values of an instance into the dialog, and afterwards
+// back into the instance, with the user's changes.
+class vn_SwapValues
+{
+  public:
+    vn_SwapValues(VN_CustomDialog *dialog, __VN_UDF *instance) : dialog(dialog), instance(instance)
+    {
+        std::swap(dialog->values.next, instance->values);
+    }
+    ~vn_SwapValues() { std::swap(dialog->values.next, instance->values); }
+    vn_SwapValues(const vn_SwapValues &) = delete;
+    vn_SwapValues &operator=(const vn_SwapValues &) = delete;
+
+  private:
+    VN_CustomDialog *dialog;
+    __VN_UDF *instance;
+};
+
+// Returns the shader's dialog if the instance has parameters to show in it, else null.
+VN_CustomDialog *vn_udfDialogOf(__VN_UDF *instance);
