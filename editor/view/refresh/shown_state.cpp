@@ -45,6 +45,7 @@
 #include "core/model/view.h"
 #include "core/system/genlist.h"
 #include "core/system/parallel.h"
+#include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "draw/overlay.h"
 #include "editor/fcurve_editor.h"
@@ -326,6 +327,12 @@ static void addShowFlags(Sum &sum)
     sum.add(VN_patchDelPoint, VN_patchDirection, VN_patchRow, VN_patchRow2, VN_patchRow3);
 }
 
+// Adds the user's colours, which shaded views don't take from the colour map when they are shown.
+static void addColours(Sum &sum)
+{
+    sum.add(VN_GPROPS.wireBg, VN_colorGet);
+}
+
 // Adds the settings that change the colours of all surfaces.
 static void addAtmosphere(Sum &sum)
 {
@@ -413,6 +420,7 @@ vn_ShownState vn_shownState()
         anyShaded |= vn_isShaded(view);
     }
     addShowFlags(sum);
+    addColours(sum);
     if (anyShaded)
         addAtmosphere(sum);
 

@@ -190,9 +190,10 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     models[0]->gTxt = nullptr;
     VN_shwTxt = 0;
 
-    // Ambient light and fog only affect shaded views.
+    // Ambient light and fog only affect shaded views, and all others take the background from the colour map.
     ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_SHADE));
-    for (float *const value : {&VN_defaultControl.ambiencg, &VN_defaultControl.fog.fostop}) {
+    for (float *const value :
+         {&VN_defaultControl.ambiencg, &VN_defaultControl.fog.fostop, &VN_GPROPS.wireBg.green}) {
         vn_refreshChanged();
         vn_refreshNow();
         *value += 0.25f;
