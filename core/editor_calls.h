@@ -43,15 +43,11 @@ int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<co
            bool returnCancels = false);
 
 // Asks for a name: frees both texts and replaces them by the user's. 0: cancelled, and both texts stay
-int vn_dialogGetName(const char *title, char **prefix, char **name);
 
 // Lets the user choose a database. create 0: links an existing one. 1: the list of databases has changed
-int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
-                         int create);
 
 // Asks for an element's name to save it. several 1: it is one of many, which have no prefix. 2: the user doesn't want
 // to save any more of them
-int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
 
 // Lets the user choose models or lights by their names. `lights`: the types of nodes whose lights are listed. Returns a
 // new list, or null
@@ -70,7 +66,6 @@ int vn_askProjection(); // asks how to project a texture, to make a mesh's coord
 // Gives a new record with the user's choice, even if cancelled
 void vn_nurbsFourSidedDialog(__VN_FourSidedData **data);
 // Lets the user drag the sub-region of VN_defaultControl, for a picture of this size; 0: cancelled
-int VN_doSubregion(int width, int height);
 
 // Opens the dialog of an effect or shader. 1: OK, -1: cancelled, 0 and -2: an effect failed, so test for > 0. `shader`
 // and `description` may be null
@@ -117,11 +112,7 @@ void VN_stopActivity(); // normal cursor
 // Marks views to be drawn again; null: all active ones, whatever they show. flags: VN_REFRESH_ bits; without
 // VN_REFRESH_ALL only selected nodes are drawn
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
-void vn_refreshAll();     // only needed after drawing over the views: see editor/view/refresh.h
-void vn_refreshViews();   // also grid and axes
-void vn_refreshFcurves(); // views of f-curves
-void vn_unselectAll();    // also draws all nodes again
-void vn_camRefreshViews(VN_Camera *camera); // views that use this camera
+void vn_refreshAll(); // only needed after drawing over the views: see editor/view/refresh.h
 
 // Draws all marked views now: called while frames play, and before something is drawn over a view. False: nothing was
 // marked
@@ -131,28 +122,7 @@ bool vn_refreshNow();
 void vn_showEvaluated(int nodes);
 void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
-// Call this when an object looks different at any frame, after marking models or displays, or for undo; from any thread
-void vn_fastPlaySceneChanged();
-
-// Drops kept frames of playback. Call it with (null, -1, 1) after any change of the animation. Views notice a moved
-// camera by themselves
-void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
-// Frees the kept frames of a view; null: of all views, also hidden ones
-void VN_fastPlayDeleteAll(__VN_Grafport *view);
-
-void VN_fcvScrollBuild(); // renews the name lists when the edited curves have changed; nothing while VN_scngl is null
-
-// Spreadsheets: run the view's query; show changed values; follow the scene's selection; build everything again
-void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);
-void VN_sprdRefreshSprdView(__VN_Grafport *view);
-void VN_sprdUpdateSelect();
-void VN_sprdAllContentDispose();
-
-// ---- Panels and status area
-
-void VN_modeBoxRefresh();       // shows which modes are on
-void VN_playboxUpdate();        // shows VN_frameStart and VN_frameEnd
-void VN_fsliderDraw(int frame); // marks the frame on the time slider
+// ---- Status area
 
 // Shows a message with the label and colour of its kind, and a mark if the log has unread messages. Of a text that is
 // too long, the end is shown
@@ -165,30 +135,14 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
 
 // Show lists, which the caller still owns. The second one lists elements, below a sentence that names the chapter: 14
 // still in use, 71 unused, 76 users
-void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title);
-void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
-                     const char *title);
 
-// ---- Views. The functions with "Next" step from null to the first view, and return 0 behind the last
+// ---- Views
 
-int VN_windowGetNext(__VN_Grafport **view);
-int VN_windowGetNextVisible(__VN_Grafport **view);
-int VN_windowGetNextActive(__VN_Grafport **view); // only visible views that take part in refreshes
-void VN_windowGetHilite(__VN_Grafport **view);    // the one that the user has marked, or null
-void VN_windowViewGetHilite(__VN_Grafport **view); // the same; null, with a message, if it shows no scene
-__VN_Grafport *VN_windowCamActive(int viewType); // the first active view of a VN_ViewType, or null
-bool vn_showsScene(const __VN_Grafport *view);   // false for f-curves, schematic, dope sheet and spreadsheet
-int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 0: view inactive, or refused
 
-void VN_windowResetAll();   // resets the views before a scene or setup is read
-void VN_windowRestoreAll(); // shows the views as the records say, after a scene or setup was read
 
-void vn_useMouseSettings(bool speedToo); // applies vn_mouse (core/database/mouse_settings.h) to the display
 
 // ---- The screen in the setup file
 
-void vn_windowLayoutRead(FILE *file);  // reads one WINDOW_LAYOUT block
-void vn_windowLayoutWrite(FILE *file); // writes the active module, and a block for each view
 
 // ---- Pictures of renders
 
@@ -211,8 +165,6 @@ void vn_showTracedPart(const VN_Irect &part, const uint32_t *pixels);
 void vn_waitAtTracedPicture(); // tells that the picture is done, and waits for the middle mouse button or Escape
 
 // Draws lines in a view
-void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines);
-void vn_waitAtDrawing(); // waits for a mouse button
 
 void vn_tellOverPicture(const char *text, int seconds);
 void vn_waitForClick(); // lets the user look at a finished picture

@@ -68,9 +68,9 @@ namespace
 class ShowInstanceLook
 {
   public:
-    ShowInstanceLook(__VN_Model *which, const __VN_Model *instance)
-        : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
-          texture(which->txt)
+    ShowInstanceLook(__VN_Model *master, const __VN_Model *instance)
+        : master(master), materials(master->mtrl), nbMaterials(master->nbMtrl), current(master->curMtrl),
+          texture(master->txt)
     {
         if (instance->nbMtrl > 0 && instance->mtrl) {
             master->mtrl = instance->mtrl;

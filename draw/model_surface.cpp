@@ -32,8 +32,8 @@ namespace
 class BoundMaterial
 {
   public:
-    BoundMaterial(VN_ElemDict *scene, const __VN_Model *which, VN_GraphicProps *drawing)
-        : dict(scene), model(which), props(drawing)
+    BoundMaterial(VN_ElemDict *scene, const __VN_Model *model, VN_GraphicProps *drawing)
+        : dict(scene), model(model), props(drawing)
     {
     }
     ~BoundMaterial() { bindTexture(nullptr); }

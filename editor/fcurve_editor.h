@@ -59,6 +59,8 @@ void vn_dictFcurvesScale(VN_ElemDict *dict, float factor);     // scales all key
 
 // ---- Drawing
 
+void VN_fcvScrollBuild(); // draws the views with their lists of names again; nothing while VN_scngl is null
+
 void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view); // as a polyline; view null: in the scene's range of frames
 
 // Draws keys and handles of a selected curve, and its snapshot

@@ -32,7 +32,10 @@ int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // edits a query as 
 // Which cells a view updates when the scene changes
 enum VN_SprdUpdate : int32_t { VN_SPRD_ON_REQUEST, VN_SPRD_ALL_CELLS, VN_SPRD_SELECTED_CELLS };
 
+void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw); // runs the view's query
 void VN_sprdSetSprdDirty(__VN_Grafport *view);
+void VN_sprdRefreshSprdView(__VN_Grafport *view); // shows present values; null: in all spreadsheets
+void VN_sprdUpdateSelect(); // highlights what is selected in the scene. Drawing does this, too
 void VN_sprdUpdateViewContent(__VN_Grafport *view); // before drawing
 void vn_spdViewDraw(__VN_Grafport *view, int unused, int front);
 void VN_spdViewSizeNew(__VN_Grafport *view); // call this when the view's frame has changed

@@ -124,10 +124,9 @@ static void addKite()
                             newMaterial("silk", vector(0.85, 0.3, 0.7), 0.3f));
     __VN_Model *path = VN_pathNew(VN_SPLINETYPE_CARDINAL);
     vn_itemSetPath(kite, VN_GRAF_MODEL, path);
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(kite, &index);
+    __VN_Elem *elem = vn_elementOf(kite);
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_PATH, kite);
-    VN_edFcvAdd(curve, elem, chapters::models, index);
+    VN_edFcvAdd(curve, elem, chapters::models, elem->index);
 
     const struct {
         int frame;

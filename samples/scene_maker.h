@@ -160,9 +160,8 @@ inline fcurve *newCurve(VN_FcurveType type, void *object, VN_Interpolation inter
 inline void animate(__VN_Model *model, VN_FcurveType type, VN_Interpolation interpolation,
                     const std::vector<Key> &keys)
 {
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    VN_edFcvAdd(newCurve(type, model, interpolation, keys), elem, chapters::models, index);
+    __VN_Elem *elem = vn_elementOf(model);
+    VN_edFcvAdd(newCurve(type, model, interpolation, keys), elem, chapters::models, elem->index);
 }
 
 // ---- Lights and camera
@@ -224,11 +223,10 @@ inline void moveCamera(const std::vector<View> &views)
             for (const View &view : views)
                 keys.push_back({view.frame, (&(view.*place).x)[axis]});
 
-            int index;
             VN_Camera *camera = VN_procData->camera;
-            __VN_Elem *elem = VN_edGetElemFromCamera(camera, &index);
+            __VN_Elem *elem = vn_elementOf(camera);
             VN_edFcvAdd(newCurve(VN_FcurveType(firstType + axis), camera, VN_INTERP_SPLINE, keys), elem,
-                        chapters::cameras, index);
+                        chapters::cameras, elem->index);
         }
     };
     move(VN_FCV_CAMERA_POSITION_X, &View::from);

@@ -115,10 +115,8 @@ static bool isDirect(int track)
 
 static bool findScene(VN_ElemIdentity *identity)
 {
-    int place = 0;
-    __VN_Elem *elem = VN_edGetElemFromScene(&place);
-    *identity = {chapters::scenes, place, -1, nullptr};
-    return elem != nullptr;
+    *identity = {chapters::scenes, 0, -1, nullptr};
+    return VN_edGetElemFromScene(nullptr) != nullptr;
 }
 
 static int readScene(int track, VN_AttributeValue *value)

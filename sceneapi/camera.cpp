@@ -3,7 +3,6 @@
 #include "sceneapi/camera.h"
 
 #include "core/anim/fcurve_types.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

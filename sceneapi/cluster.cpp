@@ -31,9 +31,7 @@ static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_El
 
 static void nameCluster(const QLN_Scene *scene, kluster *cluster, QLN_Elem *handle)
 {
-    int index = -1;
-    if (cluster)
-        VN_edGetElemFromCluster(cluster, &index);
+    const int index = cluster ? vn_indexOf(vn_elementOf(cluster)) : -1;
     const bool known = index >= 0;
     QLN_elemInit(handle, known ? scene->dictIndex : -1, known ? scene->chapIds.id[VN_CHAP_CLUSTERS] : -1,
                  index, -1);

@@ -5,7 +5,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"
-#include "core/editor_calls.h"
+#include "core/database/spreadsheet.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
@@ -94,20 +94,13 @@ static void bringIntoCore(const QLN_Scene *scene)
 static void showInView(__VN_Grafport *view, const QLN_Scene *scene)
 {
     const int kind = view->camera ? view->camera->viewType : 0;
-    if (kind == VN_VIEW_FCURVES) {
-        view->grafList = scene->fcvGrafIndex;
-        if (view->visible)
-            VN_fcvScrollBuild();
-        return;
-    }
-
-    view->grafList = scene->grafIndex;
+    view->grafList = kind == VN_VIEW_FCURVES ? scene->fcvGrafIndex : scene->grafIndex;
     if (kind == VN_VIEW_DOPESHEET && view->visible) {
         VN_dopeSheetFree();
         VN_dopeFlagsSet(1, 1, 1, 1);
     }
-    if (kind == VN_VIEW_SPREADSHEET && view->visible)
-        VN_sprdExec(view, VN_elemDicts[scene->dictIndex], 0);
+    if (view->sprdSetup)
+        view->sprdSetup->dirty = 1; // its query runs before the view is drawn
 }
 
 // The scene that is left first saves its state from the core into its slot. Otherwise the slot would keep texts that
@@ -139,12 +132,8 @@ int QLN_sceneSetCurrent(const QLN_Scene *scene)
     if (const int status = switchTo(scene, &left))
         return status;
 
-    if (!VN_standaloneRenderer) {
-        for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
-            showInView(view, scene);
-        VN_refreshSystem(nullptr, nullptr,
-                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
-    }
+    for (__VN_Grafport *view = nullptr; !VN_standaloneRenderer && VN_windowGetNext(&view);)
+        showInView(view, scene);
     return 0;
 }
 

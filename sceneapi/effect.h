@@ -15,6 +15,7 @@
 #include "core/dialog/on_screen.h"
 #include "core/editor_calls.h"
 #include "core/model/model_types.h"
+#include "core/model/view.h"
 #include "core/opensyst/call_state.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/manipulation.h"

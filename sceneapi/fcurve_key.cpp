@@ -8,7 +8,6 @@
 #include "core/anim/fcurve.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/subelement.h"
@@ -111,7 +110,6 @@ static void noteChange(fcurve *curve)
 {
     VN_fcurveDefaultSlope(curve);
     VN_fcvMinMaxValue(curve);
-    VN_fastSetDirty(nullptr, -1, 1);
     qln_fcurveNoteChange(curve);
 }
 

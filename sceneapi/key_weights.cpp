@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/key_series.h"
 #include "core/system/errors.h"
@@ -13,9 +14,7 @@
 
 void qln_fcurveHandle(const QLN_Scene *scene, fcurve *curve, QLN_Elem *handle)
 {
-    int index = -1;
-    if (curve)
-        VN_edGetElemFromAnimFile(curve, &index);
+    const int index = curve ? vn_indexOf(vn_elementOf(curve)) : -1;
     QLN_elemInit(handle, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, -1);
 }
 

@@ -101,10 +101,10 @@ int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int bra
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddLattice()");
 
         vn_modelPutIntoLattice(model, branch, made);
-        int index = -1;
-        if (!VN_edGetElemFromLattice(model, branch, &index))
+        const __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
+        if (!elem)
             return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
-        QLN_elemInit(lattice, scene->dictIndex, scene->chapIds.id[VN_CHAP_LATTICES], index, -1);
+        QLN_elemInit(lattice, scene->dictIndex, scene->chapIds.id[VN_CHAP_LATTICES], elem->index, -1);
         return 0;
     });
 }

@@ -54,9 +54,8 @@ int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap 
     for (__VN_LclMap *texture = first; texture; texture = texture->next, ++found) {
         if (found >= count)
             continue;
-        int index = -1;
-        VN_edGetElemFromTexture2D(texture, &index);
-        QLN_elemInit(&textures[found], owner->ed, scene->chapIds.id[VN_CHAP_TEXTURES2D], index, -1);
+        QLN_elemInit(&textures[found], owner->ed, scene->chapIds.id[VN_CHAP_TEXTURES2D],
+                     vn_indexOf(vn_elementOf(texture)), -1);
     }
     return found == count ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect texture count given");
 }

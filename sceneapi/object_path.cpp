@@ -48,7 +48,7 @@ int qln_objectPathCreate(const char *function, const qln_ObjectPath &kind, const
         if (const int status = qln_elemGetModel(scene, path, &pathElem, &model))
             return status;
 
-        return qln_relationCreatePath(path, model, follower, elem, qln_pathSlot(elem->data, kind.path),
+        return qln_relationCreatePath(path, model, follower, elem, qln_pathSlot(elem, kind.path),
                                       kind.translation, kind.constraint, kind.path, kind.curve);
     });
 }

@@ -99,19 +99,19 @@ int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QL
 
 // --- going
 
-__VN_Model **qln_pathSlot(void *record, int pathRel)
+__VN_Model **qln_pathSlot(const __VN_Elem *follower, int pathRel)
 {
     switch (pathRel) {
     case VN_REL_MODEL_PATH:
-        return &static_cast<__VN_Model *>(record)->path;
+        return &vn_modelOf(follower)->path;
     case VN_REL_CAMERA_PATH:
-        return &static_cast<VN_Camera *>(record)->positionPath;
+        return &vn_cameraOf(follower)->positionPath;
     case VN_REL_INTEREST_PATH:
-        return &static_cast<VN_Camera *>(record)->interestPath;
+        return &vn_cameraOf(follower)->interestPath;
     case VN_REL_LIGHT_PATH:
-        return &static_cast<light *>(record)->positionPath;
+        return &vn_lightOf(follower)->positionPath;
     case VN_REL_LIGHT_INTEREST_PATH:
-        return &static_cast<light *>(record)->interestPath;
+        return &vn_lightOf(follower)->interestPath;
     default:
         return nullptr;
     }
@@ -130,7 +130,7 @@ void qln_relationReleasePath(__VN_Elem *follower, int pathRel)
         for (int rule : {1, 2})
             VN_elemdictRemoveRelationPair(dict, &VN_RD, follower->index, path->index, pathRel, rule, 0);
 
-    if (__VN_Model **slot = follower->data ? qln_pathSlot(follower->data, pathRel) : nullptr)
+    if (__VN_Model **slot = follower->data ? qln_pathSlot(follower, pathRel) : nullptr)
         *slot = nullptr;
 }
 

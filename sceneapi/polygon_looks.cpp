@@ -56,9 +56,8 @@ int QLN_polygonGetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
                            __VN_Material *material = materialOf(model, mesh, sub_el[i]);
                            if (!material)
                                return int(QLN_ERR_NO_TEXTURE);
-                           int index = -1;
-                           VN_edGetElemFromMaterial(material, &index);
-                           QLN_elemInit(&el2[i], el1->ed, scene->chapIds.id[VN_CHAP_MATERIALS], index, -1);
+                           QLN_elemInit(&el2[i], el1->ed, scene->chapIds.id[VN_CHAP_MATERIALS],
+                                        vn_indexOf(vn_elementOf(material)), -1);
                            return 0;
                        });
 }
@@ -164,12 +163,10 @@ int QLN_polygonGetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
                         const std::vector<__VN_LclMap *> found =
                             texturesOf(materialOf(model, mesh, sub_el[i]));
                         const size_t room = starts[size_t(i) + 1] - starts[size_t(i)];
-                        for (size_t j = 0; j < std::min(room, found.size()); ++j) {
-                            int index = -1;
-                            VN_edGetElemFromTexture2D(found[j], &index);
+                        for (size_t j = 0; j < std::min(room, found.size()); ++j)
                             QLN_elemInit(&el2[starts[size_t(i)] + j], el1->ed,
-                                         scene->chapIds.id[VN_CHAP_TEXTURES2D], index, -1);
-                        }
+                                         scene->chapIds.id[VN_CHAP_TEXTURES2D],
+                                         vn_indexOf(vn_elementOf(found[j])), -1);
                         miscounted |= room != found.size();
                         return room == found.size() ? 0 : int(QLN_ERR_COUNT);
                     });
@@ -196,9 +193,8 @@ static int addTexture(const QLN_Scene *scene, const QLN_Elem *model, __VN_Materi
                       const QLN_Elem *texture, bool atHead)
 {
     QLN_Elem owner;
-    int index = -1;
-    VN_edGetElemFromMaterial(material, &index);
-    QLN_elemInit(&owner, scene->dictIndex, scene->chapIds.id[VN_CHAP_MATERIALS], index, -1);
+    QLN_elemInit(&owner, scene->dictIndex, scene->chapIds.id[VN_CHAP_MATERIALS],
+                 vn_indexOf(vn_elementOf(material)), -1);
 
     const qln_AttachmentCall call = {"polygonSetTexture2D():", scene, &owner, texture};
     return qln_withAttachment<__VN_Material>(

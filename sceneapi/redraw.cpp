@@ -1,40 +1,44 @@
 #include "sceneapi/redraw.h"
 
-#include "core/editor_calls.h"
-#include "core/model/view.h"
+#include "core/database/settings.h"
+#include "core/model/graflist.h"
+#include "core/system/user.h"
 
-static void refresh(int nodes, int ghostSelected)
+// An effect that the evaluation calls would be drawn half evaluated. The views are drawn after the evaluation.
+static void show()
 {
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | (ghostSelected ? VN_REFRESH_GHOSTED : 0));
+    if (!VN_glbAnim.evaluating)
+        vn_user().showScene();
 }
 
-void VN_refreshAll(int ghostSelected)
+void VN_refreshAll(int)
 {
-    refresh(VN_REFRESH_ALL, ghostSelected);
+    show();
 }
 
 void VN_refreshView(int full, int)
 {
     if (full)
-        vn_refreshViews();
+        show();
 }
 
-void VN_refreshSelected(int ghostSelected)
+void VN_refreshSelected(int)
 {
-    refresh(0, ghostSelected);
+    show();
 }
 
-void VN_refreshSelectedBothBuffers(int ghostSelected)
+void VN_refreshSelectedBothBuffers(int)
 {
-    refresh(0, ghostSelected);
+    show();
 }
 
 void VN_refreshFcurve(int)
 {
-    vn_refreshFcurves();
+    show();
 }
 
 void VN_backSelected(int, int)
 {
     vn_unselectAll();
+    show();
 }

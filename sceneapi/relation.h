@@ -70,7 +70,7 @@ int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QL
                            int pathRel, int fcurveType);
 
 // The field in a follower's record that names its path
-__VN_Model **qln_pathSlot(void *record, int pathRel);
+__VN_Model **qln_pathSlot(const __VN_Elem *follower, int pathRel);
 
 int qln_relationDestroyPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *item, int pathRel,
                             int fcurveType);

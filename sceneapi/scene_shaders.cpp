@@ -24,18 +24,18 @@ struct ShaderField {
 };
 } // namespace
 
-static bool findPlace(int chapter, ShaderField *place)
+static bool findPlace(int chapter, ShaderField *field)
 {
     VN_MentalRay &tracer = VN_defaultControl.tracer;
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_VOLUME_SHADERS:
-        *place = {&tracer.mratmshd, nullptr, nullptr};
+        *field = {&tracer.mratmshd, nullptr, nullptr};
         return true;
     case VN_CHAP_CAMERA_SHADERS:
-        *place = {nullptr, &tracer.mrnlnshd, &tracer.mrlenshd};
+        *field = {nullptr, &tracer.mrnlnshd, &tracer.mrlenshd};
         return true;
     case VN_CHAP_OUTPUT_SHADERS:
-        *place = {nullptr, &tracer.mrnotshd, &tracer.mroutshd};
+        *field = {nullptr, &tracer.mrnotshd, &tracer.mroutshd};
         return true;
     default:
         return false;
@@ -47,8 +47,8 @@ template <class Work>
 static int withPlace(const char *function, const QLN_Scene *scene, int chapter, Work work)
 {
     return qln_inScene(scene, [&] {
-        ShaderField place;
-        return findPlace(chapter, &place) ? work(place) : VN_error(VN_ERR_CHAPTER, function, chapter);
+        ShaderField field;
+        return findPlace(chapter, &field) ? work(field) : VN_error(VN_ERR_CHAPTER, function, chapter);
     });
 }
 
@@ -61,9 +61,9 @@ int QLN_sceneMRShaderCreate(const QLN_Scene *scene, const int *shaderDb, int cha
             {{scene, "scene:"}, {shaderDb, "shaderDB:"}, {name, "shaderName:"}, {shader, "shader:"}}))
         return status;
 
-    return withPlace(function, scene, chapter, [&](const ShaderField &place) {
+    return withPlace(function, scene, chapter, [&](const ShaderField &field) {
         return qln_shaderCreate(scene, nullptr, scene->chapIds.id[VN_CHAP_SCENES], shaderDb, chapter, name,
-                                place.single, place.count, place.list, shader);
+                                field.single, field.count, field.list, shader);
     });
 }
 
@@ -73,8 +73,8 @@ int QLN_sceneMRShaderGetNb(const QLN_Scene *scene, int chapter, int *nb)
     if (const int status = qln_refuseNull(function, {{scene, "scene:"}, {nb, "nb:"}}))
         return status;
 
-    return withPlace(function, scene, chapter, [=](const ShaderField &place) {
-        *nb = int(place.shaders().size());
+    return withPlace(function, scene, chapter, [=](const ShaderField &field) {
+        *nb = int(field.shaders().size());
         return 0;
     });
 }
@@ -87,8 +87,8 @@ int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *
     if (nb < 1)
         return VN_error(QLN_ERR_COUNT, "QLN_sceneMRShaderGet(): Invalid shader count given");
 
-    return withPlace(function, scene, chapter, [=](const ShaderField &place) {
-        const std::span<__VN_UDF *> found = place.shaders();
+    return withPlace(function, scene, chapter, [=](const ShaderField &field) {
+        const std::span<__VN_UDF *> found = field.shaders();
         for (int i = 0; i < nb; ++i)
             QLN_elemInit(&shaders[i], scene->dictIndex, chapter,
                          size_t(i) < found.size() ? found[size_t(i)]->elemIndex : -1, -1);
@@ -100,16 +100,16 @@ int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *
 
 int qln_sceneShaderDestroy(__VN_UDF *shader)
 {
-    ShaderField place;
-    if (findPlace(shader->chapterId, &place)) {
-        const std::span<__VN_UDF *> shaders = place.shaders();
+    ShaderField field;
+    if (findPlace(shader->chapterId, &field)) {
+        const std::span<__VN_UDF *> shaders = field.shaders();
         for (size_t i = 0; i < shaders.size(); ++i) {
             if (shaders[i] != shader)
                 continue;
-            if (place.single)
-                *place.single = nullptr;
-            else if (VN_udflistDelete(place.list, place.count, int(i)) && *place.count > 0)
-                VN_udflistReorder(*place.list, *place.count);
+            if (field.single)
+                *field.single = nullptr;
+            else if (VN_udflistDelete(field.list, field.count, int(i)) && *field.count > 0)
+                VN_udflistReorder(*field.list, *field.count);
             return 0;
         }
     }

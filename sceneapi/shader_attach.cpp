@@ -23,10 +23,10 @@ static int internalError(int line)
 }
 
 // The slot in an owner's record for shaders of a kind, or null
-static __VN_UDF **slotOf(VN_ChapKind owner, void *record, VN_ChapKind shader)
+static __VN_UDF **slotOf(VN_ChapKind owner, const __VN_Elem *elem, VN_ChapKind shader)
 {
     if (owner == VN_CHAP_MATERIALS) {
-        auto *material = static_cast<__VN_Material *>(record);
+        __VN_Material *material = vn_materialOf(elem);
         return shader == VN_CHAP_MATERIAL_SHADERS ? &material->materialShader
                : shader == VN_CHAP_VOLUME_SHADERS ? &material->volumeShader
                : shader == VN_CHAP_SHADOW_SHADERS ? &material->shadowShader
@@ -34,11 +34,11 @@ static __VN_UDF **slotOf(VN_ChapKind owner, void *record, VN_ChapKind shader)
     }
     if (owner == VN_CHAP_TEXTURES2D &&
         (shader == VN_CHAP_TEXTURE2D_SHADERS || shader == VN_CHAP_ENVIRON_SHADERS))
-        return &static_cast<__VN_LclMap *>(record)->shader;
+        return &vn_texture2DOf(elem)->shader;
     if (owner == VN_CHAP_TEXTURES3D && shader == VN_CHAP_TEXTURE3D_SHADERS)
-        return &static_cast<__VN_Texture3D *>(record)->udf;
+        return &vn_texture3DOf(elem)->udf;
     if (owner == VN_CHAP_LIGHTS && shader == VN_CHAP_LIGHT_SHADERS)
-        return &static_cast<light *>(record)->shader;
+        return &vn_lightOf(elem)->shader;
     return nullptr;
 }
 
@@ -75,7 +75,7 @@ static int withSlot(const Call &call, Work work)
         if (!elem->data || elem->deleteState != VN_ELEM_LIVE)
             return VN_error(VN_ERR_ELEMENT, call.function);
 
-        __VN_UDF **slot = slotOf(call.ownerKind, elem->data, vn_chapterKind(call.chapter));
+        __VN_UDF **slot = slotOf(call.ownerKind, elem, vn_chapterKind(call.chapter));
         return slot ? work(elem, slot) : internalError(__LINE__);
     });
 }
@@ -160,9 +160,8 @@ static int detach(__VN_Elem *shader, __VN_UDF *instance)
     if (chapter == chapters::scenes)
         return qln_sceneShaderDestroy(instance);
 
-    __VN_UDF **slot = owner->data
-                          ? slotOf(vn_chapterKind(chapter), owner->data, vn_chapterKind(instance->chapterId))
-                          : nullptr;
+    __VN_UDF **slot =
+        owner->data ? slotOf(vn_chapterKind(chapter), owner, vn_chapterKind(instance->chapterId)) : nullptr;
     if (!slot || *slot != instance)
         return internalError(__LINE__);
     *slot = nullptr;

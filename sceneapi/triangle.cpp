@@ -64,7 +64,7 @@ int QLN_triangleGetMaterials(const QLN_Scene *scn, const QLN_Elem *el, int nbTri
             __VN_Material *material = model->renTri[triangles[i].index].material;
             const auto [place, isNew] = places.try_emplace(material, -1);
             if (isNew && material)
-                VN_edGetElemFromMaterial(material, &place->second);
+                place->second = vn_indexOf(vn_elementOf(material));
             QLN_elemInit(&materials[i], el->ed, scn->chapIds.id[VN_CHAP_MATERIALS], place->second, -1);
         }
         return nbTriangles == model->nbRenTri ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect triangle count given");

@@ -53,13 +53,13 @@ static int makeAnew(VN_UpdList *list)
 
     std::swap(dict->updList, sorted);
     VN_relTopoSortInit(dict, 1);
-    const bool whole = VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+    const bool isWhole = VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     std::swap(dict->updList, sorted);
 
-    if (whole)
+    if (isWhole)
         std::swap(*list, sorted);
     VN_updlistDispose(&sorted);
-    return whole ? 0 : int(VN_ERR_CYCLE);
+    return isWhole ? 0 : int(VN_ERR_CYCLE);
 }
 
 int QLN_updatelistGet(const QLN_Scene *scene)

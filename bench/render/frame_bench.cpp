@@ -53,6 +53,7 @@
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "core/system/vector_operators.h"
+#include "editor/render/hidden_lines.h"
 
 namespace
 {

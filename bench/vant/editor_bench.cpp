@@ -36,6 +36,7 @@
 #include "core/system/process.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/framing.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"

@@ -36,6 +36,6 @@ int VN_getAttrValInInt(const VN_AttributeValue *value)
 
 int VN_getAttrValInBoolean(const VN_AttributeValue *value)
 {
-    const bool whole = value->type == VN_TYP_INTEGER || value->type == VN_TYP_BOOLEAN;
-    return whole ? int16_t(VN_getAttrValInInt(value)) : VN_getAttrValInDouble(value) != 0.0;
+    const bool isWhole = value->type == VN_TYP_INTEGER || value->type == VN_TYP_BOOLEAN;
+    return isWhole ? int16_t(VN_getAttrValInInt(value)) : VN_getAttrValInDouble(value) != 0.0;
 }

@@ -188,10 +188,10 @@ class Builder
 
     void buildScene(const VN_GrafList &list)
     {
-        int index = -1;
-        if (!VN_edGetElemFromScene(&index))
+        const __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
+        if (!scene)
             return;
-        items.push_back({vn_DopeKind::SCENE, chapters::scenes, index, true, false, false, {}, {}});
+        items.push_back({vn_DopeKind::SCENE, chapters::scenes, scene->index, true, false, false, {}, {}});
         for (__VN_GrafNode *node : vn_nodes(&list))
             if (isObject(node))
                 addObject(node, false);

@@ -10,7 +10,6 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/model_types.h"
@@ -183,11 +182,7 @@ void VN_fcvScnglClear()
             VN_fcvFreeze(fcv);
         vn_graflistDropGrafnode(VN_scngl, node);
     }
-    VN_fcvScrollBuild();
     addScanner();
-    VN_refreshSystem(nullptr, VN_scngl,
-                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
-                         VN_REFRESH_DECOR | VN_REFRESH_SWAP);
 }
 
 // ---- What is selected

@@ -23,7 +23,6 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -83,36 +82,35 @@ using VisitedElements = std::unordered_set<const __VN_Elem *>;
 
 // Calls visit(element, chapter, index) for the model and its parts.
 template <class Visit>
-static void forEachFamilyElem(__VN_Model *model, VisitedElements &reached, Visit visit)
+static void forEachFamilyElem(__VN_Model *model, VisitedElements &visited, Visit visit)
 {
-    int index = -1;
     const auto reach = [&](VN_ChapKind kind, __VN_Elem *elem) {
-        if (elem && reached.insert(elem).second)
-            visit(elem, VN_cid.id[kind], index);
+        if (elem && visited.insert(elem).second)
+            visit(elem, VN_cid.id[kind], elem->index);
     };
 
-    reach(VN_CHAP_MODELS, VN_edGetElemFromModel(model, &index));
+    reach(VN_CHAP_MODELS, vn_elementOf(model));
     for (int branch : {0, 1})
-        reach(VN_CHAP_LATTICES, VN_edGetElemFromLattice(model, branch, &index));
+        reach(VN_CHAP_LATTICES, VN_edGetElemFromLattice(model, branch, nullptr));
 
     const auto reachTextures = [&](__VN_LclMap *first, __VN_Texture3D *solid) {
         for (__VN_LclMap *texture = first; texture; texture = texture->next)
-            reach(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(texture, &index));
+            reach(VN_CHAP_TEXTURES2D, vn_elementOf(texture));
         if (solid)
-            reach(VN_CHAP_TEXTURES3D, VN_edGetElemFromTexture3D(solid, &index));
+            reach(VN_CHAP_TEXTURES3D, vn_elementOf(solid));
     };
     for (int i = 0; i < model->nbMtrl; ++i)
         if (__VN_Material *material = model->mtrl[i]) {
-            reach(VN_CHAP_MATERIALS, VN_edGetElemFromMaterial(material, &index));
+            reach(VN_CHAP_MATERIALS, vn_elementOf(material));
             reachTextures(material->texture2D, material->texture3D);
         }
     reachTextures(model->txt, model->txt3D);
 
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         if (cluster->anim)
-            reach(VN_CHAP_CLUSTERS, VN_edGetElemFromCluster(cluster, &index));
+            reach(VN_CHAP_CLUSTERS, vn_elementOf(cluster));
     if (model->nbdef > 1)
-        reach(VN_CHAP_SHAPES, VN_edGetElemFromShape(model, &index));
+        reach(VN_CHAP_SHAPES, VN_edGetElemFromShape(model, nullptr));
 }
 
 void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
@@ -120,8 +118,8 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
     if (!model)
         return;
 
-    VisitedElements reached;
-    forEachFamilyElem(model, reached, [&](__VN_Elem *elem, int chapter, int index) {
+    VisitedElements visited;
+    forEachFamilyElem(model, visited, [&](__VN_Elem *elem, int chapter, int index) {
         VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapter, index, VN_FCVOPER_FUNCTION, function, value,
                                  0, 0, 0, 0);
     });
@@ -135,7 +133,7 @@ struct TimeChange {
     VN_ElemDict *dict;
     float start, pivot, end; // seconds, like `offset`
     float offset, scale;
-    VisitedElements reached;
+    VisitedElements visited;
     bool movesAll = true;
 
     // A trajectory has a point for each frame, so it can be moved to other frames, but not stretched.
@@ -163,7 +161,7 @@ struct TimeChange {
     void moveWave(const __VN_Elem *elem)
     {
         wave_list_struct *wave = vn_waveOf(elem);
-        if (!wave || !reached.insert(elem).second)
+        if (!wave || !visited.insert(elem).second)
             return;
         vn_waveSaveHistory(VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE));
         const float first = VN_frameToSec(wave->frame_start), last = VN_frameToSec(wave->frame_end);
@@ -206,7 +204,7 @@ struct TimeChange {
             const __VN_Elem *shader = vn_isShaderChapter(vn_chapterKind(relation.chapter))
                                           ? vn_elemdictLiveElem(dict, relation.chapter, relation.elem)
                                           : nullptr;
-            if (shader && shader->data && reached.insert(shader).second)
+            if (shader && shader->data && visited.insert(shader).second)
                 vn_eachCurveOfShader(vn_shaderOf(shader), onCurve());
         }
     }
@@ -220,7 +218,7 @@ struct TimeChange {
 
 // Calls visit(element, chapter, index) for the elements of an object
 template <class Visit>
-static void forEachElemOfNode(__VN_GrafNode *node, VisitedElements &reached, Visit visit)
+static void forEachElemOfNode(__VN_GrafNode *node, VisitedElements &visited, Visit visit)
 {
     int chapter, index;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
@@ -229,48 +227,48 @@ static void forEachElemOfNode(__VN_GrafNode *node, VisitedElements &reached, Vis
 
     // Interests are skipped, since they share the element of their camera or light.
     if (__VN_Model *model = vn_modelOf(node))
-        forEachFamilyElem(model, reached, visit);
+        forEachFamilyElem(model, visited, visit);
     else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_WAVE)
         visit(elem, chapter, index);
 }
 
-static void stretchNode(__VN_GrafNode *node, TimeChange &stretch)
+static void stretchNode(__VN_GrafNode *node, TimeChange &change)
 {
-    forEachElemOfNode(node, stretch.reached,
-                      [&](__VN_Elem *elem, int chapter, int index) { stretch.apply(elem, chapter, index); });
+    forEachElemOfNode(node, change.visited,
+                      [&](__VN_Elem *elem, int chapter, int index) { change.apply(elem, chapter, index); });
     __VN_Model *model = vn_modelOf(node);
     for (const VN_WaveLink *link = model ? model->waves : nullptr; link; link = link->next)
         if (const __VN_Elem *wave = vn_elementOf(link->wave))
-            stretch.moveWave(wave);
+            change.moveWave(wave);
     if (model && model->role == VN_ALGO_CUS_ICON)
-        vn_eachCurveOfIcon(model, stretch.onCurve());
+        vn_eachCurveOfIcon(model, change.onCurve());
 }
 
 std::vector<__VN_Elem *> vn_elemsOfSelection()
 {
     std::vector<__VN_Elem *> elems;
-    VisitedElements reached;
+    VisitedElements visited;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
         if (node->selected != VN_SELECTED_NOT)
-            forEachElemOfNode(node, reached, [&](__VN_Elem *elem, int, int) { elems.push_back(elem); });
+            forEachElemOfNode(node, visited, [&](__VN_Elem *elem, int, int) { elems.push_back(elem); });
     return elems;
 }
 
 // Includes curves that no node of the scene leads to, and those of values of effects and shaders.
-static void stretchAll(VN_ElemDict *dict, TimeChange &stretch)
+static void stretchAll(VN_ElemDict *dict, TimeChange &change)
 {
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
-        stretch.moveTrajectory(elem);
-    const vn_CurveWork work = stretch.onCurve();
-    std::unordered_set<const fcurve *> reached;
+        change.moveTrajectory(elem);
+    const vn_CurveWork work = change.onCurve();
+    std::unordered_set<const fcurve *> visited;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
             if (chapter == chapters::waves) {
-                stretch.moveWave(elem);
+                change.moveWave(elem);
                 continue;
             }
             vn_anyCurve(dict, elem, [&](fcurve *curve) {
-                if (curve && reached.insert(curve).second)
+                if (curve && visited.insert(curve).second)
                     work(curve);
                 return false;
             });
@@ -293,14 +291,14 @@ bool vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
     // An even number of frames has two in its middle. Turned round at either of them, the range keeps its place.
     const bool isInMiddle = scale == -1 && std::fabs(2.0 * pivot - start - end) == 1;
     const float origin = isInMiddle ? (first + last) / 2 : VN_frameToSec(pivot);
-    TimeChange stretch = {dict, first, origin, last, offset, scale, VisitedElements()};
+    TimeChange change = {dict, first, origin, last, offset, scale, VisitedElements()};
     if (all)
-        stretchAll(dict, stretch);
+        stretchAll(dict, change);
     else
         for (__VN_GrafNode *node : vn_nodes(list))
             if (node->selected != VN_SELECTED_NOT)
-                stretchNode(node, stretch);
-    return stretch.movesAll;
+                stretchNode(node, change);
+    return change.movesAll;
 }
 
 // --- what has keys
@@ -402,8 +400,5 @@ int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, i
         }
         return false;
     });
-
-    if (count > 0)
-        VN_fcvScrollBuild();
     return count;
 }

@@ -5,8 +5,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/matter/udf.h"
+#include "core/model/edits.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/alloc.h"
@@ -92,7 +92,6 @@ void VN_fcurveRemove(fcurve **slot)
     if (!VN_standaloneRenderer)
         vn_fcvScnglDelete(*slot);
     VN_fcurveDispose(slot);
-    VN_fastSetDirty(nullptr, -1, 1);
 }
 
 // Curves of shaders and effects aren't elements: they are saved in the file of the shader or effect.
@@ -106,6 +105,7 @@ static void markHolder(const fcurve *fcv)
 
 void vn_fcurveSetChanged(fcurve *fcv)
 {
+    vn_countEdit();
     markHolder(fcv);
     if (VN_cusValNumCallback <= 0 || fcv->changed)
         return;

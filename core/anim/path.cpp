@@ -15,6 +15,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 
@@ -87,49 +88,27 @@ int vn_pathRelationId(VN_GrafType type)
 
 static __VN_Model *modelOf(void *record, VN_GrafType type)
 {
-    if (type == VN_GRAF_WAVE)
-        return VN_waveGetIconModel(static_cast<wave_list_struct *>(record));
-    return vn_graftypeIsModel(type) ? static_cast<__VN_Model *>(record) : nullptr;
+    wave_list_struct *wave = vn_waveOf(record, type);
+    return wave ? VN_waveGetIconModel(wave) : vn_modelOf(record, type);
 }
 
 __VN_Model **vn_pathSlot(void *record, VN_GrafType type)
 {
-    const VN_PathKind *kind = record ? vn_pathKind(type) : nullptr;
-    if (!kind)
+    if (!record || !vn_pathKind(type))
         return nullptr;
-    if (kind == &kinds[CAMERA])
-        return &static_cast<VN_Camera *>(record)->positionPath;
-    if (kind == &kinds[INTEREST])
-        return &static_cast<VN_Camera *>(record)->interestPath;
-    if (kind == &kinds[LIGHT])
-        return &static_cast<light *>(record)->positionPath;
-    if (kind == &kinds[LIGHT_INTEREST])
-        return &static_cast<light *>(record)->interestPath;
+    if (VN_Camera *camera = vn_cameraOf(record, type))
+        return type == VN_GRAF_CAMERA_INTEREST ? &camera->interestPath : &camera->positionPath;
+    if (light *lamp = vn_lightOf(record, type))
+        return type == VN_GRAF_SPOT_INTEREST ? &lamp->interestPath : &lamp->positionPath;
 
     __VN_Model *model = modelOf(record, type);
     return model ? &model->path : nullptr;
 }
 
-static VN_Vector *positionOf(const VN_PathItem &item)
+static VN_Vector *positionOf(void *record, VN_GrafType type)
 {
-    if (item.kind == &kinds[CAMERA])
-        return &static_cast<VN_Camera *>(item.record)->position;
-    if (item.kind == &kinds[INTEREST])
-        return &static_cast<VN_Camera *>(item.record)->interest;
-    if (item.kind == &kinds[LIGHT])
-        return &static_cast<light *>(item.record)->position;
-    if (item.kind == &kinds[LIGHT_INTEREST])
-        return &static_cast<light *>(item.record)->interest;
-    return item.model ? &item.model->trans : nullptr;
-}
-
-static __VN_Elem *elemOf(const VN_PathItem &item, int *index)
-{
-    if (item.kind->chapter == VN_CHAP_CAMERAS)
-        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item.record), index);
-    if (item.kind->chapter == VN_CHAP_LIGHTS)
-        return VN_edGetElemFromLight(static_cast<light *>(item.record), index);
-    return VN_elemdictGetElemFromData(vn_currentDict(), item.chapter, item.record, index);
+    __VN_Model *model = modelOf(record, type);
+    return model ? &model->trans : vn_placeOfNode(record, type);
 }
 
 VN_PathItem vn_pathItem(void *record, VN_GrafType type)
@@ -142,9 +121,10 @@ VN_PathItem vn_pathItem(void *record, VN_GrafType type)
     item.record = record;
     item.model = modelOf(record, type);
     item.path = vn_pathSlot(record, type);
-    item.position = positionOf(item);
+    item.position = positionOf(record, type);
     item.chapter = VN_cid.id[item.kind->chapter];
-    item.elem = elemOf(item, &item.index);
+    item.elem = vn_edConstrainedElem(record, type);
+    item.index = vn_indexOf(item.elem);
     return item;
 }
 

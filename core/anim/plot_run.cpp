@@ -41,7 +41,6 @@ VN_PlotRun::~VN_PlotRun()
     VN_dialogInProgressClose();
     VN_frameCurrent = formerFrame;
     VN_glbAnim.plotMode = VN_PLOT_NONE;
-    VN_fastSetDirty(nullptr, -1, 1);
     const vn_AlwaysEvaluated evaluated;
     VN_sceneFrameUpdate(formerFrame);
 }
@@ -139,21 +138,21 @@ void TimeRange::add(const VN_UpdNode &node)
 
 vn_FilmFrames vn_filmFrames()
 {
-    TimeRange film;
-    film.addPlayed();
+    TimeRange range;
+    range.addPlayed();
     const VN_ElemList &curves = vn_currentDict()->chapters[chapters::animation];
     for (const __VN_Elem *elem : vn_liveElements(curves))
         if (elem->hierLevel > 0) // elements of level 0 are animation files
-            film.addKeys(vn_curveOf(elem));
-    return film.frames();
+            range.addKeys(vn_curveOf(elem));
+    return range.frames();
 }
 
 vn_FilmFrames vn_framesOf(const std::vector<const fcurve *> &curves)
 {
-    TimeRange changes;
+    TimeRange range;
     for (const fcurve *curve : curves)
-        changes.add(curve);
-    return changes.frames();
+        range.add(curve);
+    return range.frames();
 }
 
 vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems)
@@ -164,8 +163,8 @@ vn_FilmFrames vn_framesOf(const std::vector<const __VN_Elem *> &elems)
     if (vn_cusHasInstances() || !vn_updlistFindNeeded(&dict->updList, elems, &nodes))
         return vn_filmFrames();
 
-    TimeRange changes;
+    TimeRange range;
     for (const int32_t node : nodes)
-        changes.add(dict->updList.nodes[node]);
-    return changes.frames();
+        range.add(dict->updList.nodes[node]);
+    return range.frames();
 }

@@ -73,9 +73,9 @@ VN_UpdElem *vn_updlistAddArgument(VN_UpdElem *inputs, int *count, const VN_ARela
     if (!growArray(inputs, *count))
         return inputs;
 
-    const bool curve = object && rel->chapter == chapters::animation && rel->id < VN_REL_MOD_ANIMATION;
+    const bool isCurve = object && rel->chapter == chapters::animation && rel->id < VN_REL_MOD_ANIMATION;
     const vn_CurveTarget *target =
-        curve ? vn_curveTarget(rel->id, static_cast<const fcurve *>(object)->type) : nullptr;
+        isCurve ? vn_curveTarget(rel->id, static_cast<const fcurve *>(object)->type) : nullptr;
     inputs[(*count)++] = {rel->chapter, rel->group, rel->elem, rel->active, object, activation, target};
     return inputs;
 }

@@ -53,7 +53,7 @@ class ChannelDriver
         count = arena->startNbDofs;
         isFree = arena->startFreeRun != 0;
         frequency = arena->startFrequency;
-        kept.resize(size_t(count));
+        recorded.resize(size_t(count));
         for (int i = 0; i < count; ++i)
             arena->bufferType[first + i] = keeps;
         arena->version = vn_chnVersion;
@@ -107,7 +107,7 @@ class ChannelDriver
         data.time = time();
         data.written = 1;
         if (arena->bufferType[first + channel] != VN_CHN_KEEP_NOTHING && operation() == VN_CHN_OP_RUN)
-            keep(kept[size_t(channel)], value, data.time);
+            keep(recorded[size_t(channel)], value, data.time);
     }
 
     // The value of an output channel, to be sent to the device
@@ -151,12 +151,12 @@ class ChannelDriver
         if (!file)
             return;
         int channels = 0;
-        for (const RecordedValues &channel : kept)
+        for (const RecordedValues &channel : recorded)
             channels += !channel.values.empty();
         const PlainNumbers plain;
         fprintf(file, "%d\n", channels);
         for (int i = 0; i < count; ++i) {
-            const std::vector<float> &values = kept[size_t(i)].values;
+            const std::vector<float> &values = recorded[size_t(i)].values;
             if (values.empty())
                 continue;
             fprintf(file, "DOF %d %d\n", i, int(values.size() / 2));
@@ -165,7 +165,7 @@ class ChannelDriver
         }
         if (fclose(file) == 0)
             for (int i = 0; i < count; ++i)
-                arena->pipeCount[first + i] += !kept[size_t(i)].values.empty();
+                arena->pipeCount[first + i] += !recorded[size_t(i)].values.empty();
     }
 
     // Gives up when the parent process is gone, since the semaphore is never posted again then.
@@ -187,6 +187,6 @@ class ChannelDriver
     const pid_t parent = getppid();
     int place = 0, first = 0, count = 0;
     float frequency = 0;
-    std::vector<RecordedValues> kept; // one for each channel
+    std::vector<RecordedValues> recorded; // one for each channel
     bool isFree = false, isInStep = false;
 };

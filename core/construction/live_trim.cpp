@@ -61,21 +61,20 @@ static std::vector<VN_ARelation *> relationsTo(const __VN_Elem *from, const __VN
 
 void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *curve, __VN_TrimmingData *data)
 {
-    int from = -1, surface = -1, line = -1;
-    const __VN_Elem *result = VN_edGetElemFromModel(trimmed, &from),
-                    *whole = VN_edGetElemFromModel(source, &surface);
     VN_ElemDict *dict = vn_currentDict();
-    if (!result || !whole || !VN_edGetElemFromModel(curve, &line) || !dict)
+    const __VN_Elem *result = vn_elementOf(trimmed), *whole = vn_elementOf(source),
+                    *line = vn_elementOf(curve);
+    if (!result || !whole || !line)
         return VN_trimmingDataDispose(&data);
 
-    const auto relate = [&](int to, int rule, __VN_TrimmingData *carried) {
-        if (!VN_elemdictAddCompleteRelation(dict, &VN_RD, from, to, VN_REL_TRIM_OR_PROJECTION, rule, 0,
-                                            carried, 1))
-            vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, chapters::models, to, carried);
+    const auto relate = [&](const __VN_Elem *to, int rule, __VN_TrimmingData *carried) {
+        if (!VN_elemdictAddCompleteRelation(dict, &VN_RD, result->index, to->index, VN_REL_TRIM_OR_PROJECTION,
+                                            rule, 0, carried, 1))
+            vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, chapters::models, to->index, carried);
     };
     if (relationsTo(result, whole).empty()) {
-        relate(surface, 1, nullptr);
-        relate(surface, 2, nullptr);
+        relate(whole, 1, nullptr);
+        relate(whole, 2, nullptr);
     }
     relate(line, 1, data);
     relate(line, 2, nullptr);
@@ -387,10 +386,8 @@ VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN
     }
     VN_NurbsSrf *result = trimmedBy(kept, source);
 
-    int index = -1;
-    VN_edGetElemFromModel(trimmed, &index);
-    VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapters::models, index, VN_REL_TRIM_OR_PROJECTION,
-                                 -1);
+    VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapters::models, vn_edModelIndex(trimmed),
+                                 VN_REL_TRIM_OR_PROJECTION, -1);
     for (const Cutter &cutter : kept)
         vn_trimAddRelation(trimmed, source, cutter.curve, cutter.data);
     return result;

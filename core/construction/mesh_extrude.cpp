@@ -26,8 +26,8 @@ class Extrusion
 {
   public:
     // single: extrudes each polygon by itself, with a wall on each of its edges
-    Extrusion(VN_Mesh *whose, const std::vector<char> &which, bool single)
-        : mesh(whose), chosen(which), apart(single), copies(2 * (size_t(mesh->nbEdges) + 1), -1)
+    Extrusion(VN_Mesh *mesh, const std::vector<char> &chosen, bool single)
+        : mesh(mesh), chosen(chosen), apart(single), copies(2 * (size_t(mesh->nbEdges) + 1), -1)
     {
         if (apart)
             copyCorners();
@@ -268,9 +268,9 @@ struct Traveller {
 class PathExtrusion
 {
   public:
-    PathExtrusion(VN_Mesh *whose, const VN_Spline *path, const Matrix &toMesh,
+    PathExtrusion(VN_Mesh *mesh, const VN_Spline *path, const Matrix &toMesh,
                   const __VN_RepetitionData *repeated, bool fromPolygons)
-        : mesh(whose), steps(repeated), atPolygons(fromPolygons)
+        : mesh(mesh), steps(repeated), atPolygons(fromPolygons)
     {
         for (int i = 0; i < path->nbKey; ++i)
             keys.push_back(toMesh.apply(path->keys[i].position));

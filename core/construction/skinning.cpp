@@ -87,17 +87,17 @@ static int leastOf(const __VN_Model *section)
 // Returns why a skin can't include both sections any more; empty: it can.
 static std::string faultBetween(const __VN_Model *section, const __VN_Model *before)
 {
-    const bool spline = vn_modelSpline(section);
-    if (spline != bool(vn_modelSpline(before)))
+    const bool isSpline = vn_modelSpline(section);
+    if (isSpline != bool(vn_modelSpline(before)))
         return "Relation deleted: the curves are of different kinds.";
 
     for (const __VN_Model *each : {section, before})
         if (countOf(each) < leastOf(each))
             return "Your relation is deleted. " + std::to_string(countOf(each)) +
                    " points is NOT enough. Minimum is " + std::to_string(leastOf(each)) + ". ";
-    if (spline && countOf(section) != countOf(before))
+    if (isSpline && countOf(section) != countOf(before))
         return "Relation deleted: the numbers of points differ.";
-    if (!spline && leastOf(section) != leastOf(before))
+    if (!isSpline && leastOf(section) != leastOf(before))
         return "Relation deleted: the degrees of the curves differ.";
     return "";
 }

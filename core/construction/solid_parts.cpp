@@ -336,8 +336,8 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
     if (*madeFrom == withGeometry(inputs, solid) && (*refused || isItself(solid)))
         return;
 
-    const vn_IgnoreIndexTables aside; // the build reverses copies, not the geometry that the user edits
-    const vn_RaisePolygonLimit follows;
+    const vn_IgnoreIndexTables ignored; // the build reverses copies, not the geometry that the user edits
+    const vn_RaisePolygonLimit raised;
     std::string why;
     const bool built = build(&solid, &why);
     if (built)

@@ -48,12 +48,12 @@ struct PickedSurface {
     void *geometry = nullptr; // null: no such point
     Line rows, points;
 
-    PickedSurface(__VN_Model *whose, void *surface, int index, int flag);
+    PickedSurface(__VN_Model *model, void *surface, int index, int flag);
     bool isNurbs() const { return model->type == VN_MODELTYPE_NURBS_SURFACE; }
 };
 } // namespace
 
-PickedSurface::PickedSurface(__VN_Model *whose, void *surface, int index, int flag) : model(whose)
+PickedSurface::PickedSurface(__VN_Model *model, void *surface, int index, int flag) : model(model)
 {
     Line u = {}, v = {};
     if (model->type == VN_MODELTYPE_PATCH && surface) {

@@ -337,6 +337,11 @@ __VN_Elem *vn_elementAt(VN_ElemDict *dict, const Place &place)
         return VN_elemdictGetElem(dict, place.chapter, place.element);
 }
 
+inline int vn_indexOf(const __VN_Elem *elem) // -1: there is no element
+{
+    return elem ? elem->index : -1;
+}
+
 // The element's index; -1: it is in another chapter
 int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
 

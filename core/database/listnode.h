@@ -164,20 +164,18 @@ void vn_dbMElemBuildName(VN_DbInfo *db, VN_ElemList *list, int chapter, __VN_Ele
 // How many scenes use any of the elements. Afterwards `workFlag` and `selected` are 1 for unused elements only
 int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress);
 
-// Returns a VN_DbMessage
-int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textlist *picked, int unused);
-
 // Lists only the file with this name, without reading its description; 0: no such file
 int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list,
                                 int chapter, int trySuffix);
 VN_Textlist *VN_dbMBuildTextlistFromName(const char *name); // a new list with one entry, which is selected
 
 // These return a VN_DbMessage (core/database/dbdir/manager_messages.h). Records come in the order source, destination.
+// users: an empty list, which gets the scenes that use the files if nothing was done because all are in use
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
-                      int sceneOnly);
+                      int sceneOnly, VN_ElemList *users = nullptr);
 int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,
                     VN_ElemList *dl, int sc, int dc, VN_Textlist *picked, int copy, int remote, int ask,
-                    int keep, int rename, const char *name);
+                    int keep, int rename, const char *name, VN_ElemList *users = nullptr);
 int VN_dbMSceneFilesMoveDel(VN_DbInfo *, VN_DbInfo *, VN_ElemDict *, VN_ElemDict *, VN_ElemList *,
                             VN_ElemList *, VN_Textlist *, int copy, int del, int pics, int scn, int remote,
                             int ask, int force, int rename, const char *name);

@@ -39,6 +39,10 @@ struct vn_ObjectOf {
     {
         return ((chapter == VN_cid.id[kinds]) || ...) ? (*this)(elem) : nullptr;
     }
+    Object *operator()(void *object, VN_GrafType type) const // many functions take an object with its type
+    {
+        return vn_objectOf<Object, kinds...>(object, type);
+    }
 };
 
 inline constexpr vn_ObjectOf<__VN_Model, VN_CHAP_MODELS> vn_modelOf;

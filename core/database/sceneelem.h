@@ -57,7 +57,7 @@ __VN_Elem *VN_edGetElemFromAnimFile(void *data, int *index);  // an fcurve or a 
 __VN_Elem *VN_edGetElemFromUDF(__VN_UDF *shader, int *index); // in the shader's own chapter
 __VN_Elem *VN_edGetElemFromScene(int *index);                 // always the first element of SCENES
 
-// The same without an index: vn_elementOf(object) for most of these types
+// The same without an index, which is vn_elementOf(object)->index
 inline __VN_Elem *vn_elementOf(const __VN_Model *model)
 {
     return VN_edGetElemFromModel(const_cast<__VN_Model *>(model), nullptr);
@@ -75,6 +75,7 @@ inline __VN_Elem *vn_elementOf(fcurve *curve) { return VN_edGetElemFromAnimFile(
 inline __VN_Elem *vn_elementOf(VN_HierAnim *file) { return VN_edGetElemFromAnimFile(file, nullptr); }
 inline __VN_Elem *vn_elementOf(__VN_UDF *shader) { return VN_edGetElemFromUDF(shader, nullptr); }
 // clang-format on
+__VN_Elem *vn_elementOf(void *object, int chapter);
 
 // For the model's first node lattice or first branch lattice. If it has none, *index isn't written
 __VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index);
@@ -276,7 +277,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id);
 int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType, int id,
                               void *data);
 int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all constraints with this id
-__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index); // the one with the relations
+__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type);             // the one with the relations
 
 // kind: VN_DynaConsType
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 #include <stdio.h>
+
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -19,6 +21,7 @@ struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_RelDict;
+struct vn_AskedName;
 struct wave_list_struct;
 
 // ---- Scenes
@@ -122,11 +125,12 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
                                    int noNameCheck, int *ask,
                                    std::vector<std::string> *superfluous = nullptr);
 
-// ---- Dialogs
+// Lets the user change the name of an element that is to be saved. `ask` opens the dialog: if it returns 1, the element
+// gets the new name, with its animation, lattices and all else that is named after it. Returns the result of `ask`
+int vn_askForSaveName(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem,
+                      const std::function<int(const char *title, vn_AskedName *name)> &ask);
 
-// To be called first by commands that need a database. 1: *current is a database for scenes. If it wasn't one, it
-// becomes the first in the list, or one that the user creates now
-int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current);
+// ---- Pictures
 
 // Before a save, the first function fills the chapter PICTURES with one element for each file of VN_globalMapListBuild.
 // Afterwards the second one restores the elements that renders need, one for each map
@@ -136,7 +140,9 @@ void vn_dbUnlistPictures(VN_ElemDict *dict);
 // Offers to copy pictures from outside the databases, and makes the textures use the copies. Also fills the chapter
 // PICTURES. 0: the user cancelled the save. selectedOnly: only pictures in a scene of the selected objects
 int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly);
-void VN_edReplacePrecision(int down); // for the selected models; `down` is a direction
+
+// Replaces the selected models by their files of the next precision in VN_pDbiin; `down` is a direction
+void VN_edReplacePrecision(int down);
 
 // ---- The files of single elements. Readers return a new object, or null. Writers return 1, or 0 if the file is
 // incomplete; then an older file stays. Readers of shapes, clusters and lattices read into the model

@@ -36,6 +36,17 @@ static void showCursor(int shape)
 
 // ---- Sections ----
 
+static void skipWord(FILE *file)
+{
+    vn_inToken(file);
+}
+
+static void writeNothing(FILE *) {}
+static void doNothing() {}
+
+constinit vn_ScreenSetup vn_screenSetup = {skipWord,     writeNothing, skipWord,
+                                           writeNothing, doNothing,    doNothing};
+
 // Ignores modules that don't exist, since the editor would have no panels and menus.
 static void readActiveModule(FILE *file)
 {
@@ -71,7 +82,7 @@ struct Section {
 static const Section sections[] = {
     {"SHOW_FLAG", vn_showFlagsRead, MOSTLY_EDITOR},
     {"PREFERENCE", vn_preferencesRead},
-    {"PREFERENCE_MOUSE", vn_mouseSettingsRead, EDITOR_ONLY},
+    {"PREFERENCE_MOUSE", [](FILE *file) { vn_screenSetup.readPointer(file); }, EDITOR_ONLY},
     {"PREFERENCE_AUTO_SAVE", vn_autosaveRead, EDITOR_ONLY},
     {"PREFERENCE_INCREMENTATION", vn_incrementsRead, EDITOR_ONLY},
     {"SCHEMATIC", vn_schematicRead},
@@ -79,7 +90,7 @@ static const Section sections[] = {
     {"PREFERENCE_PICT_FMT", vn_pictureFormatRead},
     {"SHADE_SETUP_GLB", vn_shadeSetupRead},
     {"ACTIVE_MODULE", readActiveModule, MOSTLY_EDITOR},
-    {"WINDOW_LAYOUT", vn_windowLayoutRead, EDITOR_ONLY},
+    {"WINDOW_LAYOUT", [](FILE *file) { vn_screenSetup.readView(file); }, EDITOR_ONLY},
     {"RENDERING_TYPE", readRenderSettings},
     {"GLOBAL_SWITCHES", [](FILE *file) { vn_globalSwitchesRead(file, &VN_defaultControl); }},
     {"PREVIEW", [](FILE *file) { vn_previewRead(file, &VN_defaultControl); }},
@@ -204,13 +215,13 @@ static void writeSetup(FILE *file)
     writeOfEditor(vn_showFlagsWrite, {"SHOW_FLAG"});
     vn_preferencesWrite(file);
     writeOfEditor(vn_autosaveWrite, {"PREFERENCE_AUTO_SAVE"});
-    writeOfEditor(vn_mouseSettingsWrite, {"PREFERENCE_MOUSE"});
+    writeOfEditor(vn_screenSetup.writePointer, {"PREFERENCE_MOUSE"});
     writeOfEditor(vn_incrementsWrite, {"PREFERENCE_INCREMENTATION"});
     writeOfEditor(vn_duplicationWrite, {"DUPLICATE_SETUP"});
     vn_schematicWrite(file);
     vn_pictureFormatWrite(file);
     vn_shadeSetupWrite(file);
-    writeOfEditor(vn_windowLayoutWrite, {"ACTIVE_MODULE", "WINDOW_LAYOUT"});
+    writeOfEditor(vn_screenSetup.writeViews, {"ACTIVE_MODULE", "WINDOW_LAYOUT"});
     vn_renderAsciiWrite(file, &VN_defaultControl);
     vn_previewWrite(file, &VN_defaultControl);
     vn_outKeyword(file, "EOF");

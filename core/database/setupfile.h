@@ -14,6 +14,20 @@ int vn_sceneSetupLoad(const char *path);
 void vn_sceneSetupLoaded(); // call it when the whole scene is loaded, which may change settings, too
 int vn_sceneSetupSave(const char *path);
 
+// What only a program with a screen has: its pointer and its views. The editor sets these functions; other programs copy
+// the text of the sections from file to file
+struct vn_ScreenSetup {
+    void (*readPointer)(FILE *file); // PREFERENCE_MOUSE
+    void (*writePointer)(FILE *file);
+    void (*readView)(FILE *file);   // WINDOW_LAYOUT, into the record of one view
+    void (*writeViews)(FILE *file); // ACTIVE_MODULE, and a WINDOW_LAYOUT for each view
+    // Round the load of a scene that takes the place of the open one: before its setup is read, and when all is there.
+    // What a save would write is noted after that, so the views must show the loaded layout by then
+    void (*resetViews)();
+    void (*showViews)();
+};
+extern vn_ScreenSetup vn_screenSetup;
+
 bool vn_setupScalesOtherwise(const char *path);     // compared with the open scene; changes no settings
 void VN_asceneLoadSetup(FILE *file, float version); // reads the sections after the header
 

@@ -72,6 +72,7 @@ struct VN_SprdSetup {
 // ---- Setups
 
 void VN_sprdRemoveExtraSetups(VN_ElemDict *dict); // setups that no view uses
+void VN_sprdAllContentDispose(); // lets all views run their queries again, after the scene was deleted
 
 VN_SprdSetup *vn_sprdNewSetup(); // lists all elements, without columns; `delete` it
 

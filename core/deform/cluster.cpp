@@ -18,7 +18,6 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/key_series.h"
-#include "core/editor_calls.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
@@ -387,7 +386,5 @@ int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)
         VN_clusterDispose(&model->clusterAnim);
 
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    vn_refreshFcurves();
-
     return 1;
 }

@@ -185,13 +185,12 @@ static bool deforms(const __VN_Model *model)
 
 int VN_envelopActive(__VN_Model *model)
 {
-    int index = -1;
-    __VN_Elem *elem = model && deforms(model) ? VN_edGetElemFromModel(model, &index) : nullptr;
+    __VN_Elem *elem = model && deforms(model) ? vn_elementOf(model) : nullptr;
     if (!elem)
         return 0;
 
     const VN_ARelation *rel = VN_elemdictGetRelationFromIds(vn_currentDict(), elem, VN_REL_MODEL_ENVELOPE,
-                                                            chapters::models, index, -1);
+                                                            chapters::models, elem->index, -1);
     return rel ? rel->active : 0;
 }
 

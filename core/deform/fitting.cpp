@@ -210,8 +210,7 @@ static void copyFitting(const Fitting *from, __VN_Model *model, Fitting *&to, in
 
 static void copyCurves(__VN_Model *setup, __VN_Model *model)
 {
-    int from, to;
-    __VN_Elem *source = VN_edGetElemFromModel(setup, &from), *target = VN_edGetElemFromModel(model, &to);
+    __VN_Elem *source = vn_elementOf(setup), *target = vn_elementOf(model);
     if (!source || !target)
         return;
 
@@ -219,7 +218,7 @@ static void copyCurves(__VN_Model *setup, __VN_Model *model)
     for (int type = VN_FCV_NODE_CURVE_FITTING_SCALING_X; type <= VN_FCV_BRANCH_SURFACE_FITTING_TRANSLATION_Z;
          ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::models, from, to);
+    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::models, source->index, target->index);
 }
 
 void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model)

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <stdlib.h>
 
-#include "core/editor_calls.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
@@ -124,7 +123,6 @@ void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system)
 
     vn_metaSystemDropSurface(system);
     VN_removeTriangle(system->owner, 0);
-    VN_fastSetDirty(nullptr, -1, 1);
 }
 
 void vn_metaHiddenOrShown(const __VN_Model *model)

@@ -18,7 +18,7 @@ static void eachMesh(__VN_Model *model, Visit visit)
         visit(static_cast<VN_Mesh *>(shape));
 }
 
-vn_PointsMove::vn_PointsMove(__VN_Model *of, const void *shape) : model(of), moved(shape)
+vn_PointsMove::vn_PointsMove(__VN_Model *model, const void *shape) : model(model), moved(shape)
 {
     eachMesh(model, [this](VN_Mesh *mesh) {
         shapes.push_back({mesh, vn_meshState(mesh), vn_meshFrameState(mesh)});

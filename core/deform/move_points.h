@@ -20,7 +20,7 @@ struct VN_Mesh;
 class vn_PointsMove
 {
   public:
-    explicit vn_PointsMove(__VN_Model *of, const void *shape = nullptr); // null: the working copy
+    explicit vn_PointsMove(__VN_Model *model, const void *shape = nullptr); // null: the working copy
     ~vn_PointsMove();
     vn_PointsMove(const vn_PointsMove &) = delete;
     vn_PointsMove &operator=(const vn_PointsMove &) = delete;

@@ -113,14 +113,7 @@ wave_list_struct *VN_waveDuplicate(wave_list_struct *wave)
     wave_list_struct *copy = wave ? vn_waveAllocate() : nullptr;
     if (copy) {
         copy->type = wave->type;
-        copy->displacement = wave->displacement;
-        copy->frame_start = wave->frame_start;
-        copy->frame_end = wave->frame_end;
-        copy->velocity = wave->velocity;
-        copy->acceleration = wave->acceleration;
-        copy->falloff_start = wave->falloff_start;
-        copy->falloff_end = wave->falloff_end;
-        copy->periodic = wave->periodic;
+        static_cast<VN_WaveSettings &>(*copy) = *wave;
         vn_waveInitHorizProf(copy);
         if (!copyGraph(wave->amplitude, &copy->amplitude) || !vn_waveCreateIconMdl(copy))
             VN_waveDispose(&copy);

@@ -43,11 +43,8 @@ struct VN_WaveGraph {
     float *points; // owned; pairs (x, y), x rising
 };
 
-// vn_waveAllocate creates a wave and adds it to vn_waveStatus; VN_waveDispose frees it
-struct wave_list_struct {
-    int32_t number;
-    char *name;           // owned; initially "wave" and its number
-    int32_t type;         // VN_WaveType
+// What users set for a wave. Copies and undo treat it as a whole
+struct VN_WaveSettings {
     int32_t displacement; // VN_WaveDisplacement
     int32_t frame_start;  // initially 1; outside of its frames, the wave doesn't move points
     int32_t frame_end;    // initially 100
@@ -56,6 +53,14 @@ struct wave_list_struct {
     float falloff_start; // the ripple fades between these distances along Y; initially 10000
     float falloff_end;   // initially 10000
     int32_t periodic;    // 1: starts again after the last frame
+    bool operator==(const VN_WaveSettings &) const = default;
+};
+
+// vn_waveAllocate creates a wave and adds it to vn_waveStatus; VN_waveDispose frees it
+struct wave_list_struct : VN_WaveSettings {
+    int32_t number;
+    char *name;   // owned; initially "wave" and its number
+    int32_t type; // VN_WaveType
     VN_WaveGraph amplitude;
     VN_WaveGraph horizProfile; // planar waves: height by the distance to the side
     __VN_Model *model;         // not owned; the attached model, or null

@@ -78,7 +78,7 @@ std::span<const gl::Reach> vn_meshLineCells(VN_Mesh *mesh); // the boxes of smal
 class vn_KeepMeshState
 {
   public:
-    explicit vn_KeepMeshState(VN_Mesh *which);
+    explicit vn_KeepMeshState(VN_Mesh *mesh);
     ~vn_KeepMeshState();
     vn_KeepMeshState(const vn_KeepMeshState &) = delete;
 
@@ -91,7 +91,7 @@ class vn_KeepMeshState
 class vn_OverrideMeshChange
 {
   public:
-    explicit vn_OverrideMeshChange(VN_Mesh *which);
+    explicit vn_OverrideMeshChange(VN_Mesh *mesh);
     ~vn_OverrideMeshChange();
     vn_OverrideMeshChange(const vn_OverrideMeshChange &) = delete;
 

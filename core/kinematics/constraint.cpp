@@ -2,6 +2,7 @@
 
 #include "core/kinematics/constraint.h"
 
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -37,9 +38,9 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
     if (source < 0 || dest < 0)
         return;
 
-    int cluster = -1;
     kluster *active = VN_klusterGetActive(reference);
-    if (!active || !VN_edGetElemFromCluster(active, &cluster)) {
+    const __VN_Elem *cluster = active ? vn_elementOf(active) : nullptr;
+    if (!cluster) {
         refuse(" No cluster....");
         return;
     }
@@ -50,7 +51,7 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
         return;
     }
 
-    const int ends[] = {dest, dest, cluster};
+    const int ends[] = {dest, dest, cluster->index};
     for (int rule = 1; rule <= 3; ++rule)
         VN_elemdictAddRelation(dict, &VN_RD, source, ends[rule - 1], VN_REL_CLUSTER_CONSTRAINT, rule, 0);
 }
@@ -60,15 +61,16 @@ int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, 
     VN_ElemDict *dict = vn_currentDict();
     const int source = vn_edModelIndex(model), dest = vn_edModelIndex(reference),
               serial = VN_elemdictGetRelSerialNumber();
-    int cluster = -1;
-    if (source < 0 || dest < 0 || !VN_edGetElemFromCluster(held, &cluster) ||
+    const __VN_Elem *cluster = vn_elementOf(held);
+    if (source < 0 || dest < 0 || !cluster ||
         !VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::models, VN_RELGR_GEOM,
                                       VN_RELGR_TRANSFO, source, dest, relation, serial, 1, 0, data, 1, 0)) {
         vn_relFreeData(relation, chapters::models, dest, data);
         return 0;
     }
     if (VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::clusters, VN_RELGR_GEOM,
-                                     VN_RELGR_PARAM, source, cluster, relation, serial, 2, 0, nullptr, 1, 0))
+                                     VN_RELGR_PARAM, source, cluster->index, relation, serial, 2, 0, nullptr,
+                                     1, 0))
         return 1;
 
     VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::models, source, relation, serial);
@@ -101,30 +103,18 @@ static void setClusterCentre(__VN_Model *model, __VN_Model *reference, int relat
 
 // --- other constraints
 
-static bool followsPath(const void *item, VN_GrafType type)
-{
-    if (vn_graftypeIsModel(type))
-        return static_cast<const __VN_Model *>(item)->path;
-    if (type == VN_GRAF_CAMERA)
-        return static_cast<const VN_Camera *>(item)->positionPath;
-    if (type == VN_GRAF_CAMERA_INTEREST)
-        return static_cast<const VN_Camera *>(item)->interestPath;
-    if (type == VN_GRAF_SPOT_INTEREST)
-        return static_cast<const light *>(item)->interestPath;
-    return vn_graftypeIsLight(type) && static_cast<const light *>(item)->positionPath;
-}
-
 static int setPosition(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
 {
     if (type == VN_GRAF_WAVE)
         return refuse("Waves cannot be constrained");
-    if (followsPath(item, type) &&
+    if (__VN_Model *const *path = vn_pathSlot(item, type);
+        path && *path &&
         VN_dialogRequest2("The selected item is already on a path.", "Constraint will override path unless",
                           "deactivated. Add constraint anyway?", "Ok", "Cancel") != 0)
         return 1;
 
     VN_edElementSetConstraint(item, type, reference, referenceType, VN_REL_POSITION_CONSTRAINT, nullptr);
-    __VN_Elem *elem = vn_edConstrainedElem(item, type, nullptr);
+    __VN_Elem *elem = vn_edConstrainedElem(item, type);
     return !elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
 }
 
@@ -150,8 +140,7 @@ int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafT
     if (!item || !reference || !VN_ikValidConstraint(item, type, reference, referenceType))
         return 0;
 
-    auto *model = vn_graftypeIsModel(type) ? static_cast<__VN_Model *>(item) : nullptr;
-    auto *other = vn_graftypeIsModel(referenceType) ? static_cast<__VN_Model *>(reference) : nullptr;
+    __VN_Model *model = vn_modelOf(item, type), *other = vn_modelOf(reference, referenceType);
     const bool isJoint = model && model->type == VN_MODELTYPE_JOINT;
 
     switch (relation) {

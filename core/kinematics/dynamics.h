@@ -91,7 +91,7 @@ struct __VN_DynaJntVars {
     // does
     const __VN_Model *ground;
     int32_t bodiesBelow;
-    vn_TrembleCheck stay; // cleared when a run starts
+    vn_TrembleCheck tremble; // cleared when a run starts
 
     // State in the current step. The axes of a chain are those of its root; for a dynamic model those of its parent
     float absRot[3][3]; // from the body's axes to those of the chain

@@ -390,7 +390,7 @@ void vn_jntRotlimClampPrefRot(__VN_Model *joint)
 
 int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
 {
-    auto *model = static_cast<__VN_Model *>(item);
-    return !(model && vn_graftypeIsModel(type) && vn_graftypeIsModel(referenceType) &&
-             vn_modelIsSkeletonPart(model) && model != reference && VN_skeChainRoot(model) == reference);
+    __VN_Model *model = vn_modelOf(item, type);
+    return !(model && vn_graftypeIsModel(referenceType) && vn_modelIsSkeletonPart(model) &&
+             model != reference && VN_skeChainRoot(model) == reference);
 }

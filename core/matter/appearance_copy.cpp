@@ -27,25 +27,23 @@ namespace
 
 // An owner of textures: a model, or one of its materials
 struct TextureOwner {
-    void *object;
-    VN_ChapKind kind;
+    __VN_Model *model = nullptr;
+    __VN_Material *material = nullptr;
     __VN_LclMap *&first, *&current;
     int32_t &count;
     __VN_Texture3D *&solid;
 
-    explicit TextureOwner(__VN_Model *model)
-        : object(model), kind(VN_CHAP_MODELS), first(model->txt), current(model->gTxt), count(model->nbTxt),
-          solid(model->txt3D)
+    explicit TextureOwner(__VN_Model *owner)
+        : model(owner), first(owner->txt), current(owner->gTxt), count(owner->nbTxt), solid(owner->txt3D)
     {
     }
-    explicit TextureOwner(__VN_Material *material)
-        : object(material), kind(VN_CHAP_MATERIALS), first(material->texture2D),
-          current(material->lastTexture2D), count(material->nbTexture2D), solid(material->texture3D)
+    explicit TextureOwner(__VN_Material *owner)
+        : material(owner), first(owner->texture2D), current(owner->lastTexture2D), count(owner->nbTexture2D),
+          solid(owner->texture3D)
     {
     }
 
-    __VN_Model *model() const { return kind == VN_CHAP_MODELS ? static_cast<__VN_Model *>(object) : nullptr; }
-    __VN_Material *material() const { return static_cast<__VN_Material *>(object); }
+    const __VN_Elem *element() const { return model ? vn_elementOf(model) : vn_elementOf(material); }
 };
 
 struct Choice {
@@ -54,18 +52,10 @@ struct Choice {
 
 } // namespace
 
-static __VN_Elem *elemOf(VN_ChapKind kind, const void *object)
-{
-    return VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], const_cast<void *>(object), nullptr);
-}
-
 // Places the copy beside its owner in the schematic, as the original lies beside its own.
-static void vn_schemPlaceCopiedElem(VN_ChapKind owners, const void *from, const void *to, VN_ChapKind kind,
-                                    const void *original, const void *copied)
+static void vn_schemPlaceCopiedElem(const __VN_Elem *fromOwner, const __VN_Elem *toOwner,
+                                    const __VN_Elem *source, __VN_Elem *copy)
 {
-    const __VN_Elem *fromOwner = elemOf(owners, from), *toOwner = elemOf(owners, to);
-    const __VN_Elem *source = elemOf(kind, original);
-    __VN_Elem *copy = elemOf(kind, copied);
     if (!fromOwner || !toOwner || !source || !copy)
         return;
 
@@ -76,13 +66,10 @@ static void vn_schemPlaceCopiedElem(VN_ChapKind owners, const void *from, const 
 }
 
 // The copy gets the formulas that drive the original.
-static void takeFormulas(VN_ChapKind kind, void *from, void *to)
+static void takeFormulas(int chapter, __VN_Elem *source, __VN_Elem *copy)
 {
-    int index = -1;
-    __VN_Elem *source = elemOf(kind, from);
-    __VN_Elem *target = VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], to, &index);
-    if (source && target)
-        VN_copyElemExpression(source, target, index, VN_cid.id[kind]);
+    if (source && copy)
+        VN_copyElemExpression(source, copy, copy->index, chapter);
 }
 
 // --- materials
@@ -106,11 +93,12 @@ static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies, b
         if (!own || !VN_materialAssociate(target, own, 1, 0, VN_T2D_UV))
             return;
         if (copies)
-            vn_schemPlaceCopiedElem(VN_CHAP_MODELS, source, target, VN_CHAP_MATERIALS, source->mtrl[i], own);
+            vn_schemPlaceCopiedElem(vn_elementOf(source), vn_elementOf(target), vn_elementOf(source->mtrl[i]),
+                                    vn_elementOf(own));
         if (copies && animates) {
             vn_modelMakeMaterialCurrent(source, i);
             VN_modelLoadFcurveMaterial(target, source);
-            takeFormulas(VN_CHAP_MATERIALS, source->mtrl[i], own);
+            takeFormulas(chapters::materials, vn_elementOf(source->mtrl[i]), vn_elementOf(own));
         }
     }
 }
@@ -147,18 +135,18 @@ static void vn_txtFitMethodToModel(const __VN_Model *model, __VN_LclMap *texture
 
 static void relate(const TextureOwner &owner, __VN_LclMap *texture)
 {
-    if (__VN_Model *model = owner.model())
-        VN_edModelSetGTexture2D(model, texture);
+    if (owner.model)
+        VN_edModelSetGTexture2D(owner.model, texture);
     else
-        VN_edModelSetLTexture2D(owner.material(), texture);
+        VN_edModelSetLTexture2D(owner.material, texture);
 }
 
 static void relate(const TextureOwner &owner, __VN_Texture3D *texture)
 {
-    if (__VN_Model *model = owner.model())
-        VN_edModelSetGTexture3D(model, texture);
+    if (owner.model)
+        VN_edModelSetGTexture3D(owner.model, texture);
     else
-        VN_edModelSetLTexture3D(owner.material(), texture);
+        VN_edModelSetLTexture3D(owner.material, texture);
 }
 
 // Makes a texture that its owner already has an element of the scene, like the original.
@@ -171,10 +159,10 @@ static void enter(const TextureOwner &from, const TextureOwner &to, __VN_Model *
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
     VN_copyT2DShader(copy, original->shader);
     relate(to, copy);
-    vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES2D, original, copy);
+    vn_schemPlaceCopiedElem(from.element(), to.element(), vn_elementOf(original), vn_elementOf(copy));
     if (animates) {
         VN_texture2DLoadFcurveAll(copy, original);
-        takeFormulas(VN_CHAP_TEXTURES2D, original, copy);
+        takeFormulas(chapters::textures2D, vn_elementOf(original), vn_elementOf(copy));
     }
 }
 
@@ -183,10 +171,10 @@ static void enter(const TextureOwner &from, const TextureOwner &to, __VN_Texture
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
     VN_copyT3DShader(copy, from.solid->udf);
     relate(to, copy);
-    vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES3D, from.solid, copy);
+    vn_schemPlaceCopiedElem(from.element(), to.element(), vn_elementOf(from.solid), vn_elementOf(copy));
     if (animates) {
         VN_texture3DLoadFcurveAll(copy, from.solid);
-        takeFormulas(VN_CHAP_TEXTURES3D, from.solid, copy);
+        takeFormulas(chapters::textures3D, vn_elementOf(from.solid), vn_elementOf(copy));
     }
 }
 
@@ -212,10 +200,10 @@ static void takeOffSolid(const TextureOwner &owner)
     if (!former)
         return;
 
-    if (__VN_Model *model = owner.model())
-        VN_texture3Dgdisassociate(model, former, 1);
+    if (owner.model)
+        VN_texture3Dgdisassociate(owner.model, former, 1);
     else
-        VN_texture3Dldisassociate(owner.material(), former, 1);
+        VN_texture3Dldisassociate(owner.material, former, 1);
     if (!VN_texture3DStillUsed(former))
         VN_edDisposeTexture3D(former);
 }
@@ -235,10 +223,10 @@ static void shareSolid(const TextureOwner &from, const TextureOwner &to)
 {
     if (!from.solid || to.solid)
         return;
-    if (__VN_Model *model = to.model())
-        vn_texture3Dgassociate(model, from.solid);
+    if (to.model)
+        vn_texture3Dgassociate(to.model, from.solid);
     else
-        vn_texture3Dlassociate(to.material(), from.solid);
+        vn_texture3Dlassociate(to.material, from.solid);
 }
 
 static void takeTextures(const TextureOwner &from, const TextureOwner &to, __VN_Model *model, Choice pictures,
@@ -304,7 +292,7 @@ __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool 
     VN_copyT2DShader(copy, source->shader);
     if (moves) {
         VN_texture2DLoadFcurveAll(copy, source);
-        takeFormulas(VN_CHAP_TEXTURES2D, source, copy);
+        takeFormulas(chapters::textures2D, vn_elementOf(source), vn_elementOf(copy));
     }
     return copy;
 }
@@ -319,7 +307,7 @@ __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves)
     VN_copyT3DShader(copy, source->udf);
     if (moves) {
         VN_texture3DLoadFcurveAll(copy, source);
-        takeFormulas(VN_CHAP_TEXTURES3D, source, copy);
+        takeFormulas(chapters::textures3D, vn_elementOf(source), vn_elementOf(copy));
     }
     return copy;
 }
@@ -333,20 +321,22 @@ __VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Mod
 
     if (moves) {
         vn_materialLoadFcurves(copy, source);
-        takeFormulas(VN_CHAP_MATERIALS, source, copy);
+        takeFormulas(chapters::materials, vn_elementOf(source), vn_elementOf(copy));
     }
-    vn_schemPlaceCopiedElem(VN_CHAP_MODELS, owner, model, VN_CHAP_MATERIALS, source, copy);
+    vn_schemPlaceCopiedElem(vn_elementOf(owner), vn_elementOf(model), vn_elementOf(source),
+                            vn_elementOf(copy));
     for (__VN_LclMap *each = source->texture2D; each; each = each->next) {
         __VN_LclMap *texture = vn_textureCopyInScene(each, model, moves);
         vn_materialAddTexture(copy, texture);
-        vn_schemPlaceCopiedElem(VN_CHAP_MATERIALS, source, copy, VN_CHAP_TEXTURES2D, each, texture);
+        vn_schemPlaceCopiedElem(vn_elementOf(source), vn_elementOf(copy), vn_elementOf(each),
+                                vn_elementOf(texture));
     }
     copy->lastTexture2D = copy->texture2D;
     if (source->texture3D) {
         __VN_Texture3D *solid = vn_textureCopyInScene(source->texture3D, moves);
         vn_texture3Dlassociate(copy, solid);
-        vn_schemPlaceCopiedElem(VN_CHAP_MATERIALS, source, copy, VN_CHAP_TEXTURES3D, source->texture3D,
-                                solid);
+        vn_schemPlaceCopiedElem(vn_elementOf(source), vn_elementOf(copy), vn_elementOf(source->texture3D),
+                                vn_elementOf(solid));
     }
     return copy;
 }
@@ -368,7 +358,7 @@ int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
 // The texture editors add the copies that the user accepts. Returns false if there are none
 static bool addEdited(const TextureOwner &from, const TextureOwner &to, __VN_Model *model)
 {
-    const int ofModel = to.kind == VN_CHAP_MODELS;
+    const int ofModel = to.model != nullptr;
     std::vector<__VN_LclMap *> originals; // a list of its own, since the editors may append to the same chain
     for (__VN_LclMap *texture = from.first; texture; texture = texture->next)
         originals.push_back(texture);

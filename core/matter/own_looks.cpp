@@ -51,7 +51,7 @@ bool looks::has(const __VN_Model *model, LookKind kind)
                               : model->txt3D != nullptr;
 }
 
-__VN_Model *looks::lenderOf(__VN_Model *model, LookKind kind, std::vector<const __VN_Model *> instances)
+__VN_Model *looks::lookOwnerOf(__VN_Model *model, LookKind kind, std::vector<const __VN_Model *> instances)
 {
     if (!model || has(model, kind))
         return model;
@@ -59,11 +59,13 @@ __VN_Model *looks::lenderOf(__VN_Model *model, LookKind kind, std::vector<const 
         if (std::ranges::count(instances, model))
             return nullptr;
         instances.push_back(model);
-        __VN_Model *master = VN_modelMasterFromInstance(model), *lender = lenderOf(master, kind, instances);
-        if (lender || has(model, MATERIALS) || (kind != MATERIALS && lenderOf(master, MATERIALS, instances)))
-            return lender;
+        __VN_Model *master = VN_modelMasterFromInstance(model),
+                   *lookOwner = lookOwnerOf(master, kind, instances);
+        if (lookOwner || has(model, MATERIALS) ||
+            (kind != MATERIALS && lookOwnerOf(master, MATERIALS, instances)))
+            return lookOwner;
     }
-    return lenderOf(model->father, kind, std::move(instances));
+    return lookOwnerOf(model->father, kind, std::move(instances));
 }
 
 bool looks::inherits(__VN_Model *model, LookKind kind)
@@ -71,7 +73,7 @@ bool looks::inherits(__VN_Model *model, LookKind kind)
     if (has(model, kind) || model->role != VN_ALGO_INSTANCE)
         return !has(model, kind);
     __VN_Model *master = VN_modelMasterFromInstance(model);
-    return !has(model, MATERIALS) && !lenderOf(master, MATERIALS) && !lenderOf(master, kind);
+    return !has(model, MATERIALS) && !lookOwnerOf(master, MATERIALS) && !lookOwnerOf(master, kind);
 }
 
 std::vector<__VN_Elem *> looks::instancesOf(const __VN_Model *master)
@@ -107,43 +109,43 @@ void looks::assign(__VN_Model *model, __VN_Texture3D *solid)
     if (model->txt3D)
         VN_texture3Dgdisassociate(model, model->txt3D, 1);
     if (model->nbMtrl == 0) // without a material a model can't have a solid texture
-        assign(model, materialsOf(lenderOf(model, MATERIALS)));
+        assign(model, materialsOf(lookOwnerOf(model, MATERIALS)));
     vn_texture3Dgassociate(model, solid);
 }
 
-void looks::useCopies(__VN_Model *model, const __VN_Model *lender, LookKind kind, bool moves)
+void looks::useCopies(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind, bool moves)
 {
     if (kind == MATERIALS) {
-        Materials materials = materialsOf(lender);
+        Materials materials = materialsOf(lookOwner);
         for (__VN_Material *&material : materials)
-            material = vn_materialCopyWithTextures(material, lender, model, moves);
+            material = vn_materialCopyWithTextures(material, lookOwner, model, moves);
         assign(model, materials);
     } else if (kind == PICTURES) {
-        Pictures pictures = picturesOf(lender);
+        Pictures pictures = picturesOf(lookOwner);
         for (__VN_LclMap *&picture : pictures)
             picture = vn_textureCopyInScene(picture, model, moves);
         assign(model, pictures);
     } else {
-        assign(model, vn_textureCopyInScene(lender->txt3D, moves));
+        assign(model, vn_textureCopyInScene(lookOwner->txt3D, moves));
     }
 }
 
 // Pictures are copied in any case, since a chain of pictures has only one owner.
-static void useAs(__VN_Model *model, const __VN_Model *lender, LookKind kind)
+static void useAs(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind)
 {
     if (kind == MATERIALS)
-        assign(model, materialsOf(lender));
+        assign(model, materialsOf(lookOwner));
     else if (kind == SOLID)
-        assign(model, lender->txt3D);
+        assign(model, lookOwner->txt3D);
     else
-        useCopies(model, lender, kind, true);
+        useCopies(model, lookOwner, kind, true);
 }
 
-void looks::useLooksOf(__VN_Model *model, const Lenders &lenders, bool copies)
+void looks::useLooksOf(__VN_Model *model, const LookOwners &lookOwners, bool copies)
 {
     for (const LookKind kind : {MATERIALS, PICTURES, SOLID})
-        if (const __VN_Model *lender = lenders[kind])
-            copies ? useCopies(model, lender, kind, true) : useAs(model, lender, kind);
+        if (const __VN_Model *lookOwner = lookOwners[kind])
+            copies ? useCopies(model, lookOwner, kind, true) : useAs(model, lookOwner, kind);
 }
 
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
@@ -153,15 +155,15 @@ void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)
         bool isAny = !model->son || model->nbdef > 0 || model->role == VN_ALGO_INSTANCE;
         for (__VN_Model *son = model->son; son; son = son->brother)
             isAny |= inherits(son, kind);
-        return isAny && lenderOf(father, kind);
+        return isAny && lookOwnerOf(father, kind);
     };
     if (std::ranges::none_of(kinds, isShown))
         return;
-    Lenders lenders = {};
+    LookOwners lookOwners = {};
     for (const LookKind kind : kinds) {
-        const __VN_Model *lender = inherits(model, kind) ? lenderOf(father, kind) : nullptr;
-        if (lender != lenderOf(model, kind))
-            lenders[kind] = lender;
+        const __VN_Model *lookOwner = inherits(model, kind) ? lookOwnerOf(father, kind) : nullptr;
+        if (lookOwner != lookOwnerOf(model, kind))
+            lookOwners[kind] = lookOwner;
     }
-    useLooksOf(model, lenders, copies);
+    useLooksOf(model, lookOwners, copies);
 }

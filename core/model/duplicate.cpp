@@ -138,11 +138,11 @@ static bool keepsForm(__VN_Model *model)
 static Choice chooseGeometry(__VN_Model *model, int single)
 {
     const Deformers own = deformersOf(model), above = deformersAbove(model);
-    const bool skin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
+    const bool isSkin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
     const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && VN_glbDuplic.shapeAnim;
     const bool actAgain = above.any() && !above.stayBehind();
 
-    if (skin && (single || !isPosedAgain(model))) {
+    if (isSkin && (single || !isPosedAgain(model))) {
         const Source present = keepsForm(model) || own.stayBehind()
                                    ? (actAgain ? Source::Own : Source::Working)
                                : own.any() || actAgain ? Source::Posed
@@ -152,10 +152,10 @@ static Choice chooseGeometry(__VN_Model *model, int single)
     if (keepsForm(model))
         return {actAgain ? Source::Own : Source::Working, true};
     if (manyShapes && !shapes && !evaluated)
-        return {Source::Original, !skin};
-    if (evaluated && !shapes && !own.any() && !above.any() && !skin)
+        return {Source::Original, !isSkin};
+    if (evaluated && !shapes && !own.any() && !above.any() && !isSkin)
         return {Source::Working, true};
-    return {Source::Base, !skin};
+    return {Source::Base, !isSkin};
 }
 
 // Copies the geometry without the deformers of ancestors. onlyPosed: without the model's own deformers as well
@@ -424,12 +424,10 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
         VN_pathElementSet(to, VN_GRAF_MODEL, to->path);
     }
 
-    int fromIndex = -1, toIndex = -1;
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *fromElem = VN_edGetElemFromModel(from, &fromIndex);
-    __VN_Elem *toElem = VN_edGetElemFromModel(to, &toIndex);
+    __VN_Elem *fromElem = vn_elementOf(from), *toElem = vn_elementOf(to);
     if (dict && fromElem && toElem)
-        VN_elemdictCopyElemAnim(dict, fromElem, toElem, chapters::models, fromIndex, toIndex);
+        VN_elemdictCopyElemAnim(dict, fromElem, toElem, chapters::models, fromElem->index, toElem->index);
     if (to->path && toElem) // a copied path doesn't know yet that keys are linked to its points
         vn_pathNoteKeys(VN_edFindFcv(toElem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH), to->path);
 
@@ -477,11 +475,10 @@ static void copyShapes(__VN_Model *setup, __VN_Model *model)
     model->shapeInterp = setup->shapeInterp;
     model->shapeWeight = setup->shapeWeight;
 
-    int fromIndex = -1, toIndex = -1;
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *from = VN_edGetElemFromShape(setup, &fromIndex), *to = VN_edGetElemFromShape(model, &toIndex);
+    __VN_Elem *from = VN_edGetElemFromShape(setup, nullptr), *to = VN_edGetElemFromShape(model, nullptr);
     if (dict && from && to) {
-        VN_elemdictCopyElemAnim(dict, from, to, chapters::shapes, fromIndex, toIndex);
+        VN_elemdictCopyElemAnim(dict, from, to, chapters::shapes, from->index, to->index);
         VN_updateWeightFcvNames(to, 0, VN_ATTR_SHAPE_WEIGHTS);
     }
 }
@@ -505,10 +502,9 @@ static bool copiesTextures(const VN_DuplicSettings &options)
 
 static void relateSkinToItself(__VN_Model *model)
 {
-    int index = -1;
-    VN_ElemDict *dict = vn_currentDict();
-    if (dict && VN_edGetElemFromModel(model, &index))
-        VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, 0);
+    if (const __VN_Elem *elem = vn_elementOf(model))
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE, 1,
+                               0);
 }
 
 static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)

@@ -10,12 +10,10 @@
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/selection_change.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -70,8 +68,8 @@ vn_HistoryStep::~vn_HistoryStep()
 void vn_savePoints(__VN_GrafNode *node)
 {
     int branch = 0;
-    const bool lattice = VN_modelLattice(vn_modelOf(node), &branch);
-    if (!lattice)
+    const bool hasLattice = VN_modelLattice(vn_modelOf(node), &branch);
+    if (!hasLattice)
         return (void)vn_modelSaveHistoryPoints(node);
     VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
 }
@@ -97,7 +95,6 @@ void vn_selectMade(const std::vector<__VN_GrafNode *> &made)
         VN_graflistUnselectAll(list);
         VN_graflistSetMultiSelection(list, 1);
     }
-    const vn_SelectionChange change;
     for (__VN_GrafNode *node : made)
         if (node->selected == VN_SELECTED_NOT)
             select(list, node);

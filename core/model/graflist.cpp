@@ -16,7 +16,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/patch.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -538,7 +537,6 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     if (!node)
         return nullptr;
 
-    VN_fastSetDirty(nullptr, -1, 1);
     if (VN_glbSchem.useDefColours && !VN_glbSchem.loading && !vn_schematicNoRefreshFlag)
         VN_schemSetDefaultColor(node);
     if (select)
@@ -553,7 +551,6 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
 
     VN_adjustGnFunc(node);
     VN_dopeFlagsSet(1, 1, 0, 0);
-    VN_sprdUpdateSelect();
     if (list == vn_currentGrafList())
         vn_historyNoteNew(node);
     return node;
@@ -579,19 +576,15 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
         list.left.erase(gone);
     VN_edGrafNodeSetDeleteFlag(gone, 1, nullptr, 1);
 
-    void *data = gone->data;
-    if (vn_graftypeIsModel(gone->type)) {
-        auto *model = static_cast<__VN_Model *>(data);
+    if (__VN_Model *model = vn_modelOf(gone)) {
         VN_modelDispose(&model, 0);
-    } else if (gone->type == VN_GRAF_FCURVE) {
-        auto *curve = static_cast<fcurve *>(data);
+    } else if (fcurve *curve = vn_curveOf(gone)) {
         VN_fcurveRemove(&curve);
-    } else if (gone->type == VN_GRAF_WAVE) {
-        auto *wave = static_cast<wave_list_struct *>(data);
+    } else if (wave_list_struct *wave = vn_waveOf(gone)) {
         VN_waveDispose(&wave);
-    } else if (vn_kindOfNode(gone->type) == VN_CHAP_LIGHTS && data) {
-        freeLightElements(data);
-        VN_lightDispose(static_cast<light *>(data));
+    } else if (light *lamp = vn_lightOf(gone)) {
+        freeLightElements(lamp);
+        VN_lightDispose(lamp);
     }
 
     free(gone);

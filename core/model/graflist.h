@@ -177,9 +177,14 @@ template <>
 inline constexpr unsigned vn_nodeTypesOf<VN_NamedSelection> = 1u << VN_GRAF_SELECTION;
 
 template <class Object, VN_ChapKind...>
+Object *vn_objectOf(void *object, VN_GrafType type) // for vn_modelOf(object, type) and the like
+{
+    return vn_nodeTypesOf<Object> >> type & 1 ? static_cast<Object *>(object) : nullptr;
+}
+template <class Object, VN_ChapKind... kinds>
 Object *vn_objectOf(const __VN_GrafNode *node) // for vn_modelOf(node) and the like
 {
-    return node && (vn_nodeTypesOf<Object> >> node->type & 1) ? static_cast<Object *>(node->data) : nullptr;
+    return node ? vn_objectOf<Object, kinds...>(node->data, node->type) : nullptr;
 }
 
 // The node of the hierarchy's root. A node that isn't in a hierarchy is returned itself
@@ -249,6 +254,7 @@ void VN_allSelect(VN_Event *unused);      // selects all nodes that are shown, i
 void VN_clearSelection(VN_Event *unused); // in the current list
 void VN_toggleSelect(VN_Event *unused);   // for each node that is shown, without the rules of branches
 void VN_graflistUnselectAll(VN_GrafList *list);
+void vn_unselectAll(); // the same for the current scene
 
 // off: a single selected node stays selected, several are unselected
 void VN_graflistSetMultiSelection(VN_GrafList *list, int on);

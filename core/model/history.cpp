@@ -23,8 +23,8 @@
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history/new_objects.h"
 #include "core/model/history/scene_changes.h"
@@ -164,10 +164,10 @@ static void limitBytes()
 int VN_historyCloseCluster()
 {
     formerPlaces.reset();
-    if (groupOpen && groupHasStep) {
+    if (groupOpen && groupHasStep)
         limitBytes();
-        vn_fastPlaySceneChanged();
-    }
+    if (groupOpen && (groupHasStep || !recording))
+        vn_countEdit();
     return std::exchange(groupOpen, false);
 }
 

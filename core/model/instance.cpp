@@ -26,14 +26,14 @@ static __VN_Model *masterOf(VN_ElemDict *dict, const __VN_Elem *instance)
 
 void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
 {
-    int from = -1, to = -1;
     VN_ElemDict *dict = vn_currentDict();
     const int former = VN_modelIsMaster(master);
-    __VN_Elem *masterElem = VN_edGetElemFromModel(master, &to);
-    if (!dict || !masterElem || !VN_edGetElemFromModel(instance, &from))
+    __VN_Elem *masterElem = vn_elementOf(master);
+    const __VN_Elem *elem = vn_elementOf(instance);
+    if (!masterElem || !elem)
         return;
 
-    VN_elemdictAddRelation(dict, &VN_RD, from, to, VN_REL_INSTANCE_MASTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, elem->index, masterElem->index, VN_REL_INSTANCE_MASTER, 1, 0);
     if (!former && !vn_schematicNoRefreshFlag)
         VN_schematicHierOperation(nullptr, dict, masterElem, chapters::models, 20);
 }

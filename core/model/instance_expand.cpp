@@ -145,8 +145,8 @@ static int32_t envelopeRole(__VN_Model *model)
     if (model->envRole == VN_ENV_TUBE)
         return VN_ENV_NONE;
 
-    const bool skin = model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL;
-    const bool picked = skin && VN_stateGlData(vn_currentGrafList(), model) == VN_SELECTED_NODE;
+    const bool isSkin = model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL;
+    const bool picked = isSkin && VN_stateGlData(vn_currentGrafList(), model) == VN_SELECTED_NODE;
     return picked ? int32_t(VN_ENV_NONE) : model->envRole;
 }
 

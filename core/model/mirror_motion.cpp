@@ -14,6 +14,7 @@
 #include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -113,13 +114,12 @@ static void sample(__VN_Model *image, Curves curves, int firstType, Frames frame
     std::vector<VN_Vector> values;
     for (int frame = frames.first; frame <= frames.last; ++frame)
         values.push_back(place(frame));
-    int index = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(image, &index);
+    __VN_Elem *elem = vn_elementOf(image);
     for (int i = 0; i < 3 && elem && !values.empty(); ++i) {
         fcurve *fcv = curves.axes[size_t(i)];
         if (!fcv) {
             fcv = VN_fcurveAllocate(firstType + i, image);
-            if (fcv && VN_edFcvAdd(fcv, elem, chapters::models, index) < 0)
+            if (fcv && VN_edFcvAdd(fcv, elem, chapters::models, elem->index) < 0)
                 VN_fcurveDispose(&fcv);
         }
         const auto value = [&](int frame) { return (&values[size_t(frame - frames.first)].x)[i]; };

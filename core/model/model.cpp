@@ -12,7 +12,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
@@ -23,6 +22,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/model/edits.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/system/alloc.h"
@@ -312,7 +312,7 @@ void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
     model->changed |= changes;
     model->changedHw |= changes;
     if (!VN_glbAnim.evaluating) // evaluating changes the frame, whose recorded picture is still valid
-        vn_fastPlaySceneChanged();
+        vn_countEdit();
     if (changes & VN_CHANGED_GEOMETRY)
         model->flags &= ~VN_MARK_SKIN_POSED;
 

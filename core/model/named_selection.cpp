@@ -19,9 +19,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
-#include "core/model/graflist/selection_change.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/schematic.h"
@@ -72,10 +70,9 @@ static void removeContent(const __VN_Elem *elem)
 
 void vn_nselectionDispose(VN_NamedSelection *selection)
 {
-    int index = -1;
-    if (VN_edGetElemFromNSelection(selection, &index)) {
+    if (const __VN_Elem *elem = vn_elementOf(selection)) {
         vn_nselectionSaveHistory(selection);
-        vn_elemdictFreeElement(vn_currentDict(), chapters::selections, index);
+        vn_elemdictFreeElement(vn_currentDict(), chapters::selections, elem->index);
     }
     free(selection->name);
     free(selection);
@@ -111,11 +108,8 @@ struct Content {
         add(chapter, index, relation);
 
         const __VN_Model *model = withCluster ? vn_modelOf(node) : nullptr;
-        if (kluster *cluster = model ? VN_klusterGetActive(const_cast<__VN_Model *>(model)) : nullptr) {
-            int own = -1;
-            VN_edGetElemFromCluster(cluster, &own);
-            add(chapters::clusters, own, VN_REL_SELECTION_MEMBER);
-        }
+        if (kluster *cluster = model ? VN_klusterGetActive(const_cast<__VN_Model *>(model)) : nullptr)
+            add(chapters::clusters, vn_indexOf(vn_elementOf(cluster)), VN_REL_SELECTION_MEMBER);
     }
 };
 
@@ -144,11 +138,9 @@ int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int 
                 content.addNode(each, kinds.clusters);
     for (const __VN_GrafNode *each = kinds.curves && VN_scngl ? VN_scngl->first : nullptr; each;
          each = each->next)
-        if (each->type == VN_GRAF_FCURVE && each->data && VN_grafNodeIsSelected(each)) {
-            int index = -1;
-            VN_edGetElemFromAnimFile(each->data, &index);
-            content.add(chapters::animation, index, VN_REL_SELECTION_MEMBER);
-        }
+        if (each->type == VN_GRAF_FCURVE && each->data && VN_grafNodeIsSelected(each))
+            content.add(chapters::animation, vn_indexOf(vn_elementOf(vn_curveOf(each))),
+                        VN_REL_SELECTION_MEMBER);
 
     if (content.count > 0)
         return isNew != 0;
@@ -188,20 +180,18 @@ void select(VN_GrafList *list, __VN_GrafNode *node, VN_SelectOper oper)
 }
 
 // Selects an f-curve, and adds it to the curve editor if it isn't there.
-bool selectCurve(const __VN_Elem *elem, VN_SelectOper oper)
+void selectCurve(const __VN_Elem *elem, VN_SelectOper oper)
 {
     fcurve *curve = vn_curveOf(elem);
     if (!VN_scngl || elem->hierLevel < 1 || !curve)
-        return false;
+        return;
     __VN_GrafNode *node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
-    const bool isNew = !node;
-    if (isNew) {
+    if (!node) {
         VN_fcvScnglAdd(curve, elem->listNode ? elem->listNode->name : nullptr, 1);
         node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
     }
     if (node)
         select(VN_scngl, node, oper);
-    return isNew;
 }
 
 } // namespace
@@ -232,15 +222,13 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
     if (curves > 0 && VN_clearSelectedFcv)
         VN_fcvScnglClear();
 
-    const vn_SelectionChange change;
-    bool newCurves = false;
     VN_ElemDict *dict = vn_currentDict();
     for (const Member &each : members) {
         __VN_Elem *member = vn_elemdictLiveElem(dict, each.chapter, each.index);
         if (!member) {
             continue;
         } else if (each.chapter == chapters::animation) {
-            newCurves |= selectCurve(member, oper);
+            selectCurve(member, oper);
         } else if (each.chapter == chapters::clusters) {
             const std::vector<__VN_Elem *> owners =
                 vn_relatedElems(dict, member, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
@@ -250,6 +238,4 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
             select(list, member->grafNode, oper);
         }
     }
-    if (newCurves)
-        VN_fcvScrollBuild();
 }

@@ -13,6 +13,7 @@ struct __VN_StructSpdsheet;
 struct VN_Camera;
 struct VN_Ctrlcam;
 struct VN_FastPlay;
+struct VN_GrafList;
 struct VN_GraphicProps;
 struct VN_GridDef;
 struct VN_Irect;
@@ -178,6 +179,24 @@ enum : int32_t {
 };
 
 extern __VN_Grafport *VN_mdlPers; // the view in the upper right corner, which starts in perspective
+
+// ---- Which views there are. The functions with "Next" step from null to the first view, and return 0 behind the last
+
+int VN_windowGetNext(__VN_Grafport **view);
+int VN_windowGetNextVisible(__VN_Grafport **view);
+int VN_windowGetNextActive(__VN_Grafport **view);  // only visible views that take part in refreshes
+void VN_windowGetHilite(__VN_Grafport **view);     // the one that the user has marked, or null
+void VN_windowViewGetHilite(__VN_Grafport **view); // the same; null, with a message, if it shows no scene
+__VN_Grafport *VN_windowCamActive(int viewType);   // the first active view of a VN_ViewType, or null
+int VN_getNbWindows();                             // number of views with a window of their own
+int VN_windowIsActive(int displayType);            // 1: a view has this display type, visible or not
+int VN_isShadeViewVisible();
+
+// ---- What a view shows
+
+bool vn_showsScene(const __VN_Grafport *view); // false for f-curves, schematic, dope sheet and spreadsheet
+bool vn_isShaded(const __VN_Grafport *view);   // draws surfaces
+VN_GrafList *vn_viewGrafList(const __VN_Grafport *view); // the list that it shows, or null
 
 // ---- Displays ----
 

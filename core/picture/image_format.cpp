@@ -190,12 +190,12 @@ static bool spoolStandardInput()
     while (const size_t got = fread(block, 1, sizeof block, stdin))
         if (fwrite(block, 1, got, spool) != got)
             break;
-    const bool whole =
+    const bool isWhole =
         !ferror(stdin) && fflush(spool) == 0 && !ferror(spool) && dup2(fileno(spool), STDIN_FILENO) >= 0;
     fclose(spool);
     rewind(stdin);
 
-    return whole;
+    return isWhole;
 }
 
 // Reads the first bytes of a file, and restores the position of standard input. Returns the number of bytes.

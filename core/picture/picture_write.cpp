@@ -194,11 +194,11 @@ static int writePicture(const char *name, const VN_Picture &picture, const char 
         return 0;
     }
 
-    bool whole;
+    bool isWhole;
     std::string path = name;
     if (name[0] == '-') {
-        whole = writeHeader(stdout, picture, comment) && writeScanlines(stdout, picture, rowAt) &&
-                fflush(stdout) == 0;
+        isWhole = writeHeader(stdout, picture, comment) && writeScanlines(stdout, picture, rowAt) &&
+                  fflush(stdout) == 0;
     } else {
         char *full = strAddSuffix(name, "pic");
         path = full;
@@ -208,13 +208,13 @@ static int writePicture(const char *name, const VN_Picture &picture, const char 
             vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", path.c_str(), strerror(errno));
             return 0;
         }
-        whole = writeHeader(target.file(), picture, comment) &&
-                writeScanlines(target.file(), picture, rowAt) && target.keep();
+        isWhole = writeHeader(target.file(), picture, comment) &&
+                  writeScanlines(target.file(), picture, rowAt) && target.keep();
     }
-    if (!whole)
+    if (!isWhole)
         vn_tellUnfinished(path.c_str());
 
-    return whole;
+    return isWhole;
 }
 
 void vn_tellUnfinished(const char *name)

@@ -71,8 +71,8 @@ VN_RelQSData *VN_QuickStretchCreateData(const VN_RelQSData *source)
 void vn_removeQuickStretch(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    int index = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    __VN_Elem *elem = vn_elementOf(model);
+    const int index = vn_indexOf(elem);
     vn_edFcvRemove(model, chapters::models, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, VN_REL_QUICK_STRETCH);
 
     std::vector<__VN_Model *> controls;

@@ -26,8 +26,7 @@
 
 // ---- The view
 
-// Returns the highlighted view, else the one that fills the screen, else one in perspective
-static __VN_Grafport *chooseView()
+__VN_Grafport *vn_viewOfLines()
 {
     __VN_Grafport *chosen = nullptr;
     VN_windowGetHilite(&chosen);
@@ -46,33 +45,6 @@ static __VN_Grafport *chooseView()
                                  : "Please first select a view !");
     return nullptr;
 }
-
-// ---- The screen
-
-namespace
-{
-// Switches the view to wireframe while the object lives: hidden lines are drawn there.
-class WireMode
-{
-  public:
-    explicit WireMode(__VN_Grafport *ofView)
-        : view(ofView), former(view ? view->displayType : VN_DISPLAY_WIRE)
-    {
-        if (former != VN_DISPLAY_WIRE)
-            VN_dispModeToggle(view, VN_DISPLAY_WIRE);
-    }
-    ~WireMode()
-    {
-        if (former != VN_DISPLAY_WIRE)
-            VN_dispModeToggle(view, former);
-    }
-    WireMode(const WireMode &) = delete;
-
-  private:
-    __VN_Grafport *view;
-    const VN_DisplayType former;
-};
-} // namespace
 
 // ---- The drawing
 
@@ -137,54 +109,36 @@ static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine
         writeFrom(end);
 }
 
-static int writeLines(const char *file, const VN_Vector &half, const std::vector<vn_VisibleLine> &lines)
+int vn_writeLinesInSight(const char *file, const vn_LinesInSight &found)
 {
-    if (!vn_linInit(file, &half))
+    if (!vn_linInit(file, &found.half))
         return 0;
-    writeStrokes(half, lines);
+    writeStrokes(found.half, found.lines);
     return vn_linClose();
 }
 
-static vn_LineScene makeScene(vn_LineView *look, int allEdges)
+// The display type of the view must not matter, so the projection leaves out the picture behind it.
+static vn_LineScene makeScene(VN_Camera *camera, bool allEdges)
 {
     float matrix[4][4];
     vn_softginit(nullptr, nullptr, nullptr, nullptr, nullptr);
-    vn_softsetcam(look->view, &look->camera);
+    vn_softsetcam(nullptr, camera);
     vn_softgetmatrix(matrix);
-    return {matrix, !VN_defaultControl.dobkcull, allEdges != 0};
+    return {matrix, !VN_defaultControl.dobkcull, allEdges};
 }
 
-int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
+bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *found)
 {
-    __VN_Grafport *view = VN_standaloneRenderer ? nullptr : chooseView();
-    const VN_Camera *camera = VN_standaloneRenderer ? VN_getRenderCamera(0) : view ? view->camera : nullptr;
+    const VN_Camera *camera = view ? view->camera : VN_getRenderCamera(0);
     if (!camera)
-        return 0;
+        return false;
 
     const VN_KeepThreads threads;
-    const WireMode mode(view);
     vn_LineView look(view, *camera);
-    vn_LineScene scene = makeScene(&look, allEdges);
+    vn_LineScene scene = makeScene(&look.camera, allEdges);
     const bool isWhole = addModels(&scene);
-    const bool isEmpty = scene.edges.empty();
-    const std::vector<vn_VisibleLine> lines =
-        isWhole ? vn_findVisibleLines(&scene) : std::vector<vn_VisibleLine>();
+    if (isWhole)
+        *found = {look.half, vn_findVisibleLines(&scene), !scene.edges.empty()};
     VN_stopActivity();
-    if (!isWhole) {
-        vn_refreshAll();
-        return 0;
-    }
-
-    const int done = file ? writeLines(file, look.half, lines) : 1;
-    const bool isOnScreen = view && (display || !file) && view->active && view->visible;
-    if (isOnScreen)
-        vn_drawVisibleLines(view, lines);
-    if (view && wait && !isEmpty)
-        vn_waitAtDrawing();
-    if (isOnScreen && wait) {
-        constexpr int all = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
-        VN_refreshSystem(nullptr, nullptr, all | VN_REFRESH_SWAP);
-        VN_refreshSystem(nullptr, nullptr, all);
-    }
-    return done;
+    return isWhole;
 }

@@ -199,7 +199,7 @@ class Movement
     void lookAtSurface(__VN_Model &model)
     {
         const uint64_t state = stateOf(model);
-        const auto [entry, isNew] = seen.try_emplace(&model);
+        const auto [entry, isNew] = modelStates.try_emplace(&model);
         auto &[parts, before, stateBefore, shape, joints] = entry->second;
         const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
         effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
@@ -417,7 +417,7 @@ class Movement
 
     vn_Exposure &exposure;
     float largestUnseen = 0; // since the last time: largest movement that isn't on the picture itself
-    std::unordered_map<const __VN_Model *, ModelState> seen;
+    std::unordered_map<const __VN_Model *, ModelState> modelStates;
     ScreenPoints lights;
     std::vector<float> view;
     bool hasViewMoved = false; // since the last time, like areMapsRemade

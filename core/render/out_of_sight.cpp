@@ -35,7 +35,7 @@ struct ClipPlane {
 } // namespace
 
 // The column or row of a sample is a quotient. It is beyond the limit where this linear expression is above 0.
-static ClipPlane sideAt(int direction, double limit, int sign)
+static ClipPlane planeAt(int direction, double limit, int sign)
 {
     const float(&m)[4][4] = VN_database.projMatrix;
     const auto part = [&](int i) { return sign * (m[i][direction] - limit * m[i][3]); };
@@ -48,18 +48,18 @@ static bool isBeside(const VN_Bound &box, const __VN_Model *model)
 {
     const VN_FrameState &frame = VN_database;
     constexpr double room = 2; // samples
-    const ClipPlane sides[] = {sideAt(0, frame.winXMin - room, -1),
-                               sideAt(0, frame.winXMax + room, 1),
-                               sideAt(1, frame.winYMin - room, -1),
-                               sideAt(1, frame.winYMax + room, 1),
-                               {0, 0, 1, -frame.nearZ},
-                               {0, 0, -1, frame.farZ}};
+    const ClipPlane planes[] = {planeAt(0, frame.winXMin - room, -1),
+                                planeAt(0, frame.winXMax + room, 1),
+                                planeAt(1, frame.winYMin - room, -1),
+                                planeAt(1, frame.winYMax + room, 1),
+                                {0, 0, 1, -frame.nearZ},
+                                {0, 0, -1, frame.farZ}};
     float way[4][4];
     VN_mmul((model->latdep ? model->latdep : model)->gmat, frame.viewMatrix, way);
     if (way[0][3] != 0 || way[1][3] != 0 || way[2][3] != 0 || way[3][3] != 1)
         return false;
 
-    unsigned beyond = (1 << std::size(sides)) - 1;
+    unsigned beyond = (1 << std::size(planes)) - 1;
     for (int corner = 0; corner < 8; ++corner) {
         const VN_Vector at = vn_cornerOf(box, corner);
         const double p[3] = {at.x, at.y, at.z};
@@ -70,8 +70,8 @@ static bool isBeside(const VN_Bound &box, const __VN_Model *model)
             for (const double part : parts)
                 largest = std::max(largest, fabs(part));
         }
-        for (size_t i = 0; i < std::size(sides); ++i)
-            if (!(sides[i].beyond(place) > 1e-4 * largest * sides[i].size()))
+        for (size_t i = 0; i < std::size(planes); ++i)
+            if (!(planes[i].beyond(place) > 1e-4 * largest * planes[i].size()))
                 beyond &= ~(1u << i);
     }
     return beyond != 0;

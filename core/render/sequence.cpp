@@ -45,10 +45,6 @@ static bool renderScene(const VN_Camera *camera)
 int VN_sequenceRender()
 {
     VN_previewSelectionCall = 0;
-    const VN_RenControl &control = VN_defaultControl;
-    if (control.rndsbfrm && control.rnddwsub && !VN_standaloneRenderer &&
-        !VN_doSubregion(control.xres, control.yres))
-        return 0;
     const VN_Camera *camera = VN_getRenderCamera(0);
     if (!camera) {
         VN_displayStatusError("There is no camera to render with");

@@ -193,13 +193,13 @@ uint64_t vn_stateOfColours()
     VN_ElemDict *dict = vn_currentDict();
     if (!dict)
         return digest.value();
-    MaterialStates looks(false);
+    MaterialStates materialStates(false);
     vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [&](__VN_Elem *, __VN_Material *material) {
-        looks.addMaterial(&digest, *material);
+        materialStates.addMaterial(&digest, *material);
     });
     vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&](__VN_Elem *, __VN_Model *model) {
         digest.add(model->shown);
-        looks.addTextures(&digest, model->txt, model->txt3D);
+        materialStates.addTextures(&digest, model->txt, model->txt3D);
     });
     return digest.value();
 }
@@ -229,7 +229,7 @@ static const float (&placeOf(const __VN_Model *model))[4][4]
     return (model->latdep ? model->latdep : model)->gmat;
 }
 
-static MaterialState lookOf(const __VN_Model *model, MaterialStates *looks)
+static MaterialState materialStateOf(const __VN_Model *model, MaterialStates *materialStates)
 {
     // The triangles of metaballs can change while the source stays the same: a change only drops them.
     if (!model->renSource || model->type == VN_MODELTYPE_META_SYSTEM)
@@ -238,15 +238,15 @@ static MaterialState lookOf(const __VN_Model *model, MaterialStates *looks)
     digest.add(model->renSource);
     digest.add(&placeOf(model), sizeof(float[4][4]));
     digest.add(vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags);
-    looks->addTextures(&digest, model->txt, model->txt3D);
+    materialStates->addTextures(&digest, model->txt, model->txt3D);
     bool showsOthers = vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags & VN_RENDER_NEEDS_RAYS;
     for (int i = 0; i < std::max(model->nbMtrl, 1); ++i) {
         const __VN_Material *material = i < model->nbMtrl ? model->mtrl[i] : nullptr;
-        const MaterialState &look = looks->of(material ? material : &VN_defaultMaterial);
-        if (!look.state)
+        const MaterialState &materialState = materialStates->of(material ? material : &VN_defaultMaterial);
+        if (!materialState.state)
             return {};
-        digest.add(look.state);
-        showsOthers |= look.showsOthers;
+        digest.add(materialState.state);
+        showsOthers |= materialState.showsOthers;
     }
     return {digest.value(), showsOthers};
 }
@@ -392,7 +392,7 @@ static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)
 namespace
 {
 struct ShownModel {
-    MaterialState look;
+    MaterialState materialState;
     uint64_t source = 0;  // vn_renderSource of the model when the box was measured
     VN_Bound box = {};    // in the model's own space
     VN_Vector corners[8]; // of the box, in the scene
@@ -401,7 +401,7 @@ struct ShownModel {
 
     void place(const __VN_Model *model)
     {
-        if (!look.state || model->renSource != source)
+        if (!materialState.state || model->renSource != source)
             box = vn_renderBox(model);
         source = model->renSource;
         for (int i = 0; i < 8; ++i) {
@@ -472,19 +472,20 @@ void vn_StillPicture::compare(std::span<__VN_Model *const> compared)
     changed.clear();
     former.clear();
 
-    MaterialStates looks(isSameView);
+    MaterialStates materialStates(isSameView);
     shown.resize(models.size());
     for (size_t i = 0; i < models.size(); ++i) {
         ShownModel &own = shown[i];
-        const MaterialState look = lookOf(models[i], &looks);
-        const bool isStill = isSameView && look.state && look.state == own.look.state;
+        const MaterialState materialState = materialStateOf(models[i], &materialStates);
+        const bool isStill =
+            isSameView && materialState.state && materialState.state == own.materialState.state;
         if (isStill && own.hasPlace)
             continue;
         if (!isStill)
             changed.push_back(i);
         if (own.hasPlace)
             former.push_back(own);
-        own.look = look;
+        own.materialState = materialState;
         own.hasPlace = false;
         if (isSameView)
             own.place(models[i]);
@@ -500,7 +501,7 @@ void vn_StillPicture::addShadows(const VN_Vector (&caster)[8], Area *area)
         }
         ShownModel &receiver = shown[i];
         const Area own = areaOf(receiver.corners);
-        if (receiver.look.showsOthers)
+        if (receiver.materialState.showsOthers)
             area->add(own);
         if (receiver.bulge < 0)
             receiver.bulge = bulgeOf(models[i]);

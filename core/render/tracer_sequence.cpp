@@ -155,11 +155,7 @@ static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
     }
 
     const SettingOff cleared(&VN_defaultControl.prvsbfrm);
-    const VN_RenControl &wanted = VN_defaultControl;
-    if (!batch && wanted.rndsbfrm && wanted.rnddwsub && !VN_doSubregion(wanted.xres, wanted.yres))
-        return 0;
-
-    VN_RenControl control = wanted;
+    VN_RenControl control = VN_defaultControl;
     chooseOutput(&control, batch);
     std::string file = VN_emptyString(control.tracer.mroutnam) ? "out.mi" : control.tracer.mroutnam;
     if (!file.ends_with(".mi"))
@@ -223,9 +219,6 @@ void VN_mentalPreview(int mode)
     vn_dopeCatchUp();
     RenderDictionary dictionary;
     const SettingOff cleared(&VN_defaultControl.rndsbfrm);
-    const VN_RenSwitches &own = VN_defaultControl.prv;
-    if (VN_defaultControl.prvsbfrm && VN_defaultControl.prvdwsub && !VN_doSubregion(own.xres, own.yres))
-        return;
     if (!VN_checkAllModels(&dictionary.render, mode))
         return tell(mode == 2 ? "No models visible or selected for preview" : "No models visible",
                     VN_SEVERITY_WARNING, 2);

@@ -38,7 +38,7 @@ ChildProcess::StatusKept::~StatusKept()
 }
 
 // The program starts with default signal handling, whatever the host blocks or ignores.
-bool ChildProcess::start(const char *const *arguments, const std::vector<PassedDescriptor> &given,
+bool ChildProcess::start(const char *const *arguments, const std::vector<PassedDescriptor> &passed,
                          const std::vector<std::string> &settings)
 {
     if (!arguments || !arguments[0] || id != -1) {
@@ -58,7 +58,7 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<PassedD
     posix_spawnattr_setflags(&attributes, short(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | group));
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    for (const PassedDescriptor &one : given)
+    for (const PassedDescriptor &one : passed)
         posix_spawn_file_actions_adddup2(&actions, one.ours, one.its);
 
     std::vector<char *> environment; // if a name comes twice, the first counts

@@ -25,7 +25,7 @@ class ChildProcess
     // Starts a program that is found on PATH. `arguments` begins with its name and ends with null; no shell reads them.
     // The program gets our environment, with `settings` ("NAME=value") in front. False: it can't be started; errno says
     // why
-    bool start(const char *const *arguments, const std::vector<PassedDescriptor> &given = {},
+    bool start(const char *const *arguments, const std::vector<PassedDescriptor> &passed = {},
                const std::vector<std::string> &settings = {});
 
     // Call this before `start` to keep Ctrl-C in a terminal from the program: only this process gets it, and decides

@@ -220,11 +220,11 @@ bool NewFile::keep()
     const bool closed = fclose(stream) == 0;
     stream = nullptr;
 
-    const bool whole = written && closed;
+    const bool isWhole = written && closed;
     if (temporary.path().empty())
-        return whole;
+        return isWhole;
 
-    const bool done = whole && ((repetition && repetition->compare(temporary.path())) || moveInPlace());
+    const bool done = isWhole && ((repetition && repetition->compare(temporary.path())) || moveInPlace());
     temporary.remove();
 
     return done;

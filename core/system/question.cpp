@@ -9,6 +9,7 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 
 using Texts = std::initializer_list<const char *>;
 
@@ -115,6 +116,16 @@ int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, co
     return button4   ? ask({button1, button2, button3, button4}, lines, true)
            : button3 ? ask({button1, button2, button3}, lines, true)
                      : ask({button1, button2}, lines, true);
+}
+
+void vn_dialogList(const char *line, const std::vector<std::string> &list)
+{
+    vn_user().ask({.buttons = {"Ok"}, .lines = {line}, .list = &list});
+}
+
+bool vn_dialogAskName(const char *title, vn_AskedName *name)
+{
+    return vn_user().ask({.buttons = {"Ok", "Cancel"}, .lines = {title}, .name = name}) == 0;
 }
 
 int request2states(const char *line1, const char *line2, const char *line3, const char *button1,

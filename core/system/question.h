@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <utility>
+#include <vector>
 
 // Questions and notices: a few lines, and buttons named by the caller. Without a screen, questions aren't answered, and
 // notices become messages.
@@ -34,6 +35,12 @@ void VN_systemNotice(const char *line1, const char *line2, const char *line3);
 // question. Returns the number of the button, from 0, or -1 if the question couldn't be shown
 int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, const char *button1,
                      const char *button2, const char *button3 = nullptr, const char *button4 = nullptr);
+
+// A notice with a longer list below its line. Without a screen nothing is shown
+void vn_dialogList(const char *line, const std::vector<std::string> &list);
+
+struct vn_AskedName;                                          // core/system/user.h
+bool vn_dialogAskName(const char *title, vn_AskedName *name); // false: cancelled, and the name stays
 
 // Keeps the user's answers for work that starts again after each question, because files may have changed meanwhile
 // (core/database/dbdir/write_lock.h). A question that comes up again gets the same answer, and a notice isn't shown

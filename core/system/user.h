@@ -3,13 +3,25 @@
 #include <stdint.h>
 
 #include <initializer_list>
+#include <string>
+#include <vector>
 
+struct VN_DbInfo;
 struct VN_Irect;
+
+// A name that the user may change. For a file in a database, the user can look at the other names in its chapter
+struct vn_AskedName {
+    std::string prefix, name;
+    VN_DbInfo *db = nullptr;
+    int chapter = -1;
+};
 
 struct vn_Question {
     std::initializer_list<const char *> buttons; // two to four; one for a notice
     std::initializer_list<const char *> lines;   // three, or five for a notice
     bool returnCancels = false;                  // Return chooses the button that changes nothing
+    const std::vector<std::string> *list = nullptr; // of a notice, below its line
+    vn_AskedName *name = nullptr; // is typed, below a title in place of the lines; 0: changed
 };
 
 struct vn_Message {

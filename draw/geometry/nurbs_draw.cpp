@@ -171,11 +171,11 @@ static int trimPieceAt(VN_NurbsSrf *srf, int trim, const VN_NurbsLinePoint &pick
     __VN_NurbsCrv **pieces = VN_nurbsTrimRemvPtsOnBorder(srf, &count);
     double least = INFINITY;
     for (int i = 0; pieces && i < count; ++i) {
-        const bool whole = pieces[i]->auxWord == trim;
+        const bool isWhole = pieces[i]->auxWord == trim;
         for (int k = 0; k < pieces[i]->dir.noPoints; ++k) {
             const VN_NurbsPoint &point = pieces[i]->points[k];
-            const double distance = whole ? -1.0 : std::hypot(point.x - picked.u, point.y - picked.v);
-            if ((whole || int(point.flags) == trim) && distance < least) {
+            const double distance = isWhole ? -1.0 : std::hypot(point.x - picked.u, point.y - picked.v);
+            if ((isWhole || int(point.flags) == trim) && distance < least) {
                 least = distance;
                 nearest = i;
             }

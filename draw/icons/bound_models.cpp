@@ -30,14 +30,14 @@ static bool isEllipsoid(VN_AlgoType kind)
 static void addBound(__VN_Model *bone, VN_AlgoType kind)
 {
     const __VN_Model *end = vn_boneEnd(bone);
-    const bool joint = end != bone;
-    const float size = joint ? end->trans.x : 2.0f, half = size / 2;
+    const bool isJoint = end != bone;
+    const float size = isJoint ? end->trans.x : 2.0f, half = size / 2;
     __VN_Model *bound = VN_modelAllocate("bound");
     if (!bound)
         return;
 
     bound->role = kind;
-    bound->trans.x = joint ? half : 0;
+    bound->trans.x = isJoint ? half : 0;
     if (isMeshBox(kind))
         VN_modelAddDefinition(bound, VN_MODELTYPE_MESH,
                               VN_meshCube({half, half, half}, {-half, -half, -half}));

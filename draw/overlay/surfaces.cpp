@@ -72,7 +72,7 @@ namespace
 class Triangles
 {
   public:
-    explicit Triangles(const VN_Mesh &of) : mesh(of), numbers(size_t(of.nbVertices), -1) {}
+    explicit Triangles(const VN_Mesh &mesh) : mesh(mesh), numbers(size_t(mesh.nbVertices), -1) {}
 
     // Returns false if the polygon has to be drawn by itself
     bool add(const VN_Polygon &polygon)
@@ -206,8 +206,9 @@ namespace
 {
 // The knots of one direction that bound its spans
 struct Spans {
-    explicit Spans(const VN_NurbsDir &of)
-        : dir(of), first(of.closed ? 0 : of.order - 2), last(of.noKnots - (of.closed ? 1 : of.order - 1))
+    explicit Spans(const VN_NurbsDir &dir)
+        : dir(dir), first(dir.closed ? 0 : dir.order - 2),
+          last(dir.noKnots - (dir.closed ? 1 : dir.order - 1))
     {
     }
     double middle(int span) const { return (dir.knots[span] + dir.knots[span + 1]) / 2; }

@@ -26,6 +26,7 @@
 #include "core/system/status.h"
 #include "editor/dopesheet/keys.h"
 #include "editor/ui/canvas/main_window.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
@@ -60,7 +61,6 @@ static void showKeys(int frame)
         VN_sceneKeySetColor(float(frame) / VN_frameRate, 1, 0);
         VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR);
     }
-    VN_fsliderDraw(frame);
 }
 
 static void updateDialogs()

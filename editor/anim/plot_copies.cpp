@@ -9,7 +9,6 @@
 #include "core/anim/plot_run.h"
 #include "core/anim/updlist.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"

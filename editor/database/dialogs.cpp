@@ -1,5 +1,4 @@
 #include "editor/database/dialogs.h"
-#include "core/editor_calls.h"
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -18,9 +17,11 @@
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "core/system/textlist.h"
+#include "core/system/user.h"
 #include "dialogs/file_contents.h"
 #include "dialogs/name_prompt.h"
 #include "dialogs/scrolling_message_box.h"
+#include "editor/database/scenefile.h"
 #include "editor/ui/dialog.h"
 
 float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
@@ -82,6 +83,22 @@ int vn_dialogGetName(const char *title, char **prefix, char **name)
     return item == OK;
 }
 
+int vn_askForName(const vn_Question &question)
+{
+    const char *const title = *question.lines.begin();
+    vn_AskedName &asked = *question.name;
+    if (asked.db)
+        return vn_dialogSaveName(title, &asked) ? 0 : -1;
+
+    char *prefix = strdup(asked.prefix.c_str()), *name = strdup(asked.name.c_str());
+    const bool isGiven = vn_dialogGetName(title, &prefix, &name) != 0;
+    if (isGiven)
+        asked = {prefix ? prefix : "", name ? name : ""};
+    free(prefix);
+    free(name);
+    return isGiven ? 0 : -1;
+}
+
 // ---- Boxes that show a list of texts ----
 
 void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, const char *title)
@@ -106,6 +123,22 @@ void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title)
     VN_scrollingMsgBoxId(list, dialogs::scrolling_message_box::DIALOG, label, title);
 }
 
+static VN_Textlist *unselected(const std::vector<std::string> &texts)
+{
+    VN_Textlist *list = vn_textListOf(texts);
+    for (int i = 0; i < list->count; ++i)
+        list->entries[i].selected = 0;
+    return list;
+}
+
+int vn_showList(const vn_Question &notice)
+{
+    VN_Textlist *list = unselected(*notice.list);
+    VN_scrollingMsgBox(list, *notice.lines.begin(), "Notice");
+    VN_textListDispose(&list);
+    return 0;
+}
+
 void vn_dialogShowMessages()
 {
     using enum dialogs::scrolling_message_box::Item; // file_contents has the same items
@@ -116,9 +149,7 @@ void vn_dialogShowMessages()
     std::istringstream messages(vn_statusOfRun());
     for (std::string line; std::getline(messages, line);)
         texts.push_back(line);
-    VN_Textlist *lines = vn_textListOf(texts);
-    for (int i = 0; i < lines->count; ++i)
-        lines->entries[i].selected = 0;
+    VN_Textlist *lines = unselected(texts);
     VN_setItemTitle(dialog, LABEL,
                     (std::string("Messages of this run. Those of all are in ") + vn_statusPath()).c_str());
     VN_setTexview(dialog, LINES, lines->count, lines->entries);

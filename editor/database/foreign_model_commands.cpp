@@ -12,7 +12,6 @@
 #include "core/database/foreign_model/wavefront_writer.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -199,9 +198,9 @@ void vn_dialogModelWriteWavefront()
     std::unique_ptr<WavefrontWriter> writer;
     const __VN_Model *root = nullptr; // root of the hierarchy that the writer writes
     int written = 0;
-    bool whole = true;
+    bool isWhole = true;
     const auto close = [&] {
-        whole &= !writer || writer->close();
+        isWhole &= !writer || writer->close();
         writer.reset();
     };
     for (__VN_GrafNode *node : selectedModels()) {
@@ -218,7 +217,7 @@ void vn_dialogModelWriteWavefront()
             writer = std::make_unique<WavefrontWriter>(root->name, root);
             if (!writer->open(paths[0])) {
                 writer.reset(); // the next model may be written to another place
-                whole = false;
+                isWhole = false;
                 continue;
             }
         }
@@ -227,7 +226,7 @@ void vn_dialogModelWriteWavefront()
     }
     close();
 
-    if (whole) // otherwise the status line shows the reason
+    if (isWhole) // otherwise the status line shows the reason
         VN_displayStatus(written ? "Done." : "No object converted.");
     endHighlights();
 }
@@ -238,7 +237,7 @@ void vn_dialogModelWriteVertigo()
     if (nodes.empty())
         return VN_displayStatusError("No object to convert!");
 
-    bool whole = true;
+    bool isWhole = true;
     int written = 0, skipped = 0;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_modelOf(node);
@@ -258,12 +257,12 @@ void vn_dialogModelWriteVertigo()
         for (const std::string &path : paths) {
             const vn_LongWork work("Writing the models");
             const bool isWritten = vn_writeVertigoModel(model, mesh.get(), path.c_str()) != 0;
-            whole &= isWritten;
+            isWhole &= isWritten;
             written += isWritten;
         }
     }
 
-    if (whole) // otherwise the status line shows the reason
+    if (isWhole) // otherwise the status line shows the reason
         VN_displayStatus(written ? "Done." : "No object converted.");
     endHighlights();
 }

@@ -7,6 +7,7 @@
 class LockWhenWriting;
 struct __VN_Elem;
 struct __VN_GrafNode;
+struct vn_AskedName;
 struct VN_DbInfo;
 struct VN_ElemDict;
 
@@ -29,6 +30,10 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
 int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also if none is selected
 // several 1: the element is one of several; the dialog returns 2 to cancel them all
 int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int several);
+
+// In the middle of a save, so the user can't choose another database. The second function only asks: false: cancelled
+int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
+bool vn_dialogSaveName(const char *title, vn_AskedName *name);
 
 // ---- Information on the scene
 

@@ -16,7 +16,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
@@ -211,8 +210,8 @@ static bool hasAnimation(const kluster *cluster)
     return cluster->anim && !losesAnimation(cluster);
 }
 
-ClusterInfo::ClusterInfo(__VN_Dialog *whose, __VN_Model *what)
-    : dialog(whose), model(what), rows(whose, LIST), current(VN_klusterGetActive(what))
+ClusterInfo::ClusterInfo(__VN_Dialog *dialog, __VN_Model *model)
+    : dialog(dialog), model(model), rows(dialog, LIST), current(VN_klusterGetActive(model))
 {
     const VN_Cluster *all = model->clusterAnim;
     VN_setStateGhost(dialog, ANIMATED, !all);

@@ -81,10 +81,11 @@ static bool addControl(__VN_Model *model, VN_AlgoType role, const char *name)
     }
     VN_modelUpdateSonState(nullptr, control, 0);
 
-    int from = -1, to = -1;
-    if (VN_edGetElemFromModel(control, &from) && VN_edGetElemFromModel(model, &to)) {
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, from, to, VN_REL_VELOCITY_CONTROL, 1, -1);
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, to, from, VN_REL_QUICK_STRETCH, 1, -1);
+    const __VN_Elem *from = vn_elementOf(control), *to = vn_elementOf(model);
+    if (from && to) {
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, from->index, to->index, VN_REL_VELOCITY_CONTROL, 1,
+                               -1);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, to->index, from->index, VN_REL_QUICK_STRETCH, 1, -1);
     }
     return true;
 }

@@ -70,8 +70,8 @@ static VN_RelQSData *settingsOf(__VN_Model *model)
     return settings;
 }
 
-StretchDialog::StretchDialog(__VN_Dialog *whose, const std::vector<__VN_Model *> &edited, int firstPage)
-    : dialog(whose), models(edited), page(firstPage)
+StretchDialog::StretchDialog(__VN_Dialog *dialog, const std::vector<__VN_Model *> &edited, int firstPage)
+    : dialog(dialog), models(edited), page(firstPage)
 {
     const VN_RelQSData *first = nullptr;
     for (__VN_Model *model : models)
@@ -192,11 +192,11 @@ static void stretch(__VN_Model *model, const VN_RelQSData &settings)
         *own = settings;
         return;
     }
-    int index = -1;
-    if (!VN_edGetElemFromModel(model, &index))
+    const __VN_Elem *elem = vn_elementOf(model);
+    if (!elem)
         return;
-    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, -1,
-                                   VN_QuickStretchCreateData(&settings), 1);
+    VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_QUICK_STRETCH,
+                                   1, -1, VN_QuickStretchCreateData(&settings), 1);
     vn_addStretchControls(model);
 }
 

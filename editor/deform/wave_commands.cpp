@@ -16,7 +16,6 @@
 #include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
 #include "core/model/graflist.h"
@@ -62,9 +61,9 @@ class WaveDialog
 };
 } // namespace
 
-WaveDialog::WaveDialog(__VN_Dialog *whose, wave_list_struct *what, __VN_Elem *element, bool isNew)
-    : dialog(whose), wave(what), elem(element), displacement(what->displacement),
-      repeats(what->amplitude.extrapolation != VN_WAVEGRAPH_ENDS), periodic(what->periodic != 0)
+WaveDialog::WaveDialog(__VN_Dialog *dialog, wave_list_struct *wave, __VN_Elem *element, bool isNew)
+    : dialog(dialog), wave(wave), elem(element), displacement(wave->displacement),
+      repeats(wave->amplitude.extrapolation != VN_WAVEGRAPH_ENDS), periodic(wave->periodic != 0)
 {
     const VN_DbListNode &names = *elem->listNode;
     VN_setTexed(dialog, NAME, names.name ? names.name : "");

@@ -56,7 +56,7 @@ std::vector<std::string> vn_chnParameters(__VN_GrafNode *node)
         return names;
 
     // Fading and fog are settings of the scene. As the scene has no node, they are listed with the camera.
-    const __VN_Elem *scene = isCamera(node) ? VN_edGetElemFromScene(&index) : nullptr;
+    const __VN_Elem *scene = isCamera(node) ? VN_edGetElemFromScene(nullptr) : nullptr;
     const std::string object = vn_expElementReference(chapter, elem),
                       settings = scene ? vn_expElementReference(chapters::scenes, scene) : "";
     for (const std::string &parameter : vn_expParametersOf(elem, chapter))

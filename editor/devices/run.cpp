@@ -39,9 +39,9 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/message_field.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "dialogs/blind_recording.h"
 #include "editor/anim/playback.h"
 #include "editor/devices/channel.h"
@@ -53,6 +53,7 @@
 #include "editor/ui/keymode.h"
 #include "editor/ui/module.h"
 #include "editor/ui/status.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
@@ -235,7 +236,6 @@ class ChannelRun
 
     void redraw()
     {
-        VN_fsliderDraw(VN_frameCurrent);
         VN_refreshSystem(nullptr, nullptr,
                          VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
         vn_refreshNow();

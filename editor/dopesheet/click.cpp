@@ -28,6 +28,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 // ---- The name column

@@ -100,16 +100,16 @@ struct MovedKey {
 };
 } // namespace
 
-static void move(VN_Fcvkey *key, const TimeChange &way)
+static void move(VN_Fcvkey *key, const TimeChange &change)
 {
-    if (way.isInside(key->time) && way.scales) {
-        key->time = way.pivot + (key->time - way.pivot) * way.scale;
-        if (way.scale > 0 && key->slopeFlags & VN_SLOPE_SET_BY_USER) {
-            key->leftSlope /= way.scale;
-            key->rightSlope /= way.scale;
+    if (change.isInside(key->time) && change.scales) {
+        key->time = change.pivot + (key->time - change.pivot) * change.scale;
+        if (change.scale > 0 && key->slopeFlags & VN_SLOPE_SET_BY_USER) {
+            key->leftSlope /= change.scale;
+            key->rightSlope /= change.scale;
         }
     } else {
-        key->time += way.offset;
+        key->time += change.offset;
     }
     if (VN_glbAnim.dopeSnapKeys)
         key->time = VN_frameToSec(VN_fkeyFrame(key));
@@ -117,23 +117,23 @@ static void move(VN_Fcvkey *key, const TimeChange &way)
 
 // Changes the times of a curve's keys. If two keys come to the same frame, the moved one replaces the other. Returns
 // true if keys were lost.
-static bool retime(fcurve *fcv, const TimeChange &way, bool onlyLinked)
+static bool retime(fcurve *fcv, const TimeChange &change, bool onlyLinked)
 {
     if (fcv->nbKeys <= 0)
         return false;
 
     const auto moves = [&](const VN_Fcvkey &key) {
-        return (!onlyLinked || key.keyType & VN_KEY_STRUCTURE) && way.moves(key);
+        return (!onlyLinked || key.keyType & VN_KEY_STRUCTURE) && change.moves(key);
     };
     std::vector<MovedKey> keys;
     for (int i = 0; i < fcv->nbKeys; ++i) {
         keys.push_back({fcv->keys[i], moves(fcv->keys[i])});
         if (keys.back().moved)
-            move(&keys.back().key, way);
+            move(&keys.back().key, change);
     }
     for (int i = 0; i < fcv->nbDisplaced; ++i) // by simulated keys
         if (moves(fcv->displaced[i]))
-            move(&fcv->displaced[i], way);
+            move(&fcv->displaced[i], change);
 
     std::stable_sort(keys.begin(), keys.end(),
                      [](const MovedKey &a, const MovedKey &b) { return a.key.time < b.key.time; });
@@ -159,27 +159,27 @@ static bool retime(fcurve *fcv, const TimeChange &way, bool onlyLinked)
 
 void vn_dopeMoveLaterKeys(fcurve *fcv, float from, float offset)
 {
-    const TimeChange way = {from, from, 0, 0, offset, false, false, true};
-    retime(fcv, way, false);
+    const TimeChange change = {from, from, 0, 0, offset, false, false, true};
+    retime(fcv, change, false);
 }
 
-static TimeChange wayOf(vn_DopePart dragged, int newStart, int newEnd, bool push)
+static TimeChange changeOf(vn_DopePart dragged, int newStart, int newEnd, bool push)
 {
     const int start = VN_dopeSh.startFrame, end = VN_dopeSh.endFrame;
     const float half = 0.5f / VN_frameRate;
-    TimeChange way = {};
-    way.start = VN_frameToSec(start) - half;
-    way.end = VN_frameToSec(end) - half;
-    way.scales = dragged != vn_DopePart::INSIDE;
-    way.pivot = VN_frameToSec(dragged == vn_DopePart::LEFT_EDGE ? end : start);
-    way.scale = end > start ? float(newEnd - newStart) / float(end - start) : 0;
+    TimeChange change = {};
+    change.start = VN_frameToSec(start) - half;
+    change.end = VN_frameToSec(end) - half;
+    change.scales = dragged != vn_DopePart::INSIDE;
+    change.pivot = VN_frameToSec(dragged == vn_DopePart::LEFT_EDGE ? end : start);
+    change.scale = end > start ? float(newEnd - newStart) / float(end - start) : 0;
     const int offset = dragged == vn_DopePart::RIGHT_EDGE ? newEnd - end : newStart - start;
-    way.offset = float(offset) / VN_frameRate;
-    way.pushesAfter =
+    change.offset = float(offset) / VN_frameRate;
+    change.pushesAfter =
         push && (dragged == vn_DopePart::RIGHT_EDGE || (dragged == vn_DopePart::INSIDE && offset > 0));
-    way.pushesBefore =
+    change.pushesBefore =
         push && (dragged == vn_DopePart::LEFT_EDGE || (dragged == vn_DopePart::INSIDE && offset < 0));
-    return way;
+    return change;
 }
 
 void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
@@ -188,12 +188,12 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
         (newStart == VN_dopeSh.startFrame && newEnd == VN_dopeSh.endFrame))
         return;
 
-    const TimeChange way = wayOf(dragged, newStart, newEnd, push);
+    const TimeChange change = changeOf(dragged, newStart, newEnd, push);
     const int opened = VN_historyOpenCluster();
     vn_historySaveDopeZone();
     bool lost = false;
-    eachFcurve([&](fcurve *fcv) { lost |= retime(fcv, way, false); });
-    eachLinkedFcurve([&](fcurve *fcv) { lost |= retime(fcv, way, true); });
+    eachFcurve([&](fcurve *fcv) { lost |= retime(fcv, change, false); });
+    eachLinkedFcurve([&](fcurve *fcv) { lost |= retime(fcv, change, true); });
     if (opened)
         VN_historyCloseCluster();
     if (lost)
@@ -201,7 +201,6 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
     vn_dopeShowZone(vn_dopeZoneRow, newStart, newEnd);
     VN_dopeFlagsSet(1, 0, 0, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_refreshAllControls();
 }
 
 // ---- Operations
@@ -275,7 +274,6 @@ void VN_dopeItemOper(VN_DopeOper oper)
 
     VN_dopeFlagsSet(1, 0, 1, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_refreshAllControls();
     vn_checkScene();
 }
 

@@ -7,7 +7,6 @@
 #include <cmath>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/model/transform/transform_keys.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -16,6 +15,7 @@
 #include "core/system/vector.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 using Keys = std::vector<VN_Fcvkey>;

@@ -5,7 +5,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -92,7 +91,6 @@ void vn_keysChanged(fcurve *fcv)
     VN_fcurveDefaultSlope(fcv);
     VN_fcvMinMaxValue(fcv);
     vn_fcurveSetChanged(fcv);
-    VN_fastSetDirty(nullptr, -1, 1);
 }
 
 bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)

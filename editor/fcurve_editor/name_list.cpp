@@ -11,7 +11,6 @@
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
@@ -25,6 +24,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/module/client.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 int32_t VN_showFcvGrps = 1;

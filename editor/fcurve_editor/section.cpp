@@ -11,13 +11,12 @@
 #include "core/anim/fcurve/key_on_curve.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
+#include "core/system/message_field.h"
 #include "core/system/new_file.h"
 #include "core/system/question.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/message_field.h"
 #include "editor/fcurve_editor.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/file_browser.h"
@@ -213,7 +212,6 @@ void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation)
             return VN_displayStatusError("Nothing can be pasted.");
         paste(fcv, divide(fcv, start, end));
     }
-    vn_refreshFcurves();
 }
 
 // ---- The buffer as a file

@@ -32,9 +32,9 @@ static constexpr Group groups[] = {{SPLINE_TYPES, 3, &Choices::splineType, false
                                    {NURBS_TYPES, 3, &Choices::nurbsType, true},
                                    {PARAMETRISATIONS, 4, &Choices::parametrisation, true}};
 
-static void show(__VN_Dialog *dialog, bool nurbs)
+static void show(__VN_Dialog *dialog, bool isNurbs)
 {
-    const int surface = nurbs ? NURBS : PATCH, other = nurbs ? PATCH : NURBS;
+    const int surface = isNurbs ? NURBS : PATCH, other = isNurbs ? PATCH : NURBS;
     VN_setStateItem(dialog, MESH, !choices.surface);
     VN_setStateItem(dialog, surface, choices.surface);
     VN_setStateItem(dialog, other, 0);
@@ -43,7 +43,7 @@ static void show(__VN_Dialog *dialog, bool nurbs)
 
     for (const Group &group : groups)
         for (int i = 0; i < group.count; ++i) {
-            const bool usable = group.nurbs == nurbs;
+            const bool usable = group.nurbs == isNurbs;
             VN_setStateItem(dialog, group.first + i, usable && choices.surface && choices.*group.choice == i);
             VN_setStateGhost(dialog, group.first + i, !usable);
         }
@@ -55,24 +55,24 @@ static void show(__VN_Dialog *dialog, bool nurbs)
         VN_setStateGhost(dialog, item, !choices.surface);
 }
 
-static void hit(int item, bool nurbs)
+static void hit(int item, bool isNurbs)
 {
     if (item == MESH)
         choices.surface = 0;
-    if (item == (nurbs ? NURBS : PATCH))
+    if (item == (isNurbs ? NURBS : PATCH))
         choices.surface = 1;
     if (item == CAP && !choices.surface)
         choices.cap = !choices.cap;
     if (item == CLOSE)
         choices.close = !choices.close;
     for (const Group &group : groups)
-        if (group.nurbs == nurbs && item >= group.first && item < group.first + group.count) {
+        if (group.nurbs == isNurbs && item >= group.first && item < group.first + group.count) {
             choices.surface = 1;
             choices.*group.choice = item - group.first;
         }
 }
 
-static __VN_SkinningData *chosenData(__VN_Dialog *dialog, bool nurbs)
+static __VN_SkinningData *chosenData(__VN_Dialog *dialog, bool isNurbs)
 {
     static constexpr int splineTypes[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL,
                                           VN_SPLINETYPE_BSPLINE};
@@ -84,7 +84,7 @@ static __VN_SkinningData *chosenData(__VN_Dialog *dialog, bool nurbs)
     data->CLOSE = int16_t(choices.close);
     data->IS_PATCH = int16_t(choices.surface);
     data->NRB_TYPE = int16_t(choices.nurbsType);
-    if (nurbs)
+    if (isNurbs)
         data->NRB_UNIFORMITY = parametrisations[choices.parametrisation];
     else
         data->SPL_TYPE = splineTypes[choices.splineType];

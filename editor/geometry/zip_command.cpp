@@ -100,7 +100,7 @@ namespace
 class FormerSurface
 {
   public:
-    explicit FormerSurface(__VN_Model *whose) : model(whose), geometry(copyOf(model->data[model->curdef])) {}
+    explicit FormerSurface(__VN_Model *model) : model(model), geometry(copyOf(model->data[model->curdef])) {}
     FormerSurface(const FormerSurface &) = delete;
     ~FormerSurface() { dispose(geometry); }
 

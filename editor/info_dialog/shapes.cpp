@@ -11,13 +11,13 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/shape.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
 #include "dialogs/shapes.h"
+#include "editor/fcurve_editor.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/text_rows.h"
@@ -47,7 +47,6 @@ static void removeAllBut(__VN_Model *model, const std::vector<int> &kept)
         VN_edDisposeShape(model);
     if (__VN_Elem *elem = VN_edGetElemFromShape(model, nullptr))
         VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
-    VN_fcvScrollBuild();
     VN_sceneRefresh();
 }
 

@@ -12,14 +12,15 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
+#include "core/model/graflist.h"
 #include "core/model/view.h"
 #include "core/render/ray/space_tree.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
+#include "core/system/message_field.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/kinematics/dynamic_link_commands.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -151,7 +152,7 @@ static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
 }
 
 // Links an obstacle to the item. branch: for a group, links all solids in it
-static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind, bool branch)
+static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind, bool isBranch)
 {
     if (picked->type == VN_MODELTYPE_JOINT) {
         displayStatusWarning("Invalid control or obstacle.");
@@ -162,14 +163,14 @@ static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind,
         displayStatusWarning("Invalid obstacle.");
         return false;
     }
-    if (picked->type == VN_MODELTYPE_NULL && !branch) {
+    if (picked->type == VN_MODELTYPE_NULL && !isBranch) {
         displayStatusWarning("This is a group: the middle button links what is in it.");
         return false;
     }
 
     const Link link = {VN_DYNCONS_OBSTACLE, item.chain, true};
     bool any = vn_modelIsSolid(picked) && apply(link, picked, obstacleKind);
-    if (branch)
+    if (isBranch)
         for (__VN_Model *below = VN_modelNextSon(picked, nullptr); below;
              below = VN_modelNextSon(picked, below))
             if (vn_modelIsSolid(below))
@@ -196,7 +197,7 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
         return vn_statusNothingPicked("object");
 
     __VN_Model *picked = vn_modelOf(node);
-    const bool branch = event->code == gl::MIDDLEMOUSE;
+    const bool isBranch = event->code == gl::MIDDLEMOUSE;
     std::vector<Item> items = selectedItems();
     if (items.empty()) {
         displayStatusWarning("No valid item currently selected.");
@@ -218,7 +219,7 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
 
     int linked = 0;
     for (const Item &item : items)
-        linked += isObstacle ? linkObstacle(item, picked, obstacleKind, branch) : linkControl(item, picked);
+        linked += isObstacle ? linkObstacle(item, picked, obstacleKind, isBranch) : linkControl(item, picked);
     letSee();
     if (isObstacle)
         VN_refreshSystem(nullptr, nullptr, AFTER_LINKS);

@@ -13,7 +13,6 @@
 #include "core/anim/savekey.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
@@ -458,7 +457,6 @@ static Answer ask(const Page &page, __VN_Model *model, __VN_GrafNode *named, std
             vn_recordStore(dialog, page.fields);
             give(page, model);
             page.key(model);
-            vn_refreshFcurves();
         } else {
             vn_recordClick(dialog, page.fields, item);
         }

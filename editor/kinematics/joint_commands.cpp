@@ -178,12 +178,12 @@ int vn_jointIsFirst(const __VN_Model *model)
     return model->type == VN_MODELTYPE_JOINT && model->father && vn_modelIsChainRoot(model->father);
 }
 
-static void moveRoot(__VN_Model *root, const VN_Vector &way, bool branch)
+static void moveRoot(__VN_Model *root, const VN_Vector &way, bool isBranch)
 {
     const VN_Vector place = root->gtrs + way;
     VN_elemConvertPos(nullptr, root->father, &place, &root->trans);
     vn_modelMarkChanged(root, VN_CHANGED_TRANSLATION);
-    if (branch || !root->son || !root->son->son)
+    if (isBranch || !root->son || !root->son->son)
         return VN_modelUpdateSonState(root->father, root, 1);
 
     // The rest of the chain stays where it is, and the first bone is adapted.

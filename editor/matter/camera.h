@@ -24,6 +24,7 @@ void VN_displayCamRot(VN_Camera *camera);
 // ---- Reset to defaults. Perspective cameras keep the picture format and aspect; cameras of editors don't change
 
 void VN_initCamDefault(); // stores the defaults from the layout, once it is read
+void vn_camRefreshViews(VN_Camera *camera); // fits the views that use this camera to its aspect ratio
 void VN_camReset(VN_Camera *camera, VN_Camera *defaults);
 void VN_cameraReset();      // resets all visible views; undo only restores the scene's own camera
 void vn_camResetAllViews(); // without redrawing the scene

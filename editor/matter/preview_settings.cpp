@@ -15,6 +15,7 @@
 #include "dialogs/preview_settings.h"
 #include "editor/matter/preview_settings.h"
 #include "editor/render/subregion_fields.h"
+#include "editor/render/subregion_tool.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/refresh.h"

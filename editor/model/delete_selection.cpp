@@ -85,8 +85,8 @@ static bool isUnsaved(const __VN_GrafNode *node, std::optional<vn_SceneDigest> *
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Model *model = vn_modelOf(node);
-    const bool branch = node->selected == VN_SELECTED_HEAD;
-    for (__VN_Model *each = model; each; each = branch ? VN_modelNextSon(model, each) : nullptr) {
+    const bool isBranch = node->selected == VN_SELECTED_HEAD;
+    for (__VN_Model *each = model; each; each = isBranch ? VN_modelNextSon(model, each) : nullptr) {
         vn_forgetAnimatedChanges(each);
         if (!each->changed)
             continue;
@@ -283,6 +283,5 @@ void VN_deleteSelection(int noQuestions)
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     vn_checkScene();
     vn_cusRefreshAll();
-    vn_refreshFcurves();
     vn_historyTellLostFormulas();
 }

@@ -68,9 +68,9 @@ namespace
 class ShowInstanceLook
 {
   public:
-    ShowInstanceLook(__VN_Model *which, const __VN_Model *instance)
-        : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
-          pictures(which->txt), picture(which->gTxt), nbPictures(which->nbTxt), solid(which->txt3D)
+    ShowInstanceLook(__VN_Model *master, const __VN_Model *instance)
+        : master(master), materials(master->mtrl), nbMaterials(master->nbMtrl), current(master->curMtrl),
+          pictures(master->txt), picture(master->gTxt), nbPictures(master->nbTxt), solid(master->txt3D)
     {
         if (instance->nbMtrl > 0 && master->type != VN_MODELTYPE_METABALL)
             exchangeMaterials(instance->mtrl, instance->nbMtrl, instance->curMtrl);
@@ -321,8 +321,8 @@ void VN_expandInstance(int all)
     std::vector<__VN_Model *> instances;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        const bool model = vn_graftypeIsModel(node->type);
-        if (model && node->selected && vn_modelOf(node)->role == VN_ALGO_INSTANCE)
+        const bool isModel = vn_graftypeIsModel(node->type);
+        if (isModel && node->selected && vn_modelOf(node)->role == VN_ALGO_INSTANCE)
             instances.push_back(vn_modelOf(node));
     }
     std::vector<__VN_GrafNode *> made;

@@ -12,12 +12,12 @@
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/named_selection.h"
 #include "core/system/text.h"
 #include "dialogs/named_selection.h"
 #include "dialogs/set_named_selection.h"
+#include "editor/fcurve_editor.h"
 #include "editor/model/named_selection_dialogs.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/text_rows.h"
@@ -112,7 +112,6 @@ void VN_dialogSetNamedSelection()
                 takeFreeName(vn_selectionOf(node));
                 vn_nselectionSetContent(node, kinds, 1);
             }
-            VN_fcvScrollBuild();
             break;
         }
         default:
@@ -174,5 +173,4 @@ void VN_dialogNamedSelections(__VN_GrafNode *node)
         while (item != CANCEL && !(item == OK && rename(dialog, selection, elem)));
     }
     VN_dialogClose(dialog);
-    VN_fcvScrollBuild();
 }

@@ -350,7 +350,6 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
         VN_sceneRefresh();
         constrained.pop_back();
     }
-    VN_refreshAllControls();
     if (relation == VN_REL_BOUND_PLANE)
         warnOfHovering(constrained, vn_modelOf(reference));
     if (relation == VN_REL_UP_VECTOR_CONSTRAINT || relation == VN_REL_PREFERRED_AXIS)

@@ -48,8 +48,8 @@ static void stretch(fcurve *fcv, int start, int end)
 void vn_itemPutOnPath(void *record, VN_GrafType type, __VN_Model *path)
 {
     vn_itemSetPath(record, type, path);
-    if (vn_graftypeIsModel(type))
-        vn_invKinTakeAlong(static_cast<__VN_Model *>(record));
+    if (__VN_Model *model = vn_modelOf(record, type))
+        vn_invKinTakeAlong(model);
 }
 
 int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming)

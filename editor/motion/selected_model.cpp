@@ -21,6 +21,7 @@
 #include "core/system/status.h"
 #include "editor/anim/animation_owner.h"
 #include "editor/deform/cluster_dialogs.h"
+#include "editor/fcurve_editor.h"
 #include "editor/info_dialog.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
@@ -101,7 +102,6 @@ void vn_deleteClusterAnimation()
         return;
     if (!vn_modelDeleteAllClusterAnim(model))
         return VN_displayStatusError("No model cluster");
-    VN_fcvScrollBuild();
     VN_sceneRefresh();
     VN_setInterpDot(model);
 }
@@ -141,7 +141,6 @@ void vn_deleteClusterKey()
         return VN_displayStatusError("Cannot remove cluster key");
     VN_updateWeightFcvNames(vn_elementOf(VN_klusterGetActive(model)), VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
     vn_printMessage(VN_SEVERITY_STATUS, "Cluster key %d has been removed.", key);
-    VN_fcvScrollBuild();
     VN_sceneRefresh();
 }
 

@@ -26,6 +26,7 @@
 #include "editor/render/frame_render.h"
 #include "editor/render/render_window.h"
 #include "editor/render/rgb_window.h"
+#include "editor/render/subregion_tool.h"
 #include "platform/gl/gl.h"
 
 // Replaces the render settings by those for previews.

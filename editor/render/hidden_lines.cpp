@@ -1,17 +1,48 @@
-// Draws a scene without hidden lines in a view
+#include "editor/render/hidden_lines.h"
+
+#include <vector>
 
 #include "core/editor_calls.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
-#include "core/render/hiddenline/visible_lines.h"
+#include "core/render/hiddenline.h"
+#include "core/render/view_sequence.h"
+#include "core/system/process.h"
 #include "core/system/status.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/event.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
-void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines)
+namespace
+{
+// Switches the view to wireframe while the object lives: hidden lines are drawn there.
+class WireMode
+{
+  public:
+    explicit WireMode(__VN_Grafport *ofView)
+        : view(ofView), former(view ? view->displayType : VN_DISPLAY_WIRE)
+    {
+        if (former != VN_DISPLAY_WIRE)
+            VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+    }
+    ~WireMode()
+    {
+        if (former != VN_DISPLAY_WIRE)
+            VN_dispModeToggle(view, former);
+    }
+    WireMode(const WireMode &) = delete;
+
+  private:
+    __VN_Grafport *view;
+    const VN_DisplayType former;
+};
+} // namespace
+
+static void drawLines(const __VN_Grafport *view, const std::vector<vn_VisibleLine> &lines)
 {
     const int mask = gl::getwritemask(), colour = gl::getcolor();
     const VN_Irect &area = view->viewport;
@@ -40,7 +71,7 @@ void vn_drawVisibleLines(const __VN_Grafport *view, const std::vector<vn_Visible
 }
 
 // Waits for a click. A short click can be over before it is seen as held, but its press is still in the queue.
-void vn_waitAtDrawing()
+static void waitAtDrawing()
 {
     VN_displayStatus("Press a mouse button to continue...");
     while (gl::inputPossible() && vn_buttonHeld())
@@ -50,4 +81,36 @@ void vn_waitAtDrawing()
         irix::pause(0.01);
     gl::qreset();
     VN_displayStatus("");
+}
+
+int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
+{
+    __VN_Grafport *view = VN_standaloneRenderer ? nullptr : vn_viewOfLines();
+    if (!view && !VN_standaloneRenderer)
+        return 0;
+
+    const WireMode mode(view);
+    vn_LinesInSight found;
+    if (!vn_findLinesInSight(view, allEdges != 0, &found)) {
+        vn_refreshAll();
+        return 0;
+    }
+
+    const int done = file ? vn_writeLinesInSight(file, found) : 1;
+    const bool isOnScreen = view && (display || !file) && view->active && view->visible;
+    if (isOnScreen)
+        drawLines(view, found.lines);
+    if (view && wait && found.hasEdges)
+        waitAtDrawing();
+    if (isOnScreen && wait)
+        vn_refreshViews();
+    return done;
+}
+
+int vn_drawHiddenLineSequence(int allEdges)
+{
+    const VN_RenControl &control = VN_defaultControl;
+    return vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
+        return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, 0, allEdges) != 0;
+    });
 }

@@ -97,7 +97,6 @@ void VN_resetBackbuffer()
     }
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
-    VN_fsliderDraw(VN_frameCurrent);
 }
 
 void vn_closePicturesWindow(int window)

@@ -17,6 +17,7 @@
 #include "core/system/status.h"
 #include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
+#include "editor/render/subregion_tool.h"
 #include "editor/ui/event.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl.h"

@@ -24,10 +24,10 @@ namespace
 class PictureView
 {
   public:
-    PictureView(__VN_Grafport *which, VN_DisplayType display, const VN_GraphicProps &props)
-        : view(which), former(which->displayType), formerOther(which->altDisplayType),
-          formerPlayBack(VN_playBackRun), formerFog(VN_defaultControl.fog), formerLook(*which->gprops),
-          formerFrame(which->frame), formerZoomed(which->zoomed)
+    PictureView(__VN_Grafport *view, VN_DisplayType display, const VN_GraphicProps &props)
+        : view(view), former(view->displayType), formerOther(view->altDisplayType),
+          formerPlayBack(VN_playBackRun), formerFog(VN_defaultControl.fog), formerLook(*view->gprops),
+          formerFrame(view->frame), formerZoomed(view->zoomed)
     {
         VN_dispModeToggle(view, VN_DISPLAY_WIRE);
         *view->gprops = props;

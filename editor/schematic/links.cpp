@@ -190,16 +190,17 @@ static void drawName(const Link &link, Point anchor, int line)
 // Returns whether the target is the current one of several materials or textures: these lines get another colour.
 static bool isCurrent(const Link &link)
 {
-    const void *object = link.to.elem->data, *owner = link.from.elem->data;
-    if (!object || !owner)
+    const void *object = link.to.elem->data;
+    const __VN_Elem *owner = link.from.elem;
+    if (!object || !owner->data)
         return false;
     switch (link.rel.id) {
     case VN_REL_MODEL_MATERIAL:
-        return vn_modelCurrentMaterial(static_cast<const __VN_Model *>(owner)) == object;
+        return vn_modelCurrentMaterial(vn_modelOf(owner)) == object;
     case VN_REL_GLOBAL_TEXTURE2D:
-        return static_cast<const __VN_Model *>(owner)->gTxt == object;
+        return vn_modelOf(owner)->gTxt == object;
     case VN_REL_LOCAL_TEXTURE2D:
-        return static_cast<const __VN_Material *>(owner)->lastTexture2D == object;
+        return vn_materialOf(owner)->lastTexture2D == object;
     default:
         return false;
     }

@@ -23,6 +23,7 @@
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
 #include "editor/info_dialog.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 __VN_StructSpdsheet::__VN_StructSpdsheet(__VN_Grafport *view) : vn_Sheet(view), view(view) {}
@@ -468,5 +469,5 @@ void __VN_StructSpdsheet::pick(vn_SheetPart part, vn_CellPlace place, int button
     for (__VN_GrafNode *node : nodes)
         VN_toggleGrafnode(list, node, mode);
     if (!nodes.empty())
-        vn_sprdShowSelection();
+        vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
 }

@@ -83,4 +83,3 @@ bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *
 void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted);
 
 void vn_sprdEdited(__VN_Grafport *view); // updates the scene after edits, as the view's setup says
-void vn_sprdShowSelection();             // call it after a change of the scene's selection

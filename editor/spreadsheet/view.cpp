@@ -135,12 +135,6 @@ void VN_sprdSetSprdDirty(__VN_Grafport *only)
     });
 }
 
-void VN_sprdAllContentDispose()
-{
-    VN_sprdSetSprdDirty(nullptr);
-    eachSpreadsheet(nullptr, VN_sprdUpdateViewContent);
-}
-
 void vn_sprdEdited(__VN_Grafport *view)
 {
     view->sheet->refresh(false);
@@ -152,8 +146,10 @@ void vn_sprdEdited(__VN_Grafport *view)
 
 void vn_spdViewDraw(__VN_Grafport *view, int, int front)
 {
-    if (view->sheet)
-        view->sheet->draw(front != 0);
+    if (!view->sheet)
+        return;
+    view->sheet->noteSelection(); // it may have changed
+    view->sheet->draw(front != 0);
 }
 
 void VN_spdViewSizeNew(__VN_Grafport *view)
@@ -186,12 +182,6 @@ void VN_sprdUpdateSelect()
         });
 }
 
-void vn_sprdShowSelection()
-{
-    VN_refreshAllControls();
-    vn_refreshAll();
-}
-
 // Returns, for each row, the first object in a selected cell or, with `all`, in any cell.
 static std::vector<__VN_GrafNode *> nodesOfRows(__VN_Grafport *view, bool all)
 {
@@ -216,8 +206,6 @@ void VN_sprdSprdSelectElems(__VN_Grafport *view, int all)
     const std::vector<__VN_GrafNode *> nodes = nodesOfRows(view, all != 0);
     for (__VN_GrafNode *node : nodes)
         VN_selectGrafnode(list, node, VN_SELECT_NODE);
-    if (!nodes.empty())
-        vn_sprdShowSelection();
 }
 
 void VN_sprdSprdDeselectElems(__VN_Grafport *view, int all)
@@ -226,8 +214,6 @@ void VN_sprdSprdDeselectElems(__VN_Grafport *view, int all)
     const std::vector<__VN_GrafNode *> nodes = nodesOfRows(view, all != 0);
     for (__VN_GrafNode *node : nodes)
         VN_unselectGrafnode(list, node);
-    if (!nodes.empty())
-        vn_sprdShowSelection();
 }
 
 // ---- Setups

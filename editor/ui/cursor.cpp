@@ -2,7 +2,6 @@
 
 #include <time.h>
 
-#include "core/database/mouse_settings.h"
 #include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -10,6 +9,7 @@
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/menu.h"

@@ -27,12 +27,12 @@ struct Picture {
     float axes[4][4], wide, high; // half the picture's size; in perspective at distance 1
     const VN_Camera &camera;
 
-    explicit Picture(const VN_Camera &of) : camera(of)
+    explicit Picture(const VN_Camera &camera) : camera(camera)
     {
-        VN_Camera copy = of;
+        VN_Camera copy = camera;
         VN_camMat(&copy, axes);
-        high = isParallel() ? of.fov / 2 : std::tan(of.fov / 2);
-        wide = high * of.aspect;
+        high = isParallel() ? camera.fov / 2 : std::tan(camera.fov / 2);
+        wide = high * camera.aspect;
     }
     bool isParallel() const { return camera.mode == VN_CAMERA_ORTHOGRAPHIC; }
     Point seen(const VN_Vector &point) const

@@ -1,7 +1,6 @@
 // Fast playback: the frames of a view are recorded as lines when they are first shown, and replayed afterwards.
 
 #include "core/model/view/fastplay.h"
-#include "core/editor_calls.h"
 #include "editor/view/fastplay.h"
 
 #include <stdlib.h>
@@ -10,7 +9,6 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <cmath>
 #include <vector>
 
@@ -18,6 +16,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/matter/camera.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
@@ -87,13 +86,6 @@ static void forget(VN_FastPlay &cache)
 
 // ---- Outdated recordings
 
-static std::atomic<uint32_t> changes = 0;
-
-void vn_fastPlaySceneChanged()
-{
-    ++changes;
-}
-
 static vn_PlayCamera cameraOf(const __VN_Grafport &view)
 {
     vn_PlayCamera seen = {};
@@ -120,10 +112,17 @@ static void dropOutdated(__VN_Grafport &view)
     VN_FastPlay &cache = view.fastPlay;
     const vn_PlayCamera camera = cameraOf(view);
     const bool isMoved = memcmp(&camera, &cache.camera, sizeof camera) != 0 && !isEvaluated(view.camera);
-    if (isMoved || cache.changes != changes)
+    const uint32_t edits = vn_edits();
+    if (isMoved || cache.edits != edits)
         forget(cache);
     cache.camera = camera;
-    cache.changes = changes;
+    cache.edits = edits;
+}
+
+void vn_fastPlayDropOutdated()
+{
+    for (__VN_Grafport *view = nullptr; VN_fastPlayBackActive && VN_windowGetNext(&view);)
+        dropOutdated(*view);
 }
 
 void VN_fastPlaySet(int on)
@@ -293,19 +292,19 @@ static void clearOverlay()
 }
 
 // whole: also clears what stays the same between recorded frames
-static void clearView(const __VN_Grafport *view, bool whole)
+static void clearView(const __VN_Grafport *view, bool isWhole)
 {
     switch (view->displayType) {
     case VN_DISPLAY_GHOST: // shows several frames on top of each other
         return;
     case VN_DISPLAY_WIRE:
-        gl::writemask(whole ? VN_objectWM | VN_gridWM : VN_objectWM);
+        gl::writemask(isWhole ? VN_objectWM | VN_gridWM : VN_objectWM);
         gl::color(VN_windowViewport);
         gl::clear();
         return;
     case VN_DISPLAY_ROTO_W:
     case VN_DISPLAY_ROTO_SH:
-        if (whole)
+        if (isWhole)
             clearOverlay();
         [[fallthrough]];
     default:

@@ -9,6 +9,12 @@ struct __VN_Grafport;
 void VN_fastPlaySet(int on);          // 0 has no effect while a view has fast playback or ghosts
 extern int32_t VN_fastPlayBackActive; // set by VN_fastPlaySet only
 
+void vn_fastPlayDropOutdated(); // frees recorded frames after edits of the scene, or of a view's camera
+// Drops one recorded frame or all of them; view null: of all views, also hidden ones. Only needed for changes that are
+// neither edits (core/model/edits.h) nor movements of the view's camera
+void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
+void VN_fastPlayDeleteAll(__VN_Grafport *view); // also frees the lists of frames
+
 int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames); // 1: not recorded; view null: the first
 int vn_fastPlayHas(__VN_Grafport *view, int frame);                 // 1: recorded and up to date
 void vn_fastPlayRec(__VN_Grafport *view, int frame);                // records the frame if necessary

@@ -13,6 +13,9 @@ struct VN_Event;
 int VN_windowReadInit(const char *path); // makes the views; returns 0, errno or -1: damaged file
 extern VN_Irect vn_layoutFrame;          // around the four views, from the layout file
 
+void VN_windowResetAll();   // resets the views before a scene or setup is read
+void VN_windowRestoreAll(); // shows the views as the records say, after a scene or setup was read
+
 __VN_Grafport *vn_getLayoutWindow(int place); // by its number in layout files: 1, 3, 5 or 7; else null
 
 // Indices in VN_template of the view beside a view, and of the view above or below it

@@ -14,12 +14,10 @@
 #include <vector>
 
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
-#include "core/model/graflist/selection_change.h"
 #include "core/model/model.h"
 #include "core/model/schematic.h"
 #include "core/model/view.h"
@@ -27,6 +25,7 @@
 #include "draw/view_projection.h"
 #include "editor/deform/metaball.h"
 #include "editor/schematic.h"
+#include "editor/spreadsheet.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/draw_list.h"
@@ -529,7 +528,6 @@ void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOpe
     if (found.empty())
         return;
 
-    const vn_SelectionChange change;
     if (oper == VN_SELECT_TOGGLE)
         toggleEach(view, list, found, mode);
     for (__VN_GrafNode *node : found)

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <tuple>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -15,6 +14,7 @@
 #include "editor/ui/event.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
+#include "editor/view/fastplay.h"
 #include "editor/view/framing.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/view.h"

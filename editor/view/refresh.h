@@ -21,11 +21,13 @@ struct VN_GrafList;
 void vn_refreshChanged();
 
 void vn_refreshSelected(); // selected nodes
+void vn_refreshViews();    // everything, also grid and axes
 
 // For each step while the user holds a button, since the program doesn't wait then. flags: VN_REFRESH_ bits
 void vn_refreshDragged(int flags);
 
 // The views of one kind
+void vn_refreshFcurves();
 void vn_refreshSelectedFcurves();
 void vn_refreshDopeSheets();
 

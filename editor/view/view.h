@@ -5,15 +5,8 @@
 #include "core/model/view.h"
 
 struct VN_Event;
-struct VN_GrafList;
 
-// The views on the screen: their kinds, their contents, and conversion from pixels to the world
-
-bool vn_isShaded(const __VN_Grafport *view);             // draws surfaces
-VN_GrafList *vn_viewGrafList(const __VN_Grafport *view); // the list that it shows, or null
-int VN_getNbWindows();                                   // number of views with a window of their own
-int VN_windowIsActive(int displayType);                  // 1: a view has this display type, visible or not
-int VN_isShadeViewVisible();
+// Drawing into views, and conversion from their pixels to the world. core/model/view.h lists the views
 
 // ---- Drawing into a view
 

@@ -889,7 +889,7 @@ void bellOnDisplay(int loudness)
 
 // Makes a one-bit bitmap whose pixels are as large as the screen's. With `edge`, each set pixel also sets its
 // neighbours, which gives the cursor a black outline.
-static xcb_pixmap_t bitmap(const CursorShape &shape, bool edge)
+static xcb_pixmap_t bitmap(const CursorShape &shape, bool isEdge)
 {
     xcb_connection_t *server = display.server;
     const int detail = screen().detail;
@@ -910,9 +910,9 @@ static xcb_pixmap_t bitmap(const CursorShape &shape, bool edge)
     for (int y = 0; y < shape.size && !shape.rows.empty(); y++)
         for (int x = 0; x < shape.size; x++)
             if (shape.rows[static_cast<size_t>(y * across + x / 16)] >> (15 - x % 16) & 1) {
-                const int16_t left = static_cast<int16_t>((x - edge) * detail),
-                              top = static_cast<int16_t>((shape.size - 1 - y - edge) * detail);
-                const uint16_t side = static_cast<uint16_t>((edge ? 3 : 1) * detail);
+                const int16_t left = static_cast<int16_t>((x - isEdge) * detail),
+                              top = static_cast<int16_t>((shape.size - 1 - y - isEdge) * detail);
+                const uint16_t side = static_cast<uint16_t>((isEdge ? 3 : 1) * detail);
                 points.push_back({left, top, side, side});
             }
     if (!points.empty())

@@ -235,9 +235,9 @@ static void composeTitle(const Window &window, int y, uint32_t *row, int detail)
 {
     constexpr uint32_t STRIP = 0xffb0a8a0, EDGE = 0xff686058, INK = 0xff201810;
     const int from = std::max(window.x, 0), to = std::min(window.x + window.width, screen().width);
-    const bool edge = y == 0 || y == TITLE_HEIGHT - 1;
+    const bool isEdge = y == 0 || y == TITLE_HEIGHT - 1;
     if (from < to)
-        std::fill_n(row + from * detail, (to - from) * detail, edge ? EDGE : STRIP);
+        std::fill_n(row + from * detail, (to - from) * detail, isEdge ? EDGE : STRIP);
 
     const Font &font = screen().fonts[1];
     int pen = window.x + 8;

@@ -75,10 +75,10 @@ struct Plane {
 class Filler
 {
   public:
-    Filler(const PendingDraws &all, const Run &of, const Triangle &which)
-        : waiting(all), run(of), triangle(which), to(all.targets[static_cast<size_t>(which.target)]),
-          a(all.corner(of, which.corners[0])), b(all.corner(of, which.corners[1])),
-          c(all.corner(of, which.corners[2]))
+    Filler(const PendingDraws &all, const Run &run, const Triangle &triangle)
+        : waiting(all), run(run), triangle(triangle), to(all.targets[static_cast<size_t>(triangle.target)]),
+          a(all.corner(run, triangle.corners[0])), b(all.corner(run, triangle.corners[1])),
+          c(all.corner(run, triangle.corners[2]))
     {
         const double x1 = (b.x - a.x) / 256.0, y1 = (b.y - a.y) / 256.0;
         const double x2 = (c.x - a.x) / 256.0, y2 = (c.y - a.y) / 256.0;

@@ -252,11 +252,11 @@ struct DrawRange {
 } // namespace
 
 template <class Visit>
-static void eachTriangle(const DrawRange &part, const Visit &visit)
+static void eachTriangle(const DrawRange &range, const Visit &visit)
 {
-    for (uint64_t left = part.cells; left; left &= left - 1) {
-        const size_t from = part.from + CELL_SIZE * static_cast<size_t>(std::countr_zero(left));
-        for (size_t i = from; i < std::min(from + CELL_SIZE, part.end); i++)
+    for (uint64_t left = range.cells; left; left &= left - 1) {
+        const size_t from = range.from + CELL_SIZE * static_cast<size_t>(std::countr_zero(left));
+        for (size_t i = from; i < std::min(from + CELL_SIZE, range.end); i++)
             visit(i);
     }
 }
@@ -312,13 +312,13 @@ static bool isWholeInView(const ArrayDraw &draw, const Box &target)
     return !any;
 }
 
-static void addPieces(std::vector<DrawRange> &parts, const DrawRange &all, const std::vector<char> &isSeen)
+static void addPieces(std::vector<DrawRange> &ranges, const DrawRange &all, const std::vector<char> &isSeen)
 {
     for (size_t from = 0; from < all.end; from += PIECE)
         if (isSeen.empty() || isSeen[from / PIECE]) {
-            parts.push_back(all);
-            parts.back().from = from;
-            parts.back().end = std::min(from + PIECE, all.end);
+            ranges.push_back(all);
+            ranges.back().from = from;
+            ranges.back().end = std::min(from + PIECE, all.end);
         }
 }
 
@@ -354,57 +354,57 @@ static void partsOf(const PendingDraws &waiting, size_t first, std::vector<DrawR
 }
 
 // Finds the visible cells, and marks their vertices.
-static void findCells(DrawRange &part, PendingDraws &waiting)
+static void findCells(DrawRange &range, PendingDraws &waiting)
 {
-    const ArrayDraw &draw = *part.draw;
+    const ArrayDraw &draw = *range.draw;
     const Box &target = waiting.targets[static_cast<size_t>(draw.target)].box;
     const std::span<const Arrays::Cell> cells = draw.arrays->cells;
     const auto place = [&](float x, float y, float z) { return draw.stage.place(x, y, z); };
-    part.cells = 0;
-    for (size_t i = part.from / CELL_SIZE, bit = 0; i * CELL_SIZE < part.end; i++, bit++)
-        part.cells |= uint64_t{reachesInto(target, draw.frame.viewport, cells[i], SPARE, place)} << bit;
-    eachTriangle(part, [&](size_t i) {
+    range.cells = 0;
+    for (size_t i = range.from / CELL_SIZE, bit = 0; i * CELL_SIZE < range.end; i++, bit++)
+        range.cells |= uint64_t{reachesInto(target, draw.frame.viewport, cells[i], SPARE, place)} << bit;
+    eachTriangle(range, [&](size_t i) {
         for (const uint32_t number : draw.arrays->corners.subspan(3 * i, 3))
-            std::atomic_ref(waiting.codes[part.first + number]).store(WANTED, std::memory_order_relaxed);
+            std::atomic_ref(waiting.codes[range.first + number]).store(WANTED, std::memory_order_relaxed);
     });
 }
 
-static void placeVertices(const DrawRange &part, PendingDraws &waiting)
+static void placeVertices(const DrawRange &range, PendingDraws &waiting)
 {
-    const ArrayDraw &draw = *part.draw;
-    for (size_t i = part.from; i < part.end; i++) {
-        uint8_t &code = waiting.codes[part.first + i];
-        if (part.isSmall && code != WANTED)
+    const ArrayDraw &draw = *range.draw;
+    for (size_t i = range.from; i < range.end; i++) {
+        uint8_t &code = waiting.codes[range.first + i];
+        if (range.isSmall && code != WANTED)
             continue;
         const float *at = draw.arrays->vertices[i].place;
         const Point place = draw.stage.place(at[0], at[1], at[2]);
         code = outcode(place);
-        if (!code && !placeCorner(draw.frame, place, waiting.shared[part.first + i]))
+        if (!code && !placeCorner(draw.frame, place, waiting.shared[range.first + i]))
             code = NOWHERE;
     }
 }
 
 // Colours only the vertices that were marked: most triangles of a dense mesh cover no pixel, or lie outside the drawn
 // part.
-static void colourVertices(const DrawRange &part, PendingDraws &waiting)
+static void colourVertices(const DrawRange &range, PendingDraws &waiting)
 {
-    const ArrayDraw &draw = *part.draw;
-    for (size_t i = part.from; i < part.end; i++)
-        if (waiting.codes[part.first + i] == WANTED)
-            waiting.sharedLooks[part.first + i] =
+    const ArrayDraw &draw = *range.draw;
+    for (size_t i = range.from; i < range.end; i++)
+        if (waiting.codes[range.first + i] == WANTED)
+            waiting.sharedLooks[range.first + i] =
                 lookOf(draw.stage(given(draw.arrays->vertices[i], draw.colouring, draw.colour)));
 }
 
-static void collectTriangles(const DrawRange &part, PendingDraws &waiting, Run &run)
+static void collectTriangles(const DrawRange &range, PendingDraws &waiting, Run &run)
 {
-    const ArrayDraw &draw = *part.draw;
+    const ArrayDraw &draw = *range.draw;
     Collector collector(waiting, run, draw.frame, draw.target);
-    uint8_t *own = waiting.codes.data() + part.first;
-    const auto base = static_cast<uint32_t>(part.first);
+    uint8_t *own = waiting.codes.data() + range.first;
+    const auto base = static_cast<uint32_t>(range.first);
     const auto codeOf = [own](uint32_t number) { // other threads may mark the vertex at the same time
         return std::atomic_ref(own[number]).load(std::memory_order_relaxed) & ~WANTED;
     };
-    eachTriangle(part, [&](size_t i) {
+    eachTriangle(range, [&](size_t i) {
         const uint32_t *corners = &draw.arrays->corners[3 * i];
         const int a = codeOf(corners[0]), b = codeOf(corners[1]), c = codeOf(corners[2]), some = a | b | c;
         if (a & b & c || some & NOWHERE)
@@ -443,9 +443,10 @@ void placeArrays(Window &window)
     std::vector<DrawRange> vertices, triangles;
     partsOf(waiting, first, vertices, triangles);
     if (std::ranges::any_of(triangles, &DrawRange::isSmall)) {
-        for (const DrawRange &part : vertices)
-            if (part.isSmall)
-                std::fill_n(waiting.codes.data() + part.first + part.from, part.end - part.from, uint8_t{0});
+        for (const DrawRange &range : vertices)
+            if (range.isSmall)
+                std::fill_n(waiting.codes.data() + range.first + range.from, range.end - range.from,
+                            uint8_t{0});
         shareOut(triangles.size(), [&](size_t i) {
             if (triangles[i].isSmall)
                 findCells(triangles[i], waiting);

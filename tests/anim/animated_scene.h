@@ -37,7 +37,7 @@ class AnimatedScene : public CurrentScene
 
     fcurve *animate(__VN_Model *model, int type, int place = 0)
     {
-        return animate(VN_CHAP_MODELS, elemOf(model)->index, type, place);
+        return animate(VN_CHAP_MODELS, vn_elementOf(model)->index, type, place);
     }
 
     // Adds a curve with these keys, pairs of seconds and value, joined by straight lines
@@ -73,7 +73,8 @@ class AnimatedScene : public CurrentScene
 
     VN_ARelation *relate(__VN_Model *from, __VN_Model *to, int id, int rule = 1)
     {
-        return relate(VN_CHAP_MODELS, elemOf(from)->index, VN_CHAP_MODELS, elemOf(to)->index, id, rule);
+        return relate(VN_CHAP_MODELS, vn_elementOf(from)->index, VN_CHAP_MODELS, vn_elementOf(to)->index, id,
+                      rule);
     }
 
     static int relationOf(int type)
@@ -86,8 +87,8 @@ class AnimatedScene : public CurrentScene
     // Makes the element of `son` a child of that of `father`.
     void link(__VN_Model *son, __VN_Model *father)
     {
-        VN_elemdictAddRelation(dict, &VN_RD, elemOf(son)->index, elemOf(father)->index, VN_REL_PARENT_LINK, 1,
-                               0);
+        VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(son)->index, vn_elementOf(father)->index,
+                               VN_REL_PARENT_LINK, 1, 0);
         VN_elemdictUpdateModelHierarchy(dict);
     }
 

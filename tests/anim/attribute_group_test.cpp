@@ -21,7 +21,7 @@ class Attributes : public AnimatedScene
   protected:
     VN_ElemIdentity identity(__VN_Model *model, int sub = -1)
     {
-        return {chapter(VN_CHAP_MODELS), elemOf(model)->index, sub, nullptr};
+        return {chapter(VN_CHAP_MODELS), vn_elementOf(model)->index, sub, nullptr};
     }
 
     VN_AttGrpIndex index(const char *name, int component = 0)
@@ -92,16 +92,16 @@ TEST_F(Attributes, NamesStayUnique)
     EXPECT_EQ(1, rename(identity(cube), "ElemPrefix", "film"));
     EXPECT_EQ("film", text(identity(cube), "ElemPrefix"));
 
-    elemOf(cube)->shared = 1;
+    vn_elementOf(cube)->shared = 1;
     EXPECT_EQ(0, rename(identity(cube), "ElemName", "other"));
     EXPECT_EQ(0, rename(identity(cube), "ElemPrefix", "other"));
-    elemOf(cube)->shared = 0;
+    vn_elementOf(cube)->shared = 0;
 
     EXPECT_EQ(1, set(identity(cube), "WireColour", 3));
     EXPECT_EQ(3, get(identity(cube), "WireColour"));
-    elemOf(cube)->deleteState = 1;
+    vn_elementOf(cube)->deleteState = 1;
     EXPECT_TRUE(std::isnan(get(identity(cube), "WireColour")));
-    elemOf(cube)->deleteState = 0;
+    vn_elementOf(cube)->deleteState = 0;
 }
 
 TEST_F(Attributes, ComeInTheOrderOfTheirValues)
@@ -245,7 +245,7 @@ TEST_F(Attributes, AVertexOfADeformedModelStaysWhereItIsTyped)
 
 TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)
 {
-    __VN_Elem *driven = elemOf(addModel("model"));
+    __VN_Elem *driven = vn_elementOf(addModel("model"));
     EXPECT_EQ(nullptr, VN_edExprRelGetFromFcvID(dict, driven, -1));
 
     const int types[] = {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_ROTATION_X};

@@ -96,7 +96,7 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
     std::vector<fcurve *> moved;
     for (const char *name : {"a", "b"}) {
         __VN_Model *model = addModel(name);
-        addNode(model, VN_GRAF_MODEL, elemOf(model));
+        addNode(model, VN_GRAF_MODEL, vn_elementOf(model));
         moved.push_back(animate(model, VN_FCV_MODEL_TRANSLATION_X));
         model->mtrl = slots; // both models share the material, and have it twice
         model->nbMtrl = 2;
@@ -151,8 +151,8 @@ TEST_F(Operations, OneElementIsWorkedOnByTheTypesSwitchedOn)
     for (fcurve *fcv : {x, y})
         VN_fcurveAddKey(fcv, VN_fkeyCreate(10.3f / 30, 0, 0, 0, 1));
     const auto run = [&](int oper, VN_FcurveOper function, float v1, float v2) {
-        return VN_elemdictActiveFcvOper(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0, oper, function, v1,
-                                        v2, 0, 0, 0);
+        return VN_elemdictActiveFcvOper(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 0, oper, function,
+                                        v1, v2, 0, 0, 0);
     };
 
     VN_fcvTableSet(0);
@@ -179,7 +179,9 @@ TEST_F(Operations, AnElementIsKeyedWhenSomethingOfItIs)
     VN_elemdictAddRelation(dict, &VN_RD, 0, 0, VN_REL_MODEL_CLUSTER, 1, 0);
     fcurve *own = animate(model, VN_FCV_MODEL_TRANSLATION_X),
            *weight = animate(VN_CHAP_CLUSTERS, 0, VN_FCV_CLUSTER_INTERPOLATION);
-    const auto isKeyed = [&] { return vn_elemdictValidFcurve(dict, elemOf(model), chapter(VN_CHAP_MODELS)); };
+    const auto isKeyed = [&] {
+        return vn_elemdictValidFcurve(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS));
+    };
 
     EXPECT_EQ(isKeyed(), 0);
     EXPECT_FALSE(isOn(VN_FCV_MODEL_TRANSLATION_X) || isOn(VN_FCV_CLUSTER_INTERPOLATION));
@@ -204,7 +206,7 @@ TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
     VN_fcvTableSet(1);
     VN_GrafList *former = VN_scngl;
     VN_scngl = &VN_grafLists[size_t(VN_grafListAdd())];
-    EXPECT_EQ(vn_elemdictSelectElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0), 3);
+    EXPECT_EQ(vn_elemdictSelectElemAnim(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 0), 3);
     std::string listed; // the curve added last comes first
     for (const __VN_GrafNode *node = VN_scngl->first; node; node = node->next)
         if (node->type == VN_GRAF_FCURVE) {
@@ -216,7 +218,7 @@ TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
     VN_graflistClear(VN_scngl);
     VN_scngl = former;
     VN_fcvTableSet(0);
-    EXPECT_EQ(vn_elemdictSelectElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0), 0);
+    EXPECT_EQ(vn_elemdictSelectElemAnim(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 0), 0);
 }
 
 // ---- keys around the current frame
@@ -247,8 +249,8 @@ TEST_F(Operations, TheNearestKeyIsAheadOrElseAtTheOtherEnd)
 
         int best = c.forward ? INT_MAX : INT_MIN + 2;
         const int start = best;
-        const int found = VN_edNextKeyElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0, c.forward,
-                                               c.wrap, 0, &best);
+        const int found = VN_edNextKeyElemAnim(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 0,
+                                               c.forward, c.wrap, 0, &best);
         EXPECT_EQ(best, c.best == INT_MAX ? start : c.best);
         EXPECT_EQ(found, c.best != INT_MAX);
     }
@@ -268,7 +270,7 @@ TEST_F(Operations, ObjectsWithAKeyNowAreMarked)
         VN_Fcvkey *entered = VN_fkeyCreate(c.frame / 30, 0, 0, 0, 1);
         entered->keyType = int16_t(c.keyType);
         VN_fcurveAddKey(animate(model, VN_FCV_MODEL_SCALING_X), entered);
-        nodes.push_back(addNode(model, VN_GRAF_MODEL, elemOf(model)));
+        nodes.push_back(addNode(model, VN_GRAF_MODEL, vn_elementOf(model)));
     }
 
     VN_glbAnim.highlightKey = 1;

@@ -22,7 +22,7 @@ TEST_F(Curves, TheFirstCurveOfAHierarchyBringsItsFile)
     animate(arm, VN_FCV_MODEL_SCALING_Y);
 
     __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
-    EXPECT_EQ(relations(elemOf(arm)).substr(0, 9), "15000 arm");
+    EXPECT_EQ(relations(vn_elementOf(arm)).substr(0, 9), "15000 arm");
     EXPECT_STREQ(file->listNode->name, "arm");
     ASSERT_NE(file->grafNode, nullptr);
     EXPECT_EQ(file->grafNode->type, VN_GRAF_ANIMATION);
@@ -46,7 +46,7 @@ TEST_F(Curves, TheFirstCurveOfAHierarchyBringsItsFile)
 TEST_F(Curves, SearchesGiveCurvesAlone)
 {
     __VN_Model *model = addModel("box");
-    __VN_Elem *box = elemOf(model);
+    __VN_Elem *box = vn_elementOf(model);
     fcurve *hidden = animate(model, VN_FCV_NODE_VISIBLE), *branch = animate(model, VN_FCV_BRANCH_VISIBLE);
 
     EXPECT_EQ(VN_edFindRangeFcv(box, VN_RELGR_PARAM, 0, 20000), hidden);
@@ -79,7 +79,7 @@ TEST_F(Curves, AHierarchyIsAnimatedWhenAnyOfItsModelsIs)
 {
     __VN_Model *root = addModel("root"), *son = addModel("son", root), *last = addModel("last", son);
     const auto isAnimated = [&](__VN_Model *model, int related) {
-        return VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), elemOf(model), related, 0);
+        return VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), related, 0);
     };
     EXPECT_FALSE(isAnimated(root, 1));
     animate(last, VN_FCV_MODEL_SCALING_X);
@@ -98,7 +98,7 @@ TEST_F(Curves, ManyBrothersAndDeepHierarchiesAreSearchedWithoutRecursion)
         deep = father;
     }
     VN_modelCreateParentship(root, deep);
-    EXPECT_FALSE(VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), elemOf(root), 1, 0));
+    EXPECT_FALSE(VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), vn_elementOf(root), 1, 0));
 }
 
 // The curves of a camera and of its interest all belong to the element of the interest, but each is asked for by
@@ -162,13 +162,14 @@ TEST_F(Curves, TheFileGoesWithItsLastCurve)
     animate(other, VN_FCV_MODEL_SCALING_X);
 
     // When a shared curve is removed from one model, only the relation goes.
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(other)->index, 1, relationOf(VN_FCV_MODEL_SCALING_X), 1, 2);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(other)->index, 1, relationOf(VN_FCV_MODEL_SCALING_X), 1,
+                           2);
     vn_edFcvRemove(model, chapter(VN_CHAP_MODELS), VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X), 0, 14999);
     EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->deleteState, 0);
-    EXPECT_FALSE(relations(elemOf(model)).empty());
+    EXPECT_FALSE(relations(vn_elementOf(model)).empty());
 
     vn_edFcvRemove(model, chapter(VN_CHAP_MODELS), VN_RELGR_PARAM, 0, 14999);
-    EXPECT_EQ(relations(elemOf(model)), "");
+    EXPECT_EQ(relations(vn_elementOf(model)), "");
     EXPECT_EQ(VN_elemdictGetElem(dict, chapter(VN_CHAP_ANIMATION), 0), nullptr);
     EXPECT_EQ(VN_graflistFault(list), nullptr);
     EXPECT_EQ(countFileNodes(), 1);
@@ -187,7 +188,7 @@ TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
     VN_getFcurveDname(shown, "hand");
 
     const int models = chapter(VN_CHAP_MODELS);
-    vn_edAnimElemChangeName(elemOf(hand), models, "hand", nullptr, "fist");
+    vn_edAnimElemChangeName(vn_elementOf(hand), models, "hand", nullptr, "fist");
     EXPECT_EQ(std::string(shown->name).substr(0, 5), "fist.") << "the curve editor lists it by its owner";
     EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 0)->listNode->name, "arm");
     EXPECT_EQ(curveOwner(1) + curveOwner(2), "armfist");
@@ -197,11 +198,11 @@ TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
     cluster.name = c1;
     add(VN_CHAP_SHAPES, "armShp", arm);
     add(VN_CHAP_CLUSTERS, "armc1", &cluster);
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(arm)->index, 0, VN_REL_SHAPE_ANIMATION, 1, 0);
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(arm)->index, 0, VN_REL_MODEL_CLUSTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(arm)->index, 0, VN_REL_SHAPE_ANIMATION, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(arm)->index, 0, VN_REL_MODEL_CLUSTER, 1, 0);
     animate(VN_CHAP_CLUSTERS, 0, VN_FCV_CLUSTER_INTERPOLATION);
 
-    vn_edAnimElemChangeName(elemOf(arm), models, "arm", nullptr, "leg");
+    vn_edAnimElemChangeName(vn_elementOf(arm), models, "arm", nullptr, "leg");
     EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 0)->listNode->name, "leg");
     EXPECT_EQ(curveOwner(1) + curveOwner(2), "legfist");
     EXPECT_EQ(names(VN_CHAP_SHAPES), "legShp");
@@ -216,8 +217,8 @@ TEST_F(Curves, FilesJoinAndPartWithTheirHierarchies)
     animate(arm, VN_FCV_MODEL_SCALING_X);
     animate(hand, VN_FCV_MODEL_SCALING_X);
     animate(hand, VN_FCV_MODEL_SCALING_Y);
-    const int models = chapter(VN_CHAP_MODELS), armIndex = elemOf(arm)->index,
-              handIndex = elemOf(hand)->index;
+    const int models = chapter(VN_CHAP_MODELS), armIndex = vn_elementOf(arm)->index,
+              handIndex = vn_elementOf(hand)->index;
     const auto fileOf = [&](int curve) { return elem(VN_CHAP_ANIMATION, curve)->hierRoot; };
     ASSERT_NE(fileOf(1), fileOf(3));
 
@@ -247,9 +248,9 @@ TEST_F(Curves, SavingTheSelectionFindsAnimatedRoots)
     __VN_Model *arm = addModel("arm"), *hand = addModel("hand", arm), *still = addModel("still");
     link(hand, arm);
     animate(hand, VN_FCV_MODEL_SCALING_X);
-    elemOf(hand)->selected = elemOf(still)->selected = 1;
+    vn_elementOf(hand)->selected = vn_elementOf(still)->selected = 1;
     EXPECT_EQ(vn_edIsAnimRootElemSelected(dict), 0);
-    elemOf(arm)->selected = 1;
+    vn_elementOf(arm)->selected = 1;
     EXPECT_EQ(vn_edIsAnimRootElemSelected(dict), 1);
 }
 

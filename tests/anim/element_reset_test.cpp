@@ -13,13 +13,13 @@ class ElementReset : public AnimatedScene
   protected:
     int countCurves(__VN_Model *model)
     {
-        return VN_elemdictRelationsCount(dict, elemOf(model), 1, VN_RELGR_TRANSFO, VN_RELGR_PARAM, -1,
+        return VN_elemdictRelationsCount(dict, vn_elementOf(model), 1, VN_RELGR_TRANSFO, VN_RELGR_PARAM, -1,
                                          chapter(VN_CHAP_ANIMATION));
     }
 
     bool has(__VN_Model *model, int type)
     {
-        return VN_edFindFcv(elemOf(model), VN_RELGR_TRANSFO, relationOf(type)) != nullptr;
+        return VN_edFindFcv(vn_elementOf(model), VN_RELGR_TRANSFO, relationOf(type)) != nullptr;
     }
 };
 
@@ -32,12 +32,12 @@ TEST_F(ElementReset, TakesTheTypesThatAreSwitchedOn)
 
     VN_fcvTableSet(0);
     VN_attdictSetFcurveFlag(&VN_ATD, VN_FCV_MODEL_TRANSLATION_X, 1);
-    EXPECT_EQ(1, VN_elemdictResetElemAnim(dict, elemOf(ball), chapter(VN_CHAP_MODELS), 0, 0));
+    EXPECT_EQ(1, VN_elemdictResetElemAnim(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), 0, 0));
     EXPECT_FALSE(has(ball, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_TRUE(has(ball, VN_FCV_MODEL_ROTATION_Y));
     EXPECT_TRUE(has(box, VN_FCV_MODEL_TRANSLATION_X));
 
-    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(ball), 0, 0);
+    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(ball), 0, 0);
     EXPECT_FALSE(has(ball, VN_FCV_MODEL_ROTATION_Y));
     EXPECT_TRUE(has(box, VN_FCV_MODEL_ROTATION_Y));
 }
@@ -49,21 +49,21 @@ TEST_F(ElementReset, ExpressionsGoWithWhatTheyDriveOrRead)
     for (const bool drivenGoes : {true, false}) {
         SCOPED_TRACE(drivenGoes);
         __VN_Model *driven = addModel("driven"), *read = addModel("read");
-        const int from = elemOf(driven)->index, source = elemOf(read)->index;
+        const int from = vn_elementOf(driven)->index, source = vn_elementOf(read)->index;
         add(VN_CHAP_EXPRESSIONS, "expr", nullptr);
         const int serial = VN_elemdictGetRelSerialNumber(), own = dict->chapters[expressions].nbElems - 1;
         for (const auto &[to, place] : {std::pair{expressions, own}, {models, source}})
             ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, to, VN_RELGR_TRANSFO,
                                                       VN_RELGR_TRANSFO, from, place, VN_REL_EXPRESSION_LINK,
                                                       serial, 1, 0, nullptr, 1, 0));
-        ASSERT_TRUE(VN_elemdictRelationCheck(dict, elemOf(read), 0, VN_REL_EXPRESSION_LINK, -1));
+        ASSERT_TRUE(VN_elemdictRelationCheck(dict, vn_elementOf(read), 0, VN_REL_EXPRESSION_LINK, -1));
 
         if (drivenGoes)
-            VN_edRemoveElemExpressions(dict, elemOf(driven), models, from);
+            VN_edRemoveElemExpressions(dict, vn_elementOf(driven), models, from);
         else
-            VN_edRemoveExpressionsFromArg(dict, elemOf(read));
-        EXPECT_FALSE(VN_elemdictRelationCheck(dict, elemOf(driven), 1, VN_REL_EXPRESSION_LINK, -1));
-        EXPECT_FALSE(VN_elemdictRelationCheck(dict, elemOf(read), 0, VN_REL_EXPRESSION_LINK, -1));
+            VN_edRemoveExpressionsFromArg(dict, vn_elementOf(read));
+        EXPECT_FALSE(VN_elemdictRelationCheck(dict, vn_elementOf(driven), 1, VN_REL_EXPRESSION_LINK, -1));
+        EXPECT_FALSE(VN_elemdictRelationCheck(dict, vn_elementOf(read), 0, VN_REL_EXPRESSION_LINK, -1));
     }
 }
 
@@ -75,7 +75,7 @@ TEST_F(ElementReset, ConstraintsGoWithEitherSide)
     relate(dog, post, VN_REL_TWO_POINT_CONSTRAINT);
     relate(cat, post, VN_REL_TWO_POINT_CONSTRAINT);
     const auto held = [&](__VN_Model *model, int id) {
-        return VN_elemdictRelationCheck(dict, elemOf(model), 1, id, chapter(VN_CHAP_MODELS)) != 0;
+        return VN_elemdictRelationCheck(dict, vn_elementOf(model), 1, id, chapter(VN_CHAP_MODELS)) != 0;
     };
 
     VN_constraintRelaxFromData(post, VN_GRAF_MODEL);
@@ -93,8 +93,8 @@ TEST_F(ElementReset, ARelationForgetsTheCurveThatSwitchedIt)
 {
     __VN_Model *dog = addModel("dog"), *post = addModel("post");
     relate(dog, post, VN_REL_POSITION_CONSTRAINT);
-    VN_ARelation *held = VN_elemdictGetRelation(dict, elemOf(dog), VN_REL_POSITION_CONSTRAINT, -1, 0);
-    vn_relationActiveRangeSetKey(held, elemOf(dog), chapter(VN_CHAP_MODELS), 1, 2, 0);
+    VN_ARelation *held = VN_elemdictGetRelation(dict, vn_elementOf(dog), VN_REL_POSITION_CONSTRAINT, -1, 0);
+    vn_relationActiveRangeSetKey(held, vn_elementOf(dog), chapter(VN_CHAP_MODELS), 1, 2, 0);
     fcurve *fcv = VN_edGetFcvFromRelation(held);
     ASSERT_TRUE(fcv);
 
@@ -111,11 +111,13 @@ TEST_F(ElementReset, SharedCurvesStayWithTheOtherElement)
     fcurve *fcv = animate(dog, VN_FCV_MODEL_ROTATION_Y, {{0, 5}});
     const int curve = vn_elementOf(fcv)->index;
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_ANIMATION),
-                                     elemOf(cat)->index, curve, relationOf(fcv->type), 1, 2, nullptr, 1);
+                                     vn_elementOf(cat)->index, curve, relationOf(fcv->type), 1, 2, nullptr,
+                                     1);
 
     VN_fcvTableSet(1);
-    EXPECT_EQ(1, VN_elemdictResetElemAnim(dict, elemOf(dog), chapter(VN_CHAP_MODELS), elemOf(dog)->index, 1));
-    ASSERT_EQ(fcv, VN_edFindFcv(elemOf(cat), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION));
+    EXPECT_EQ(1, VN_elemdictResetElemAnim(dict, vn_elementOf(dog), chapter(VN_CHAP_MODELS),
+                                          vn_elementOf(dog)->index, 1));
+    ASSERT_EQ(fcv, VN_edFindFcv(vn_elementOf(cat), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION));
     EXPECT_EQ(5, fcv->keys[0].value);
 }
 
@@ -125,13 +127,13 @@ TEST_F(ElementReset, ACurveStaysWithTheLightThatHasTheModelsNumber)
     __VN_Model *dog = addModel("dog");
     const int curve = vn_elementOf(animate(dog, VN_FCV_MODEL_ROTATION_Y, {{0, 5}}))->index;
     const int lamp = add(VN_CHAP_LIGHTS, "lamp", nullptr);
-    ASSERT_EQ(lamp, elemOf(dog)->index);
+    ASSERT_EQ(lamp, vn_elementOf(dog)->index);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_LIGHTS), chapter(VN_CHAP_ANIMATION), lamp,
                                      curve, relationOf(VN_FCV_LIGHT_START), 1, 2, nullptr, 1);
     ASSERT_TRUE(
         VN_elemdictRelationCheck(dict, elem(VN_CHAP_LIGHTS, lamp), 1, relationOf(VN_FCV_LIGHT_START), -1));
     VN_fcvTableSet(1);
-    VN_elemdictResetElemAnim(dict, elemOf(dog), chapter(VN_CHAP_MODELS), elemOf(dog)->index, 1);
+    VN_elemdictResetElemAnim(dict, vn_elementOf(dog), chapter(VN_CHAP_MODELS), vn_elementOf(dog)->index, 1);
     EXPECT_EQ(0, countCurves(dog));
     EXPECT_TRUE(
         VN_elemdictRelationCheck(dict, elem(VN_CHAP_LIGHTS, lamp), 1, relationOf(VN_FCV_LIGHT_START), -1));
@@ -147,7 +149,8 @@ TEST_F(ElementReset, ANamedSelectionKeepsNoCurveAlive)
     relate(VN_CHAP_NSELECTIONS, selection, VN_CHAP_ANIMATION, curve, VN_REL_SELECTION_MEMBER);
 
     VN_fcvTableSet(1);
-    EXPECT_EQ(2, VN_elemdictResetElemAnim(dict, elemOf(dog), chapter(VN_CHAP_MODELS), elemOf(dog)->index, 1));
+    EXPECT_EQ(2, VN_elemdictResetElemAnim(dict, vn_elementOf(dog), chapter(VN_CHAP_MODELS),
+                                          vn_elementOf(dog)->index, 1));
     EXPECT_EQ(0, countCurves(dog));
     for (int i = 0; i < dict->chapters[chapter(VN_CHAP_ANIMATION)].nbElems; ++i)
         EXPECT_EQ(nullptr, elem(VN_CHAP_ANIMATION, i)) << "the curves, and their file";

@@ -77,7 +77,7 @@ class ExpressionTest : public AnimatedScene
         VN_Expression *expression = parse(formula, std::move(vars));
         EXPECT_TRUE(expression) << formula << ": " << VN_expGetParsingErrorMsg();
         for (__VN_Model *model : models)
-            VN_elemdictResetCurrFlag(elemOf(model), VN_REL_EXPRESSION_LINK);
+            VN_elemdictResetCurrFlag(vn_elementOf(model), VN_REL_EXPRESSION_LINK);
         return expression ? VN_edElementSetExpression(expression, nullptr, -1) : nullptr;
     }
 

@@ -102,13 +102,14 @@ TEST_F(ExpressionScene, AddsOnceToAPlaceInTheWorldBesideOthers)
             EXPECT_NEAR(frame, hub->gtrs.x, 1e-4) << frame;
             EXPECT_NEAR(height + float(frame), hub->gtrs.y, 1e-4) << frame;
         }
-        VN_edRemoveElemExpressions(dict, elemOf(hub), chapter(VN_CHAP_MODELS), elemOf(hub)->index);
+        VN_edRemoveElemExpressions(dict, vn_elementOf(hub), chapter(VN_CHAP_MODELS),
+                                   vn_elementOf(hub)->index);
     }
 }
 
 TEST_F(ExpressionScene, DrivesShapesBeforeTheyAct)
 {
-    relate(VN_CHAP_MODELS, elemOf(ball)->index, VN_CHAP_SHAPES, add(VN_CHAP_SHAPES, "shapes", ball),
+    relate(VN_CHAP_MODELS, vn_elementOf(ball)->index, VN_CHAP_SHAPES, add(VN_CHAP_SHAPES, "shapes", ball),
            VN_REL_SHAPE_ANIMATION);
     ball->shapeInterp = VN_SHAPES_WEIGHTED;
     ball->nbdef = 3;
@@ -156,11 +157,11 @@ TEST_F(ExpressionScene, MixesShapesAndMovesClusters)
     showFrame(4);
     EXPECT_NEAR(5, seen->keys[1].position.y, 1e-4);
 
-    VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), vn_elementOf(ball)->index);
     drive("ball.shpwgt_0 += 0.1");
     showFrame(1);
-    EXPECT_NEAR(0.1, vn_exprAdded(elemOf(ball), VN_FCV_SHAPE_WEIGHTS, {0, 0, 0}).x, 1e-5);
-    EXPECT_EQ(0, vn_exprAdded(elemOf(ball), VN_FCV_SHAPE_WEIGHTS, {1, 0, 0}).x) << "another one";
+    EXPECT_NEAR(0.1, vn_exprAdded(vn_elementOf(ball), VN_FCV_SHAPE_WEIGHTS, {0, 0, 0}).x, 1e-5);
+    EXPECT_EQ(0, vn_exprAdded(vn_elementOf(ball), VN_FCV_SHAPE_WEIGHTS, {1, 0, 0}).x) << "another one";
     VN_klusterDisposeAll(ball);
 }
 
@@ -177,7 +178,8 @@ TEST_F(ExpressionScene, CompoundAssignmentsStartFromWhatTheParameterIs)
         showFrame(1);
         showFrame(2); // must not add to the result of the last frame
         EXPECT_EQ(c.value, ball->trans.x) << c.formula;
-        VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+        VN_edRemoveElemExpressions(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS),
+                                   vn_elementOf(ball)->index);
     }
 }
 
@@ -217,7 +219,7 @@ TEST_F(ExpressionScene, IsInstalledOnALiveTargetOnly)
     EXPECT_TRUE(VN_edElementSetExpression(parse("ball.etrnx = 5"), &name, -1));
     ::free(name);
     EXPECT_EQ("express_file a__new__name_", names(VN_CHAP_EXPRESSIONS)) << "files part words";
-    EXPECT_EQ("20010 a__new__name_, 20010 ball", relations(elemOf(ball)));
+    EXPECT_EQ("20010 a__new__name_, 20010 ball", relations(vn_elementOf(ball)));
 }
 
 TEST_F(ExpressionScene, GoesWithWhatItDrivesOrReads)
@@ -225,9 +227,11 @@ TEST_F(ExpressionScene, GoesWithWhatItDrivesOrReads)
     drive("ball.etrnx = wheel.rotz + 1");
     drive("wheel.etrnx = ball.rotz");
     drive("wheel.etrny = 3");
-    VN_edRemoveExpressionsFromArg(dict, elemOf(wheel)); // also removes the element's own constant expression
-    EXPECT_EQ("20010 expr2, 20010 ball", relations(elemOf(wheel)));
-    VN_edRemoveElemExpressions(dict, elemOf(wheel), chapter(VN_CHAP_MODELS), elemOf(wheel)->index);
+    VN_edRemoveExpressionsFromArg(dict,
+                                  vn_elementOf(wheel)); // also removes the element's own constant expression
+    EXPECT_EQ("20010 expr2, 20010 ball", relations(vn_elementOf(wheel)));
+    VN_edRemoveElemExpressions(dict, vn_elementOf(wheel), chapter(VN_CHAP_MODELS),
+                               vn_elementOf(wheel)->index);
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));
 }
 
@@ -251,7 +255,7 @@ TEST_F(ExpressionScene, CopiesToWhatNothingDrives)
     drive("wheel.etrnx = 9");
     drive("wheel.etrnz = 3");
     auto copyTo = [&](__VN_Model *model) {
-        return VN_copyElemExpression(elemOf(ball), elemOf(model), elemOf(model)->index,
+        return VN_copyElemExpression(vn_elementOf(ball), vn_elementOf(model), vn_elementOf(model)->index,
                                      chapter(VN_CHAP_MODELS));
     };
     EXPECT_EQ(0, copyTo(other));
@@ -313,7 +317,7 @@ TEST_F(ExpressionScene, KeepsWhatACommandSetsInPlaceOfAFormula)
     drive("ball.etrny += 3");
     showFrame(1);
     vn_historyBeginCommand("Replace");
-    VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), vn_elementOf(ball)->index);
     ball->trans.y = 7;
     vn_historyEndCommand();
     showFrame(1);
@@ -329,7 +333,8 @@ TEST_F(ExpressionScene, LeavesTheUsersValueBehind)
     drive("wheel.G.rotz += 90");
     showFrame(1);
     EXPECT_NEAR(3, hub->gtrs.y, 1e-5);
-    VN_edRemoveElemExpressions(dict, elemOf(wheel), chapter(VN_CHAP_MODELS), elemOf(wheel)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(wheel), chapter(VN_CHAP_MODELS),
+                               vn_elementOf(wheel)->index);
     showFrame(1);
     EXPECT_EQ(0, wheel->trans.y);
     EXPECT_EQ(0, wheel->vrot.z);
@@ -356,7 +361,7 @@ TEST_F(ExpressionScene, UndoneClustersDontContainWhatFormulasAdd)
         VN_frameCurrent = frame;
         vn_clusterAddKey(rope);
     }
-    drive(std::string(elemOf(rope)->listNode->name) + ".clsint_tip += 0.25");
+    drive(std::string(vn_elementOf(rope)->listNode->name) + ".clsint_tip += 0.25");
     showFrame(4);
     const float height = spline->keys[1].position.y;
 

@@ -145,7 +145,7 @@ TEST_F(ExpressionText, NamesEachElementForItself)
                     {"old", "lid", "old-lid"}};
     std::vector<int> places;
     for (const auto &[prefix, name, text] : elements) {
-        __VN_Elem *added = elemOf(addModel("new"));
+        __VN_Elem *added = vn_elementOf(addModel("new"));
         VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), added, prefix, name);
         places.push_back(added->index);
     }
@@ -351,7 +351,7 @@ TEST_F(ExpressionValue, ADifferenceNeedsNoBlanks)
     for (const auto &[formula, expected] : cases)
         EXPECT_NEAR(expected, value(formula, {variable("A", "10")}), 1e-4) << formula;
 
-    VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(wheel), "9", "ball");
+    VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), vn_elementOf(wheel), "9", "ball");
     EXPECT_EQ(1, value("9-ball.etrnx")) << "an element of that name comes first";
 }
 

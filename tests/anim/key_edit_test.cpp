@@ -31,7 +31,7 @@ class KeyEdit : public ItemScene
     fcurve *curve(__VN_Model *model, int type)
     {
         fcurve *found = nullptr;
-        vn_anyCurve(dict, elemOf(model), [&](fcurve *fcv) {
+        vn_anyCurve(dict, vn_elementOf(model), [&](fcurve *fcv) {
             if (fcv->type == type)
                 found = fcv;
             return found != nullptr;
@@ -129,11 +129,11 @@ TEST_F(KeyEdit, RelationsAreSwitchedOffForAWhile)
         return VN_edIsItemConstrained(dict, model, models, VN_REL_POSITION_CONSTRAINT, 1, time);
     };
 
-    vn_relationActiveRangeSetKey(relation, elemOf(model), models, 2, 4, 1);
+    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, 1);
     EXPECT_EQ(-1, relation->fcvElem) << "it acts already";
-    vn_relationActiveRangeSetKey(relation, elemOf(model), models, 2, 4, 0);
+    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, 0);
     EXPECT_TRUE(actsAt(-5) && actsAt(1.9f) && !actsAt(2.1f) && !actsAt(3.9f) && actsAt(4.1f));
-    vn_relationActiveRangeSetKey(relation, elemOf(model), models, 2, 4, 1);
+    vn_relationActiveRangeSetKey(relation, vn_elementOf(model), models, 2, 4, 1);
     EXPECT_EQ(-1, relation->fcvElem);
     EXPECT_TRUE(actsAt(3));
     EXPECT_EQ(nullptr, curve(model, VN_FCV_ACTIVATION_CURVE));

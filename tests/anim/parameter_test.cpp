@@ -90,9 +90,9 @@ class Parameters : public AnimatedScene
         const int chapter = VN_attdictGetChapidFromFcurve(&VN_ATD, type);
         int index = 0;
         if (chapter == chapters::cameras)
-            VN_edGetElemFromCamera(camera, &index);
+            index = vn_elementOf(camera)->index;
         if (chapter == chapters::lights)
-            VN_edGetElemFromLight(type == VN_FCV_SUN_TIME ? sun : spot, &index);
+            index = vn_elementOf(type == VN_FCV_SUN_TIME ? sun : spot)->index;
         return {chapter, index, -1, nullptr};
     }
 
@@ -308,7 +308,7 @@ TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)
     VN_modelSetParam(VN_FCV_MODEL_TRANSLATION_X, father, nullptr, &ten, 0);
     EXPECT_EQ(10, son->gtrs.x); // without an evaluation of the scene
 
-    const VN_ElemIdentity elem = {chapter(VN_CHAP_MODELS), elemOf(son)->index, -1, nullptr};
+    const VN_ElemIdentity elem = {chapter(VN_CHAP_MODELS), vn_elementOf(son)->index, -1, nullptr};
     EXPECT_EQ(1, write(elem, VN_FCV_MODEL_TRANSLATION_X, 12, QLN_COORDSYS_GLOBAL));
     EXPECT_EQ(2, son->trans.x);
     EXPECT_EQ(2, read(elem, VN_FCV_MODEL_TRANSLATION_X, QLN_COORDSYS_LOCAL));
@@ -367,7 +367,7 @@ TEST_F(Parameters, BranchesAreShownAndHiddenWithAllBelow)
     VN_useHiddenForMatte = 1;
     for (auto [to, expected] : {std::pair(0.4f, 0), {1.0f, 1}, {2.0f, 2}, {3.0f, 3}, {0.0f, 0}})
         EXPECT_EQ(expected, set(VN_FCV_NODE_VISIBLE, to));
-    EXPECT_EQ(0, elemOf(father)->dispState & 0x180);
+    EXPECT_EQ(0, vn_elementOf(father)->dispState & 0x180);
     VN_useHiddenForMatte = formerMatte;
 
     set(VN_FCV_BRANCH_MATTE, 0.25f);
@@ -479,10 +479,9 @@ TEST_F(Parameters, OfRendersFitEachOther)
 
 TEST_F(Parameters, NameOneOfSeveralWeights)
 {
-    __VN_Elem *owner = elemOf(model);
+    __VN_Elem *owner = vn_elementOf(model);
     VN_edAddShape(model);
-    int shapes = -1;
-    VN_edGetElemFromShape(model, &shapes);
+    const int shapes = VN_edGetElemFromShape(model, nullptr)->index;
     const fcurve *weights[] = {animate(VN_CHAP_SHAPES, shapes, VN_FCV_SHAPE_WEIGHTS),
                                animate(VN_CHAP_SHAPES, shapes, VN_FCV_SHAPE_WEIGHTS)};
 

@@ -258,8 +258,8 @@ TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)
     __VN_Model *model = addModel("model"), *path = addPath("path", 4, 2);
     auto *firstFrame = static_cast<int32_t *>(VN_malloc(sizeof(int32_t)));
     *firstFrame = 10;
-    relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_MODELS, elemOf(path)->index, VN_REL_EXPLICIT_PATH, 1,
-           firstFrame);
+    relate(VN_CHAP_MODELS, vn_elementOf(model)->index, VN_CHAP_MODELS, vn_elementOf(path)->index,
+           VN_REL_EXPLICIT_PATH, 1, firstFrame);
 
     const struct {
         float frame, x;
@@ -282,7 +282,7 @@ TEST_F(SceneUpdate, EachModelFinishesItsOwnGeometry)
     __VN_Model *a = addModel("a"), *b = addModel("b");
     const int wave = add(VN_CHAP_WAVES, "wave", nullptr);
     for (__VN_Model *model : {a, b})
-        relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_WAVES, wave, VN_REL_NODE_WAVE);
+        relate(VN_CHAP_MODELS, vn_elementOf(model)->index, VN_CHAP_WAVES, wave, VN_REL_NODE_WAVE);
     relate(a, b, VN_REL_NODE_CURVE_FITTING); // bends a along b; b is evaluated after the wave on a
 
     a->changed = b->changed = 0;
@@ -301,9 +301,7 @@ TEST_F(SceneUpdate, ShapesBlendByTheirCurve)
         VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
     }
     VN_edAddShape(model);
-    int shapes = -1;
-    VN_edGetElemFromShape(model, &shapes);
-    fill(animate(VN_CHAP_SHAPES, shapes, VN_FCV_SHAPE_INTERPOLATION),
+    fill(animate(VN_CHAP_SHAPES, VN_edGetElemFromShape(model, nullptr)->index, VN_FCV_SHAPE_INTERPOLATION),
          {{0, -0.5f}, {1, 0}, {2, 1.5f}, {3, 2}, {4, 7}});
 
     const float expected[] = {0.5f, 1, 3, 4, 4};
@@ -376,12 +374,12 @@ TEST_F(SceneUpdate, CamerasAreHeldAndHiddenWithTheirInterest)
 {
     VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", 1);
     VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
-    int interest = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromCamera(camera, &interest));
+    const int interest = vn_elementOf(camera)->index;
     __VN_Model *a = addModel("a"), *b = addModel("b");
     place(b, {0, 4, 0});
     for (__VN_Model *model : {a, b})
-        relate(VN_CHAP_CAMERAS, interest, VN_CHAP_MODELS, elemOf(model)->index, VN_REL_CAMERA_CONSTRAINT);
+        relate(VN_CHAP_CAMERAS, interest, VN_CHAP_MODELS, vn_elementOf(model)->index,
+               VN_REL_CAMERA_CONSTRAINT);
     at(0);
     EXPECT_TRUE(near(camera->position, {0, 2, 0}));
 
@@ -431,8 +429,7 @@ TEST_F(SceneUpdate, AreasStandWhereTheirLightsDo)
     lamp->position = {0, 0, 0};
     lamp->area = 1;
     ASSERT_EQ(0, VN_lightValidateAreaLight(lamp));
-    int index = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromLight(lamp, &index));
+    const int index = vn_elementOf(lamp)->index;
     fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_AREA_SCALING_X), {{0, 1}, {1, 2}});
     fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_LIGHT_POSITION_X), {{0, 0}, {1, 5}});
     at(1);

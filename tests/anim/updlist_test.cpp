@@ -23,8 +23,8 @@ class UpdateList : public AnimatedScene
         // Like AnimatedScene::relate, but with a serial number for the relation
         const int models = chapter(VN_CHAP_MODELS);
         VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO,
-                                     elemOf(from)->index, elemOf(to)->index, id, serial, 1, 0, data, active,
-                                     0);
+                                     vn_elementOf(from)->index, vn_elementOf(to)->index, id, serial, 1, 0,
+                                     data, active, 0);
     }
 
     int sort() { return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); }
@@ -79,7 +79,7 @@ TEST_F(UpdateList, RelationsOfOneRunAreOneNode)
 
     // When an input is deleted, the others stay, wherever it stood. A node that has only inactive inputs is left out.
     auto without = [&](__VN_Model *gone) {
-        elemOf(gone)->deleteState = 1;
+        vn_elementOf(gone)->deleteState = 1;
         VN_elemdictUpdListSetDirty(dict);
         EXPECT_EQ(1, sort());
         return listed();
@@ -99,11 +99,11 @@ TEST_F(UpdateList, ACycleEndsTheList)
     EXPECT_EQ(1, dict->updList.dirty);
 
     // An inactive relation doesn't take part in the order.
-    elemOf(b)->forward.groups[VN_RELGR_TRANSFO].rels[0]->active = 0;
+    vn_elementOf(b)->forward.groups[VN_RELGR_TRANSFO].rels[0]->active = 0;
     EXPECT_EQ(1, sort());
     EXPECT_EQ("111 a/b, -100 a", listed());
 
-    elemOf(b)->forward.groups[VN_RELGR_TRANSFO].rels[0]->active = 1;
+    vn_elementOf(b)->forward.groups[VN_RELGR_TRANSFO].rels[0]->active = 1;
     EXPECT_EQ(1, sort()) << "a clean list is not looked at";
 }
 
@@ -129,14 +129,14 @@ TEST_F(UpdateList, WhatFollowsPartsOfAModelOnAPlaneMayBeListedFirst)
                                      ", -100 behind";
         for (const auto &[model, own] : {std::pair(foot, ""), {before, ", 111 before/"}}) {
             EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
-                                                    elemOf(model)->index, -1, 0));
+                                                    vn_elementOf(model)->index, -1, 0));
             EXPECT_TRUE(listed(dict->localUpdList).starts_with(atRest + own)) << listed(dict->localUpdList);
         }
         ASSERT_EQ(1, sort()) << part;
         EXPECT_TRUE(listed().ends_with(expected)) << listed();
 
         VN_elemdictSetSelection(dict, 0);
-        elemOf(table)->selected = 1;
+        vn_elementOf(table)->selected = 1;
         EXPECT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0)) << part;
         EXPECT_EQ(expected, listed(dict->localUpdList));
     }
@@ -150,11 +150,11 @@ TEST_F(UpdateList, PartsOfAModelOnAPlaneMayNotFollowWhatFollowsThem)
     relate(table, floor, VN_REL_BOUND_PLANE);
     for (__VN_Model *follower : {before, behind}) {
         relate(follower, foot);
-        EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(follower)));
+        EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(follower)));
     }
     relate(foot, behind);
     for (__VN_Model *model : {foot, behind})
-        EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(model))) << model->name;
+        EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(model))) << model->name;
 }
 
 // The surface is made from the track. If the track turned by the surface, the surface would change with it, and each
@@ -167,9 +167,9 @@ TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
         link(side, rail);
         relate(rail, track, VN_REL_EXTRUDED_SURFACE, 2);
         relate(rider, side, relation);
-        EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(rider))) << relation;
+        EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(rider))) << relation;
         relate(track, side, relation);
-        EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, elemOf(track))) << relation;
+        EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(track))) << relation;
     }
 }
 
@@ -181,9 +181,9 @@ TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
     const auto below = [&](int end) { return int(random() % unsigned(end)); };
     const int chapterOfModels = chapter(VN_CHAP_MODELS);
     const auto closes = [&](__VN_Model *follower, __VN_Model *leader, int id) {
-        const int from = elemOf(follower)->index;
+        const int from = vn_elementOf(follower)->index;
         relate(follower, leader, id, 1000);
-        const bool found = vn_elemdictClosesCycle(&VN_RD, dict, elemOf(follower));
+        const bool found = vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(follower));
         VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapterOfModels, from, id, 1000);
         return found;
     };
@@ -213,16 +213,16 @@ TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
         for (__VN_Model *follower : all)
             expected.push_back(follower != leader && closes(follower, leader, ids[0]));
         {
-            const vn_ManyFollowers followers(dict, {elemOf(leader)});
+            const vn_ManyFollowers followers(dict, {vn_elementOf(leader)});
             for (__VN_Model *follower : all)
                 found.push_back(follower != leader && closes(follower, leader, ids[0]));
             for (__VN_Model *follower : all)
-                others += !followers.mayCloseCycle(elemOf(follower));
+                others += !followers.mayCloseCycle(vn_elementOf(follower));
         }
         EXPECT_EQ(expected, found) << scene;
         circles += int(std::count(expected.begin(), expected.end(), true));
         for (__VN_Model *model : all)
-            elemOf(model)->deleteState = 1;
+            vn_elementOf(model)->deleteState = 1;
     }
     EXPECT_GT(circles, 50);
     EXPECT_GT(others, 50);
@@ -239,8 +239,8 @@ TEST_F(UpdateList, LongWaysThroughTheScene)
     EXPECT_EQ(0, sort());
 
     const int models = chapter(VN_CHAP_MODELS);
-    VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, models, models, elemOf(chain[100])->index,
-                                       elemOf(chain[101])->index, VN_REL_POSITION_CONSTRAINT, 1, 0, -1);
+    VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, models, models, vn_elementOf(chain[100])->index,
+                                       vn_elementOf(chain[101])->index, VN_REL_POSITION_CONSTRAINT, 1, 0, -1);
     EXPECT_EQ(1, sort());
 }
 
@@ -291,19 +291,21 @@ TEST_F(UpdateList, OneElementOrASelectionHasAListOfItsOwn)
     ASSERT_EQ(1, sort());
     dict->modified = 0;
 
-    ASSERT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS), elemOf(b)->index, -1, 0));
+    ASSERT_EQ(
+        1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS), vn_elementOf(b)->index, -1, 0));
     EXPECT_EQ("111 b/c, -100 b", listed(dict->localUpdList));
 
     VN_elemdictSetSelection(dict, 0);
-    elemOf(b)->selected = 1;
+    vn_elementOf(b)->selected = 1;
     ASSERT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0));
     EXPECT_EQ("111 b/c, -100 b, 111 a/b, -100 a", listed(dict->localUpdList));
-    EXPECT_EQ(1, elemOf(a)->selected) << "it depends on the selection";
-    EXPECT_EQ(0, elemOf(other)->selected);
+    EXPECT_EQ(1, vn_elementOf(a)->selected) << "it depends on the selection";
+    EXPECT_EQ(0, vn_elementOf(other)->selected);
     EXPECT_EQ(0, dict->updList.dirty | dict->modified) << "a sort changes nothing in the scene";
 
     VN_UpdList runs = {};
-    VN_elemdictGetAffectsRelations(dict, chapter(VN_CHAP_MODELS), elemOf(c)->index, VN_RELGR_TRANSFO, &runs);
+    VN_elemdictGetAffectsRelations(dict, chapter(VN_CHAP_MODELS), vn_elementOf(c)->index, VN_RELGR_TRANSFO,
+                                   &runs);
     EXPECT_EQ("111 c/b/other", listed(runs));
     VN_updlistDispose(&runs);
 }
@@ -329,7 +331,7 @@ TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
     for (__VN_Model *model : {father, son, held, bent, other}) {
         const auto part = [&] {
             EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
-                                                    elemOf(model)->index, -1, 0));
+                                                    vn_elementOf(model)->index, -1, 0));
             EXPECT_EQ(0, dict->localUpdList.dirty);
             const VN_UpdNode *nodes = dict->localUpdList.nodes;
             std::multiset<std::pair<int, int>> found;

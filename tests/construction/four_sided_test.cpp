@@ -258,7 +258,7 @@ TEST_F(FourSided, SurfacesFollowTheirCurves)
         for (VN_Vector &point : moved)
             point.z += 2;
         expectNear(moved, pointsOf(surfaces[1]));
-        EXPECT_NE("", relations(elemOf(surfaces[0])));
+        EXPECT_NE("", relations(vn_elementOf(surfaces[0])));
 
         if (nurbs)
             VN_nurbsCrvClose(static_cast<__VN_NurbsCrv *>(curves[0]->definition), 0);
@@ -271,7 +271,7 @@ TEST_F(FourSided, SurfacesFollowTheirCurves)
         EXPECT_NE(std::string::npos, told.find("Your relation has been deleted."));
         EXPECT_EQ(told.find("deleted"), told.rfind("deleted")) << told;
         for (__VN_Model *surface : surfaces) {
-            EXPECT_EQ("", relations(elemOf(surface)));
+            EXPECT_EQ("", relations(vn_elementOf(surface)));
             expectNear(moved, pointsOf(surface));
         }
     }

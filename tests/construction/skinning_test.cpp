@@ -363,6 +363,6 @@ TEST_F(Skinning, SkinsFollowTheirSections)
     EXPECT_NE(std::string::npos,
               testing::internal::GetCapturedStderr().find("Relation deleted: the numbers of points differ."));
     for (const __VN_Model *skin : skins)
-        EXPECT_EQ("", relations(elemOf(const_cast<__VN_Model *>(skin))));
+        EXPECT_EQ("", relations(vn_elementOf(const_cast<__VN_Model *>(skin))));
     expectNear(last, pointsOf(skins[0]));
 }

@@ -113,7 +113,6 @@ class CurrentScene : public testing::Test
     }
 
     __VN_Elem *elem(VN_ChapKind kind, int index) { return VN_elemdictGetElem(dict, chapter(kind), index); }
-    __VN_Elem *elemOf(__VN_Model *model) { return vn_elementOf(model); }
 
     // The names of a chapter's elements: "-" for a free slot, "(name)" for a deleted element.
     std::string names(VN_ChapKind kind)

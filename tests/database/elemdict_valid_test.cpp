@@ -40,7 +40,7 @@ struct ValidScene : CurrentScene {
 
 TEST_F(ValidScene, EachDamageHasItsWords)
 {
-    __VN_Elem *elem = elemOf(wheel), *father = elemOf(car);
+    __VN_Elem *elem = vn_elementOf(wheel), *father = vn_elementOf(car);
     VN_ARelation *up = elem->forward.groups[VN_RELGR_TRANSFO].rels[0];
     VN_ARelation *down = father->backward.groups[VN_RELGR_TRANSFO].rels[0];
     int32_t order[] = {0, 2, 2};
@@ -56,7 +56,8 @@ TEST_F(ValidScene, EachDamageHasItsWords)
         {"graph node that stands for another object", faultWith(elem->grafNode, father->grafNode)},
         {"has the root 1", faultWith(elem->hierRoot, elem->index)},
         {"hangs below car1, but its model below car2", faultWith(wheel->father, other)},
-        {"same full name as 0", faultWith(elemOf(other)->listNode->fullName, father->listNode->fullName)},
+        {"same full name as 0",
+         faultWith(vn_elementOf(other)->listNode->fullName, father->listNode->fullName)},
         {"place 2 of order", faultWith(dict->chapters[chapter(VN_CHAP_MODELS)].order, order)},
         {"from chapter 8, element 99, which isn't there", faultWith(down->elem, 99)},
         {"but 0 copies lie there", faultWith(up->serial, 5)},
@@ -73,7 +74,8 @@ TEST_F(ValidScene, EachDamageHasItsWords)
 // Several relations of an expression may join the same two elements. Their serial numbers tell them apart.
 TEST_F(ValidScene, ARemovedRelationTakesItsOwnCopyAlong)
 {
-    const int models = chapter(VN_CHAP_MODELS), from = elemOf(car)->index, to = elemOf(other)->index;
+    const int models = chapter(VN_CHAP_MODELS), from = vn_elementOf(car)->index,
+              to = vn_elementOf(other)->index;
     for (const int serial : {5, 6, 7})
         ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_PARAM,
                                                   VN_RELGR_PARAM, from, to, VN_REL_EXPRESSION_LINK, serial, 1,
@@ -82,7 +84,7 @@ TEST_F(ValidScene, ARemovedRelationTakesItsOwnCopyAlong)
     EXPECT_STREQ(VN_elemdictFault(dict), nullptr);
     VN_elemdictRemoveBackwardRelId(dict, models, to, VN_REL_EXPRESSION_LINK, 7);
     EXPECT_STREQ(VN_elemdictFault(dict), nullptr);
-    EXPECT_EQ(relations(elemOf(car)), std::to_string(VN_REL_EXPRESSION_LINK) + " car2");
+    EXPECT_EQ(relations(vn_elementOf(car)), std::to_string(VN_REL_EXPRESSION_LINK) + " car2");
 }
 
 TEST_F(ValidScene, ASanitizedBuildEndsWithTheFirstFault)
@@ -92,7 +94,7 @@ TEST_F(ValidScene, ASanitizedBuildEndsWithTheFirstFault)
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_DEATH(
         {
-            elemOf(wheel)->hierRoot = 77;
+            vn_elementOf(wheel)->hierRoot = 77;
             vn_checkScene();
         },
         "wheel1.* has the root 77");

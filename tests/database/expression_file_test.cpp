@@ -82,7 +82,8 @@ TEST_F(ExpressionFiles, AddToTheModelThatTheyAreCopiedTo)
     ASSERT_NE(0, load(db, "gears.1-0"));
 
     model(1)->trans.y = 10;
-    EXPECT_EQ(0, VN_copyElemExpression(elemOf(model(0)), elemOf(model(1)), 1, chapter(VN_CHAP_MODELS)));
+    EXPECT_EQ(
+        0, VN_copyElemExpression(vn_elementOf(model(0)), vn_elementOf(model(1)), 1, chapter(VN_CHAP_MODELS)));
     VN_sceneUpdateItems(0, 1, nullptr, 0);
     EXPECT_EQ(2, model(0)->trans.y);
     EXPECT_EQ(12, model(1)->trans.y);

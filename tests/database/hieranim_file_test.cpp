@@ -55,9 +55,10 @@ class AnimationFiles : public SavedScene
     {
         const int inModels = chapter(VN_CHAP_MODELS);
         VN_elemdictAddSerialRelation(dict, &VN_RD, inModels, inModels, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO,
-                                     elemOf(from)->index, elemOf(to)->index, id, serial, 1, 0, nullptr, 1, 0);
-        VN_ARelation *made =
-            VN_elemdictGetRelationFromIds(dict, elemOf(from), id, inModels, elemOf(to)->index, serial);
+                                     vn_elementOf(from)->index, vn_elementOf(to)->index, id, serial, 1, 0,
+                                     nullptr, 1, 0);
+        VN_ARelation *made = VN_elemdictGetRelationFromIds(dict, vn_elementOf(from), id, inModels,
+                                                           vn_elementOf(to)->index, serial);
         if (switched)
             made->fcvElem = place(animate(from, VN_FCV_ACTIVATION_CURVE, 1));
         return made;
@@ -72,7 +73,7 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
     animate(wheel, VN_FCV_MODEL_TRANSLATION_X, 2);
     animate(car, VN_FCV_MODEL_TRANSLATION_X, 1);
-    VN_elemdictGetCurRelation(dict, elemOf(car), 1, VN_RELGR_TRANSFO)->active = 0;
+    VN_elemdictGetCurRelation(dict, vn_elementOf(car), 1, VN_RELGR_TRANSFO)->active = 0;
 
     // The second of three constraints is always active. The third must still be found as the third.
     relate(back, road, VN_REL_POSITION_CONSTRAINT, true);
@@ -88,7 +89,7 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     input->fcvElem = expression->fcvElem;
 
     __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
-    ASSERT_EQ(1, write(file, elemOf(car)));
+    ASSERT_EQ(1, write(file, vn_elementOf(car)));
     EXPECT_EQ("car1.1-0<-1: 139off; back1.1-0<0: 111#0=196 111#2=196; "
               "front1.1-0<0: 20010#140=196; wheel1.1-0<2: 139",
               contents("car1.1-0.ani"));
@@ -153,14 +154,14 @@ TEST_F(AnimationFiles, OfHugeHierarchiesListWhatMoves)
     const int models = chapter(VN_CHAP_MODELS);
     for (int i = 0; i < 33000; ++i) {
         const int index = add(VN_CHAP_MODELS, "part", nullptr);
-        VN_elemdictAddRelation(dict, &VN_RD, index, i == 32999 ? index - 1 : elemOf(root)->index,
+        VN_elemdictAddRelation(dict, &VN_RD, index, i == 32999 ? index - 1 : vn_elementOf(root)->index,
                                VN_REL_PARENT_LINK, 1, 0);
     }
     __VN_Elem *part = VN_elemdictGetElem(dict, models, 33000);
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_edFcvAdd(curve, part, models, part->index);
-    ASSERT_EQ(1, write(elem(VN_CHAP_ANIMATION, 0), elemOf(root)));
+    ASSERT_EQ(1, write(elem(VN_CHAP_ANIMATION, 0), vn_elementOf(root)));
     EXPECT_EQ("root1.1-0<-1:; part.1-0<0:; part.1-0<1: 139",
               contents((std::string(elem(VN_CHAP_ANIMATION, 0)->listNode->fullName) + ".ani").c_str()));
 }

@@ -17,7 +17,7 @@ class ImplicitRelations : public CurrentScene
   protected:
     void relate(__VN_Model *from, int to, int id)
     {
-        VN_elemdictAddRelation(dict, &VN_RD, elemOf(from)->index, to, id, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(from)->index, to, id, 1, 0);
     }
 
     // All relations of models and 2D textures, by the name of the element.
@@ -54,14 +54,15 @@ TEST_F(ImplicitRelations, LastForOneSort)
     root->role = VN_ALGO_CHAIN;
     effector->role = VN_ALGO_EFFECTOR;
     const int inModels = chapter(VN_CHAP_MODELS);
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, elemOf(bird)->index,
-                                     elemOf(joint)->index, VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, vn_elementOf(bird)->index,
+                                     vn_elementOf(joint)->index, VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr,
+                                     1);
 
     // A car in a branch lattice, whose wheel is made by a boolean, and a model with animated visibility.
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car), *axis = addModel("axis", car);
     __VN_Model *ghost = addModel("ghost"), *eye = addModel("eye", ghost);
     car->nbBranchLat = 1;
-    relate(wheel, elemOf(axis)->index, VN_REL_ANIMATED_BOOLEAN);
+    relate(wheel, vn_elementOf(axis)->index, VN_REL_ANIMATED_BOOLEAN);
     fcurve *visible = VN_fcurveAllocate(VN_FCV_BRANCH_VISIBLE, nullptr);
     relate(ghost, add(VN_CHAP_ANIMATION, "visible", visible), VN_ATTR_BRANCH_VISIBLE);
     for (__VN_Model *model : {car, wheel, eye})
@@ -74,15 +75,15 @@ TEST_F(ImplicitRelations, LastForOneSort)
 
     const auto before = allRelations();
     VN_dbCheckExtraUnToldRelation(dict, 1);
-    EXPECT_EQ("110 joint, 121 effector", relations(elemOf(hat)));
-    EXPECT_EQ("121 effector, 111 joint", relations(elemOf(bird)));
-    EXPECT_EQ("-105 car", relations(elemOf(car)));
-    EXPECT_EQ("110 car, -104 car, 245 axis", relations(elemOf(wheel)));
-    EXPECT_EQ("-108 ghost, 110 ghost, -106 eye, -107 eye", relations(elemOf(eye)));
-    EXPECT_EQ("12 visible", relations(elemOf(ghost))); // it has no geometry
+    EXPECT_EQ("110 joint, 121 effector", relations(vn_elementOf(hat)));
+    EXPECT_EQ("121 effector, 111 joint", relations(vn_elementOf(bird)));
+    EXPECT_EQ("-105 car", relations(vn_elementOf(car)));
+    EXPECT_EQ("110 car, -104 car, 245 axis", relations(vn_elementOf(wheel)));
+    EXPECT_EQ("-108 ghost, 110 ghost, -106 eye, -107 eye", relations(vn_elementOf(eye)));
+    EXPECT_EQ("12 visible", relations(vn_elementOf(ghost))); // it has no geometry
     EXPECT_EQ("", relations(elem(VN_CHAP_TEXTURES2D, 0)));
     EXPECT_EQ("-400 scripted", relations(elem(VN_CHAP_TEXTURES2D, 1)));
-    EXPECT_EQ("110 joint, 120 root", relations(elemOf(effector)));
+    EXPECT_EQ("110 joint, 120 root", relations(vn_elementOf(effector)));
 
     VN_dbCheckExtraUnToldRelation(dict, 0);
     EXPECT_EQ(before, allRelations());
@@ -95,11 +96,11 @@ TEST_F(ImplicitRelations, HiddenModelsThatAnEffectNeedsAreMarked)
     __VN_Model *icon = addModel("icon"), *ball = addModel("ball"), *dent = addModel("dent", ball);
     __VN_Model *box = addModel("box");
     VN_customSetRelations(icon, "", 1, &box);
-    EXPECT_EQ("20000 box", relations(elemOf(icon)));
+    EXPECT_EQ("20000 box", relations(vn_elementOf(icon)));
 
     const int models = chapter(VN_CHAP_MODELS);
     ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_CUSTOM, VN_RELGR_CUSTOM,
-                                              elemOf(icon)->index, elemOf(ball)->index,
+                                              vn_elementOf(icon)->index, vn_elementOf(ball)->index,
                                               VN_REL_INSTANCE_MASTER, -1, 1, 0, nullptr, 1, 0));
     box->dependMark = 1; // left by an earlier sort
     VN_dbCheckExtraUnToldRelation(dict, 1);

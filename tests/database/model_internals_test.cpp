@@ -33,9 +33,9 @@ TEST_F(ModelInternals, BecomeElementsOfTheScene)
         EXPECT_EQ("veil1", names(VN_CHAP_SHADOW_SHADERS));
         EXPECT_EQ("rust1 rust2 rust3", names(VN_CHAP_TEXTURE2D_SHADERS));
 
-        EXPECT_EQ("207 wall", relations(elemOf(wall)));
-        EXPECT_EQ("110 wall, 300 wall1", relations(elemOf(brick)));
-        EXPECT_EQ("110 wall, 400 bricks3", relations(elemOf(last)));
+        EXPECT_EQ("207 wall", relations(vn_elementOf(wall)));
+        EXPECT_EQ("110 wall, 300 wall1", relations(vn_elementOf(brick)));
+        EXPECT_EQ("110 wall, 400 bricks3", relations(vn_elementOf(last)));
         EXPECT_EQ("401 bricks1, 401 bricks2, 501 oak1, 550 plaster1, 550 veil1",
                   relations(elem(VN_CHAP_MATERIALS, 0)));
     }

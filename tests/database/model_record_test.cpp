@@ -103,7 +103,7 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
         std::function<__VN_Model *()> change;
     } cases[] = {
         {1, "a new name",
-         [&] { return vn_edNameElement(elemOf(box), chapter(VN_CHAP_MODELS), "crate"), box; }},
+         [&] { return vn_edNameElement(vn_elementOf(box), chapter(VN_CHAP_MODELS), "crate"), box; }},
         {2, "the end of a chain that became a joint", [&] { return end->type = VN_MODELTYPE_JOINT, end; }},
         {4, "scaled", [&] { return box->scal.x = 2, box; }},
         {5, "turned", [&] { return box->vrot.y = 1, box; }},

@@ -80,11 +80,9 @@ TEST_F(NamedSelections, ComeBackWithTheirScene)
     animate(b, VN_FCV_MODEL_ROTATION_Z, 3);
     create("tag", VN_NSEL_USERTAG, {b});
     __VN_GrafNode *node = create("mixed", VN_NSEL_SELECTION, {a});
-    int own, index;
-    VN_edGetElemFromNSelection(vn_selectionOf(node), &own);
-    VN_edGetElemFromAnimFile(curve, &index);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_NSELECTIONS), chapter(VN_CHAP_ANIMATION),
-                                     own, index, VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
+                                     vn_elementOf(vn_selectionOf(node))->index, vn_elementOf(curve)->index,
+                                     VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
     save(db);
     clearScene();
     ASSERT_EQ(load(db, "held.1-0"), 1);

@@ -147,7 +147,7 @@ TEST_F(Reconnect, MaterialsComeInTheOrderOfTheirRelations)
     __VN_Material red = {}, blue = {};
     load(box);
     load(old);
-    elemOf(old)->isNew = 0; // existed before the load
+    vn_elementOf(old)->isNew = 0; // existed before the load
     const int first = load(VN_CHAP_MATERIALS, "red", &red), lost = load(VN_CHAP_MATERIALS, "lost", nullptr),
               last = load(VN_CHAP_MATERIALS, "blue", &blue);
     for (const int material : {last, lost, first})
@@ -246,7 +246,7 @@ TEST_F(Reconnect, AChainTakesItsSettingsFromTheEffector)
     EXPECT_EQ(1, settings.posLock);
     EXPECT_EQ(-2, settings.rotLock);
     EXPECT_EQ(3, settings.geomUpdate);
-    EXPECT_EQ(nullptr, elemOf(effector)->forward.groups[VN_RELGR_TRANSFO].rels[0]->data);
+    EXPECT_EQ(nullptr, vn_elementOf(effector)->forward.groups[VN_RELGR_TRANSFO].rels[0]->data);
     root->chnVars = nullptr;
 }
 
@@ -410,13 +410,13 @@ TEST_F(Reconnect, RootModelsStandWhereTheSceneSays)
     __VN_Model *box = newModel("box");
     load(box);
     const float placement[9] = {1, 2, 3, 0.1f, 0.2f, 0.3f, 7, 8, 9};
-    memcpy(elemOf(box)->srt, placement, sizeof placement);
-    elemOf(box)->hasSrt = 1;
+    memcpy(vn_elementOf(box)->srt, placement, sizeof placement);
+    vn_elementOf(box)->hasSrt = 1;
     vn_edUpdateRootModelSRT(dict);
     EXPECT_EQ(3, box->scal.z);
     EXPECT_FLOAT_EQ(0.2f, box->vrot.y);
     EXPECT_EQ(7, box->trans.x);
-    EXPECT_EQ(0, elemOf(box)->hasSrt);
+    EXPECT_EQ(0, vn_elementOf(box)->hasSrt);
 }
 
 } // namespace

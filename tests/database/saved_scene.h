@@ -78,7 +78,7 @@ class SavedScene : public CurrentScene
         fcurve *curve = VN_fcurveAllocate(type, nullptr);
         VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
         VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, 0, 0, VN_INTERP_LINEAR));
-        VN_edFcvAdd(curve, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        VN_edFcvAdd(curve, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
         return curve;
     }
 

@@ -34,7 +34,7 @@
 struct SavedState : SavedScene {
     void tieToItself(__VN_Model *model, int relation, void *data)
     {
-        const int inModels = chapter(VN_CHAP_MODELS), index = elemOf(model)->index;
+        const int inModels = chapter(VN_CHAP_MODELS), index = vn_elementOf(model)->index;
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, index, index, relation, 1, 0, data,
                                          1);
     }
@@ -52,7 +52,7 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     animate(target, VN_FCV_MODEL_TRANSLATION_X, 9);
     for (__VN_Model *leader : {target, guide})
         VN_itemSetConstraint(follower, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-    __VN_Elem *elem = elemOf(follower);
+    __VN_Elem *elem = vn_elementOf(follower);
     const int inModels = chapter(VN_CHAP_MODELS);
     for (const int number : {0, 1})
         vn_relationActiveRangeSetKey(
@@ -399,7 +399,7 @@ TEST_F(SavedState, ElementsOfOneNameKeepTheirOwnCurves)
 {
     for (const char *prefix : {"hall", "yard"}) {
         __VN_Model *model = show("door");
-        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(model), prefix, "door");
+        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), prefix, "door");
         animate(model, VN_FCV_MODEL_TRANSLATION_X, *prefix == 'h' ? 3.0f : 7.0f);
         light *lamp = VN_lightAllocate(1);
         int lights, index;

@@ -18,7 +18,7 @@ class AddElement : public CurrentScene
 TEST_F(AddElement, ModelsAreTiedToTheirFather)
 {
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car);
-    EXPECT_EQ("110 car", relations(elemOf(wheel)));
+    EXPECT_EQ("110 car", relations(vn_elementOf(wheel)));
 
     VN_edAddModel(newModel("wheel"), nullptr, 1);
     EXPECT_EQ("car wheel wheel1", names(VN_CHAP_MODELS));
@@ -108,8 +108,8 @@ TEST_F(AddElement, APictureIsRenamedByItsPath)
 TEST_F(AddElement, PartsAreNamedAfterTheirModel)
 {
     __VN_Model *model = addModel("box");
-    VN_dbListNodeFree(elemOf(model)->listNode);
-    elemOf(model)->listNode = vn_dbListNodeNamed("scene", "box");
+    VN_dbListNodeFree(vn_elementOf(model)->listNode);
+    vn_elementOf(model)->listNode = vn_dbListNodeNamed("scene", "box");
     VN_Lattice *lattice = reinterpret_cast<VN_Lattice *>(&node);
     model->nodeLat = model->branchLat = &lattice;
     model->nbNodeLat = model->nbBranchLat = 1;
@@ -120,7 +120,7 @@ TEST_F(AddElement, PartsAreNamedAfterTheirModel)
     VN_edAddLattice(model, 0);
     VN_edAddLattice(model, 1);
     VN_edAddCluster(model, &cluster);
-    EXPECT_EQ("200 boxShp, 700 boxLeft, 210 boxNLat, 215 boxBLat", relations(elemOf(model)));
+    EXPECT_EQ("200 boxShp, 700 boxLeft, 210 boxNLat, 215 boxBLat", relations(vn_elementOf(model)));
     EXPECT_STREQ("scene-boxShp.1-0", elem(VN_CHAP_SHAPES, 0)->listNode->fullName);
 
     VN_edAddShape(newModel("stranger"));

@@ -20,7 +20,7 @@ TEST_F(DeleteElement, GoesInTwoSteps)
 {
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car), *tyre = addModel("tyre", wheel);
     VN_elemdictUpdateModelHierarchy(dict);
-    ASSERT_EQ(2, elemOf(tyre)->hierLevel);
+    ASSERT_EQ(2, vn_elementOf(tyre)->hierLevel);
 
     setFlag(car, 1, 1); // a live element isn't freed but only marked as deleted
     setFlag(car, 0, 0);
@@ -28,10 +28,10 @@ TEST_F(DeleteElement, GoesInTwoSteps)
 
     setFlag(car, 1, 0);
     EXPECT_EQ("(car) wheel tyre", names(VN_CHAP_MODELS));
-    EXPECT_EQ("", relations(elemOf(wheel)));
+    EXPECT_EQ("", relations(vn_elementOf(wheel)));
     for (__VN_Model *model : {wheel, tyre})
-        EXPECT_EQ(wheel->elem, elemOf(model)->hierRoot);
-    EXPECT_EQ(1, elemOf(tyre)->hierLevel);
+        EXPECT_EQ(wheel->elem, vn_elementOf(model)->hierRoot);
+    EXPECT_EQ(1, vn_elementOf(tyre)->hierLevel);
 
     setFlag(car, 1, 1);
     EXPECT_EQ("- wheel tyre", names(VN_CHAP_MODELS));
@@ -46,7 +46,7 @@ TEST_F(DeleteElement, ComesBackUnderAFreeName)
     addModel("box");
     setFlag(old, 0, 0);
     EXPECT_EQ("box1 box", names(VN_CHAP_MODELS));
-    EXPECT_STREQ("box1.1-0", elemOf(old)->listNode->fullName);
+    EXPECT_STREQ("box1.1-0", vn_elementOf(old)->listNode->fullName);
 }
 
 // While undo replays a step, elements aren't freed. But an element must not keep a pointer to an object that is freed.

@@ -51,7 +51,7 @@ TEST_F(DisposeElement, AMaterialComesOffAllItsModels)
     EXPECT_EQ("red1 -", names(VN_CHAP_MATERIALS));
     EXPECT_EQ(1, one->nbMtrl);
     EXPECT_EQ(0, two->nbMtrl);
-    EXPECT_EQ("", relations(elemOf(two)));
+    EXPECT_EQ("", relations(vn_elementOf(two)));
     VN_edModelRelaxMaterial(one, red);
 }
 
@@ -84,7 +84,7 @@ TEST_F(DisposeElement, ADeletedModelLetsGoOfWhatOnlyItWore)
     VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 0);
     EXPECT_EQ("one two (gone1)", names(VN_CHAP_MODELS));
     EXPECT_EQ("- shared1", names(VN_CHAP_MATERIALS));
-    EXPECT_EQ("300 shared1", relations(elemOf(one)));
+    EXPECT_EQ("300 shared1", relations(vn_elementOf(one)));
     EXPECT_EQ(own, gone->mtrl[0]);
 
     // No model of the scene uses the shared material now, only the deleted model. It is freed with that model.

@@ -76,7 +76,7 @@ TEST_F(FindElement, AModelNeverTakesTheElementOfAnother)
     __VN_Model *expansion = newModel("expansion");
     expansion->elem = index;
     expansion->flags |= VN_MARK_SHARES_GEOMETRY;
-    EXPECT_EQ(elemOf(heir), VN_edGetElemFromModel(expansion, &found));
+    EXPECT_EQ(vn_elementOf(heir), VN_edGetElemFromModel(expansion, &found));
     expansion->flags = 0;
 }
 
@@ -114,8 +114,8 @@ TEST_F(FindElement, PartsKnowTheirModel)
     left.next = &right;
     model->klusters = &left;
     const int index = add(VN_CHAP_CLUSTERS, "right", &right);
-    EXPECT_EQ(&right, VN_edGetClusterFromModel(elemOf(model), index));
-    EXPECT_EQ(nullptr, VN_edGetClusterFromModel(elemOf(other), index));
+    EXPECT_EQ(&right, VN_edGetClusterFromModel(vn_elementOf(model), index));
+    EXPECT_EQ(nullptr, VN_edGetClusterFromModel(vn_elementOf(other), index));
     model->klusters = nullptr;
 }
 

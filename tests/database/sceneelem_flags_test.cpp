@@ -54,12 +54,12 @@ TEST_F(ElementFlags, AChangeReachesTheElementWhoseFileHoldsIt)
                  {VN_CHANGED_TEXTURES, 1, VN_CHANGED_TEXTURES, 0, vn_dirtySinceLoad}};
     for (const auto &given : cases) {
         for (__VN_Elem *written :
-             {elemOf(car), elemOf(door), elem(VN_CHAP_MATERIALS, 0), elem(VN_CHAP_TEXTURES2D, 0)})
+             {vn_elementOf(car), vn_elementOf(door), elem(VN_CHAP_MATERIALS, 0), elem(VN_CHAP_TEXTURES2D, 0)})
             written->dirty = 0;
         door->changed = given.changes;
         vn_edGetDirtyFlags(dict);
-        EXPECT_EQ(given.car, elemOf(car)->dirty) << given.changes;
-        EXPECT_EQ(given.door, elemOf(door)->dirty);
+        EXPECT_EQ(given.car, vn_elementOf(car)->dirty) << given.changes;
+        EXPECT_EQ(given.door, vn_elementOf(door)->dirty);
         EXPECT_EQ(given.material, elem(VN_CHAP_MATERIALS, 0)->dirty);
         EXPECT_EQ(given.texture, elem(VN_CHAP_TEXTURES2D, 0)->dirty);
         EXPECT_EQ(1, elem(VN_CHAP_CAMERAS, 0)->dirty);              // cameras always count as changed
@@ -79,13 +79,13 @@ TEST_F(ElementFlags, ObjectsStayChangedUntilTheirElementsAreWritten)
     setup.modified = 1;
     add(VN_CHAP_SPREADSHEET_SETUP, "setup", &setup);
 
-    elemOf(car)->dirty = 0; // as after writing its file
+    vn_elementOf(car)->dirty = 0; // as after writing its file
     vn_edResetDirtyFlags();
     EXPECT_EQ(0u, car->changed);
     EXPECT_EQ(VN_CHANGED_NAME, ship->changed);
     EXPECT_EQ(1, setup.modified);
 
-    elemOf(ship)->dirty = elem(VN_CHAP_SPREADSHEET_SETUP, 0)->dirty = 0;
+    vn_elementOf(ship)->dirty = elem(VN_CHAP_SPREADSHEET_SETUP, 0)->dirty = 0;
     vn_edResetDirtyFlags();
     EXPECT_EQ(0u, ship->changed);
     EXPECT_EQ(0, setup.modified);
@@ -115,13 +115,13 @@ TEST_F(ElementFlags, PartsAreSelectedWithTheirModel)
     EXPECT_EQ(5, elem(VN_CHAP_SHAPES, 1)->selected); // unknown, so the flag stays
 
     VN_edGetElementsGrafNodeInfo(dict);
-    EXPECT_EQ(VN_SELECTED_HEAD, elemOf(car)->selState);
-    EXPECT_EQ(7, elemOf(car)->colour);
-    EXPECT_EQ(1, elemOf(car)->hasSrt);
-    EXPECT_EQ(1, elemOf(car)->srt[0]); // the first three values are the scaling
-    EXPECT_EQ(3, elemOf(car)->srt[8]);
+    EXPECT_EQ(VN_SELECTED_HEAD, vn_elementOf(car)->selState);
+    EXPECT_EQ(7, vn_elementOf(car)->colour);
+    EXPECT_EQ(1, vn_elementOf(car)->hasSrt);
+    EXPECT_EQ(1, vn_elementOf(car)->srt[0]); // the first three values are the scaling
+    EXPECT_EQ(3, vn_elementOf(car)->srt[8]);
     VN_dictUnselectAllChapterElems(dict, chapter(VN_CHAP_MODELS));
-    EXPECT_EQ(0, elemOf(car)->selState);
+    EXPECT_EQ(0, vn_elementOf(car)->selState);
 }
 
 TEST_F(ElementFlags, AConstraintHoldsUnlessItIsSwitchedOff)
@@ -132,18 +132,18 @@ TEST_F(ElementFlags, AConstraintHoldsUnlessItIsSwitchedOff)
         return VN_edIsItemConstrained(dict, car, models, VN_REL_POSITION_CONSTRAINT, atTime, time);
     };
     EXPECT_EQ(0, isHeld(0, 0));
-    EXPECT_EQ(0, VN_edCheckGroupRelations(elemOf(car), 0, VN_RELGR_TRANSFO));
+    EXPECT_EQ(0, VN_edCheckGroupRelations(vn_elementOf(car), 0, VN_RELGR_TRANSFO));
 
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, 0, elemOf(road)->index,
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, 0, vn_elementOf(road)->index,
                                      VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
-    EXPECT_EQ(1, VN_edCheckGroupRelations(elemOf(car), 0, VN_RELGR_TRANSFO));
+    EXPECT_EQ(1, VN_edCheckGroupRelations(vn_elementOf(car), 0, VN_RELGR_TRANSFO));
     EXPECT_EQ(1, isHeld(0, 0));
     EXPECT_EQ(1, isHeld(1, 5));
     EXPECT_EQ(
         0, VN_edIsItemConstrained(dict, car, chapter(VN_CHAP_MATERIALS), VN_REL_POSITION_CONSTRAINT, 0, 0));
 
     VN_ARelation *relation =
-        VN_elemdictGetRelationFromIds(dict, elemOf(car), VN_REL_POSITION_CONSTRAINT, models, 1, -1);
+        VN_elemdictGetRelationFromIds(dict, vn_elementOf(car), VN_REL_POSITION_CONSTRAINT, models, 1, -1);
     relation->active = 0;
     EXPECT_EQ(1, isHeld(0, 0));
     EXPECT_EQ(0, isHeld(1, 5));

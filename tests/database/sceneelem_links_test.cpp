@@ -47,7 +47,8 @@ class Appearance : public CurrentScene
 
 TEST_F(Appearance, IsStoredWhileItLasts)
 {
-    __VN_Elem *const box = elemOf(model), *red = elem(VN_CHAP_MATERIALS, 0), *aim = elem(VN_CHAP_LIGHTS, 1);
+    __VN_Elem *const box = vn_elementOf(model), *red = elem(VN_CHAP_MATERIALS, 0),
+                     *aim = elem(VN_CHAP_LIGHTS, 1);
     const struct {
         __VN_Elem *owner;
         const char *relation;
@@ -94,10 +95,10 @@ TEST_F(Appearance, AWaveServesOneModel)
         wave.isBranch = branch;
         VN_edModelLinkWave(model, &wave);
         VN_edModelLinkWave(other, &wave);
-        EXPECT_EQ(branch ? "601 wave, 601 wave" : "600 wave, 600 wave", relations(elemOf(model)));
-        EXPECT_EQ("", relations(elemOf(other)));
+        EXPECT_EQ(branch ? "601 wave, 601 wave" : "600 wave, 600 wave", relations(vn_elementOf(model)));
+        EXPECT_EQ("", relations(vn_elementOf(other)));
         VN_edModelUnlinkWave(model, &wave);
-        EXPECT_EQ("", relations(elemOf(model)));
+        EXPECT_EQ("", relations(vn_elementOf(model)));
     }
 }
 
@@ -178,12 +179,12 @@ TEST_F(Shaders, TellTheElementsOfAParameter)
     EXPECT_EQ(nullptr, VN_getRelationList(udf, chapter(VN_CHAP_MODELS), 3));
 
     __VN_Model *ball = addModel("ball");
-    VN_DbListNode *node = elemOf(ball)->listNode;
+    VN_DbListNode *node = vn_elementOf(ball)->listNode;
     node->prefix = strdup("toys");
     node->fullName = VN_dbFormatFullName(node);
-    VN_elemdictAddUDFElemRelation(udf, dict, elemOf(ball), chapter(VN_CHAP_MODELS), 3);
-    VN_elemdictAddUDFElemRelation(udf, dict, elemOf(model), chapter(VN_CHAP_MODELS), 4);
-    VN_elemdictAddUDFElemRelation(udf, dict, elemOf(model), chapter(VN_CHAP_MODELS), 3);
+    VN_elemdictAddUDFElemRelation(udf, dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), 3);
+    VN_elemdictAddUDFElemRelation(udf, dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 4);
+    VN_elemdictAddUDFElemRelation(udf, dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), 3);
     char *text = VN_getRelationList(udf, chapter(VN_CHAP_MODELS), 3);
     EXPECT_STREQ("toys-ball box", text);
     free(text);
@@ -206,7 +207,7 @@ class Construction : public CurrentScene
     // Counts relations in the group of constructions. Each relation is stored twice, under two rules.
     int count(int id)
     {
-        return VN_elemdictRelationsCount(dict, elemOf(result), 1, VN_RELGR_GEOM, -1, id, -1);
+        return VN_elemdictRelationsCount(dict, vn_elementOf(result), 1, VN_RELGR_GEOM, -1, id, -1);
     }
 };
 
@@ -214,8 +215,8 @@ TEST_F(Construction, IsStoredOnceWithItsData)
 {
     auto *data = static_cast<VN_RelAnimBoolData *>(VN_calloc(1, sizeof(VN_RelAnimBoolData)));
     VN_edModelSetBoolean(result, curves[0], curves[1], data);
-    EXPECT_EQ("245 a, 245 a, 245 b, 245 b", relations(elemOf(result)));
-    const VN_RelList &group = elemOf(result)->forward.groups[VN_RELGR_GEOM];
+    EXPECT_EQ("245 a, 245 a, 245 b, 245 b", relations(vn_elementOf(result)));
+    const VN_RelList &group = vn_elementOf(result)->forward.groups[VN_RELGR_GEOM];
     for (int i = 0; i < group.nbRels; ++i)
         EXPECT_EQ(i == 0 ? data : nullptr, group.rels[i]->data);
 
@@ -243,9 +244,9 @@ TEST_F(Construction, EndsWithAGenerator)
                                    0);
     }
     VN_edRelaxRelFromDelModel(curves[1], VN_REL_TRIM_OR_PROJECTION);
-    EXPECT_EQ("257 a, 257 a, 257 c, 257 c", relations(elemOf(result)));
+    EXPECT_EQ("257 a, 257 a, 257 c, 257 c", relations(vn_elementOf(result)));
     VN_edRelaxRelFromDelModel(curves[0], VN_REL_TRIM_OR_PROJECTION);
-    EXPECT_EQ("", relations(elemOf(result)));
+    EXPECT_EQ("", relations(vn_elementOf(result)));
     for (__VN_Model *curve : curves)
         curve->type = VN_MODELTYPE_NULL;
 }
@@ -320,7 +321,7 @@ TEST_F(Constraint, TellsACameraFromItsInterest)
                               VN_REL_POSITION_CONSTRAINT, nullptr);
     VN_edElementSetConstraint(model, VN_GRAF_MODEL, &camera, VN_GRAF_CAMERA, VN_REL_POSITION_CONSTRAINT,
                               nullptr);
-    EXPECT_EQ("111 aim, 111 camera", relations(elemOf(model)));
+    EXPECT_EQ("111 aim, 111 camera", relations(vn_elementOf(model)));
 }
 
 TEST_F(Constraint, RefusesWhatCannotBeHeld)
@@ -340,8 +341,8 @@ TEST_F(Constraint, ATangentHasTwoRelationsAndOneRecord)
     __VN_Model *model = addModel("model"), *path = addModel("path");
     int data = 0;
     VN_edElementSetConstraint(model, VN_GRAF_MODEL, path, VN_GRAF_MODEL, VN_REL_TANGENT_CONSTRAINT, &data);
-    EXPECT_EQ("124 path, 124 path", relations(elemOf(model)));
-    const VN_RelList &group = elemOf(model)->forward.groups[VN_RELGR_TRANSFO];
+    EXPECT_EQ("124 path, 124 path", relations(vn_elementOf(model)));
+    const VN_RelList &group = vn_elementOf(model)->forward.groups[VN_RELGR_TRANSFO];
     EXPECT_EQ(&data, group.rels[0]->data);
     EXPECT_EQ(nullptr, group.rels[1]->data);
     group.rels[0]->data = nullptr;
@@ -353,17 +354,17 @@ TEST_F(Constraint, EachDynamicKindHasItsRelation)
     for (int id = VN_REL_DEFAULT_GRAVITY; id <= VN_REL_DYNAMIC_OBSTACLE; ++id) {
         const int kind = vn_relGetDynConsType(id);
         VN_edSelectDynaConstraint(body, force, kind);
-        EXPECT_EQ(std::to_string(id) + " force", relations(elemOf(body)));
+        EXPECT_EQ(std::to_string(id) + " force", relations(vn_elementOf(body)));
         VN_edRelaxDynaConstraint(body, force, kind);
         VN_edSelectDynaConstraint(stranger, force, kind);
     }
-    EXPECT_EQ("", relations(elemOf(body)) + relations(elemOf(force), 0));
+    EXPECT_EQ("", relations(vn_elementOf(body)) + relations(vn_elementOf(force), 0));
     EXPECT_EQ(-1, vn_relGetDynConsType(VN_REL_MODEL_DYNAMICS));
 
     VN_edElementSetDynamics(force, body);
-    EXPECT_EQ("800 body", relations(elemOf(body)));
+    EXPECT_EQ("800 body", relations(vn_elementOf(body)));
     VN_edElementRelaxDynamics(force, body);
-    EXPECT_EQ("", relations(elemOf(body)));
+    EXPECT_EQ("", relations(vn_elementOf(body)));
 }
 
 } // namespace

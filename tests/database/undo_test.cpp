@@ -258,9 +258,9 @@ TEST_F(Undo, ModelsThatAreFreeAgainHaveTheirOwnNames)
     animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
     animate(finger, VN_FCV_MODEL_ROTATION_Y, 2);
     saved();
-    const std::string name = elemOf(hand)->listNode->name;
+    const std::string name = vn_elementOf(hand)->listNode->name;
     for (__VN_Model *model : {copy, finger})
-        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(model), "elsewhere",
+        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), "elsewhere",
                               model == copy ? name.c_str() : "finger");
     saved();
     evaluate();
@@ -742,7 +742,7 @@ TEST_F(Undo, NamedSelectionsGetBackWhatWasDeletedBefore)
         [&] { VN_graflistDeleteNode(list, nodeOf(box), 1); },
         [&] {
             VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_MODELS));
-            VN_elemdictResetElemAnim(dict, elemOf(ball), chapter(VN_CHAP_MODELS), ball->elem, 1);
+            VN_elemdictResetElemAnim(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), ball->elem, 1);
         },
         [&] {
             vn_nselectionSetContent(node, {true, false, false}, 0);
@@ -774,8 +774,8 @@ TEST_F(Undo, BringsBackTheIconOfAnAnimation)
                                            [&] {
                                                const int models = chapter(VN_CHAP_MODELS);
                                                VN_setFcvTableEntriesFromChap(models);
-                                               VN_elemdictResetElemAnim(dict, elemOf(box), models, box->elem,
-                                                                        1);
+                                               VN_elemdictResetElemAnim(dict, vn_elementOf(box), models,
+                                                                        box->elem, 1);
                                            }};
     for (const auto &step : steps) {
         vn_historyBeginCommand("step");
@@ -829,16 +829,17 @@ TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
     const auto reset = [&](VN_ChapKind kind) {
         return [=, this] {
             VN_setFcvTableEntriesFromChap(chapter(kind));
-            EXPECT_GT(VN_elemdictResetElemAnim(dict, elemOf(hand), chapter(VN_CHAP_MODELS), hand->elem, 1),
-                      0);
+            EXPECT_GT(
+                VN_elemdictResetElemAnim(dict, vn_elementOf(hand), chapter(VN_CHAP_MODELS), hand->elem, 1),
+                0);
             evaluate();
         };
     };
     const auto copy = [&](VN_ChapKind kind) {
         return [=, this] {
             VN_setFcvTableEntriesFromChap(chapter(kind));
-            VN_elemdictCopyElemAnim(dict, elemOf(hand), elemOf(other), chapter(VN_CHAP_MODELS), hand->elem,
-                                    other->elem);
+            VN_elemdictCopyElemAnim(dict, vn_elementOf(hand), vn_elementOf(other), chapter(VN_CHAP_MODELS),
+                                    hand->elem, other->elem);
             evaluate();
         };
     };
@@ -1213,7 +1214,7 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
     evaluate();
 
     const auto relation = [&](__VN_Model *of, int id) {
-        return VN_elemdictGetRelation(dict, elemOf(of), id, -1, 0);
+        return VN_elemdictGetRelation(dict, vn_elementOf(of), id, -1, 0);
     };
     const int models = chapter(VN_CHAP_MODELS);
     const auto limit = [&] {
@@ -1234,7 +1235,7 @@ TEST_F(Undo, BringsBackWhatNobodySaved)
                    }},
                   {"a constraint ends",
                    [&] {
-                       VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, elemOf(wall)->index,
+                       VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, vn_elementOf(wall)->index,
                                                     VN_REL_POSITION_CONSTRAINT, -1);
                    }},
                   {"a limit", limit},

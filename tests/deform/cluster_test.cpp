@@ -222,18 +222,19 @@ TEST_F(Clusters, OneIsActiveAndItsPointsAreTagged)
 TEST_F(Clusters, TheyHoldAModelAndFollowOne)
 {
     __VN_Model *model = addGeometry(MESH), *held = addModel("held"), *handle = addModel("handle");
-    int cluster;
-    VN_edGetElemFromCluster(addCluster(model, "tip", {0, 2}), &cluster);
+    const int cluster = vn_elementOf(addCluster(model, "tip", {0, 2}))->index;
     relate(held, model, VN_REL_CLUSTER_CONSTRAINT);
-    relate(VN_CHAP_MODELS, elemOf(held)->index, VN_CHAP_CLUSTERS, cluster, VN_REL_CLUSTER_CONSTRAINT, 3);
+    relate(VN_CHAP_MODELS, vn_elementOf(held)->index, VN_CHAP_CLUSTERS, cluster, VN_REL_CLUSTER_CONSTRAINT,
+           3);
     at(0);
     EXPECT_FLOAT_EQ(1, held->gtrs.x);
 
     auto *data = static_cast<VN_ClusCtrData *>(calloc(1, sizeof(VN_ClusCtrData)));
     VN_klusterCnsSetData(model, handle, data);
-    relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_MODELS, elemOf(handle)->index,
+    relate(VN_CHAP_MODELS, vn_elementOf(model)->index, VN_CHAP_MODELS, vn_elementOf(handle)->index,
            VN_REL_CLUSTER_CENTRE_MATRIX, 1, data);
-    relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_CLUSTERS, cluster, VN_REL_CLUSTER_CENTRE_MATRIX, 2);
+    relate(VN_CHAP_MODELS, vn_elementOf(model)->index, VN_CHAP_CLUSTERS, cluster,
+           VN_REL_CLUSTER_CENTRE_MATRIX, 2);
     handle->trans = {0, 6, 0};
     VN_modelUpdateSonState(nullptr, handle, 1);
     at(0);
@@ -242,7 +243,7 @@ TEST_F(Clusters, TheyHoldAModelAndFollowOne)
 
     // The model alone is evaluated before the scene is.
     VN_klusterDisposeAll(model);
-    VN_itemUpdate(chapter(VN_CHAP_MODELS), elemOf(model)->index, 0);
+    VN_itemUpdate(chapter(VN_CHAP_MODELS), vn_elementOf(model)->index, 0);
     for (int i = 0; i < 4; ++i)
         EXPECT_FLOAT_EQ(0, pointOf(MESH, model->definition, i).y) << i;
 }

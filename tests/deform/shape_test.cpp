@@ -50,12 +50,7 @@ class Shapes : public AnimatedScene
         return model;
     }
 
-    int shapesOf(__VN_Model *model)
-    {
-        int index = -1;
-        VN_edGetElemFromShape(model, &index);
-        return index;
-    }
+    int shapesOf(__VN_Model *model) { return vn_indexOf(VN_edGetElemFromShape(model, nullptr)); }
 
     std::vector<fcurve *> curves(__VN_Model *model, int relation)
     {

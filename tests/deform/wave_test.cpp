@@ -279,7 +279,7 @@ TEST_F(Waves, TheIconGoesAlongWithTheModelAndComesBack)
     expectNear(scaling, wave->icon->scal, "scaling");
     expectNear(rotation, wave->icon->vrot, "rotation");
     EXPECT_EQ(nullptr, model->waves);
-    EXPECT_EQ("", relations(elemOf(model)));
+    EXPECT_EQ("", relations(vn_elementOf(model)));
     expectNear({1, 0, 0}, firstPoint(model), "the model is as it was");
 }
 

@@ -55,7 +55,7 @@ class ChainScene : public AnimatedScene
         limits->minActive[2] = limits->maxActive[2] = 1;
         limits->minLimitRad[2] = low;
         limits->maxLimitRad[2] = high;
-        const int index = elemOf(joint)->index;
+        const int index = vn_elementOf(joint)->index;
         relate(VN_CHAP_MODELS, index, VN_CHAP_MODELS, index, VN_REL_ROTATION_LIMIT, 1, limits);
         return limits;
     }
@@ -252,7 +252,8 @@ TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
 
         if (tie == FORMULA) {
             addFormula("cart" + number + ".etrny = hips" + number + ".etrny");
-            VN_edRemoveElemExpressions(dict, elemOf(cart), chapter(VN_CHAP_MODELS), elemOf(cart)->index);
+            VN_edRemoveElemExpressions(dict, vn_elementOf(cart), chapter(VN_CHAP_MODELS),
+                                       vn_elementOf(cart)->index);
         } else if (tie == POINTS) {
             VN_edElmSetPntsConstr(cart, hips, root, nullptr, VN_REL_TWO_POINT_CONSTRAINT);
             VN_edElementRelaxConstraint(cart, VN_GRAF_MODEL, VN_REL_TWO_POINT_CONSTRAINT);
@@ -484,7 +485,8 @@ TEST_F(ChainScene, LampsOnAnArmAndWhatIsKeptNearItAreNeverLate)
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT, elbow, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     VN_itemSetConstraint(dog, VN_GRAF_MODEL, elbow, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT);
     auto *leash = static_cast<VN_RelPosLimData *>(
-        VN_elemdictGetRelation(dict, elemOf(dog), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)->data);
+        VN_elemdictGetRelation(dict, vn_elementOf(dog), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)
+            ->data);
     leash->isAreaBox = 1;
     for (int axis = 0; axis < 3; ++axis)
         leash->minActive[axis] = leash->maxActive[axis] = 1; // from 0 to 0
@@ -673,9 +675,10 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
     __VN_Model *effector = addChain(3, 0.6f, 1);
     animateGoal(effector, {1, 3, 0}, {4, 3, 0});
     VN_itemSetConstraint(effector, VN_GRAF_SUBMODEL, effector, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
-    auto *limit = static_cast<VN_RelPosLimData *>(
-        VN_elemdictGetRelation(dict, elemOf(effector), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)
-            ->data);
+    auto *limit = static_cast<VN_RelPosLimData *>(VN_elemdictGetRelation(dict, vn_elementOf(effector),
+                                                                         VN_REL_POSITION_LIMIT,
+                                                                         chapter(VN_CHAP_MODELS), 0)
+                                                      ->data);
     limit->isRefWorld = limit->isAreaBox = limit->maxActive[0] = 1;
     limit->maxLimit[0] = 2;
     for (const auto &[time, x] : {std::pair{0.0f, 1.0f}, {2.0f, 2.0f}, {0.5f, 1.75f}}) {
@@ -687,7 +690,7 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
     __VN_Model *carried = addChain(3, 0.6f, 1);
     VN_itemSetConstraint(carried, VN_GRAF_SUBMODEL, carried, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
     *static_cast<VN_RelPosLimData *>(
-        VN_elemdictGetRelation(dict, elemOf(carried), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)
+        VN_elemdictGetRelation(dict, vn_elementOf(carried), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)
             ->data) = *limit;
     animate(VN_skeChainRoot(carried), VN_FCV_MODEL_TRANSLATION_X, {{0, -9}, {9, 0}});
     at(0);

@@ -273,13 +273,13 @@ TEST_F(Dynamics, BodiesAreTiedToTheOneGravityOfTheScene)
     EXPECT_EQ(nullptr, first->consList->next);
     __VN_Model *gravity = first->consList->model;
     EXPECT_EQ(gravity, second->consList->model);
-    EXPECT_EQ("801 defgrav1", relations(elemOf(first)));
+    EXPECT_EQ("801 defgrav1", relations(vn_elementOf(first)));
     EXPECT_TRUE(near({0, -910, 0}, vn_constraintDirection(gravity, nullptr, 1, 1)));
     EXPECT_NE(gravity, VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, 0));
 
     VN_dynaConstraintRelaxFromData(first, gravity);
     EXPECT_EQ(nullptr, first->consList);
-    EXPECT_EQ("", relations(elemOf(first)));
+    EXPECT_EQ("", relations(vn_elementOf(first)));
 }
 
 // --- properties in hierarchies

@@ -94,7 +94,7 @@ class Simulation : public DynamicsScene
         for (const int frame : {1, 5, 45})
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, from + speed * float(std::max(frame - 5, 0)), 0, 0,
                                                     VN_INTERP_LINEAR));
-        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
 
     // Animates a model so that it has this value, and this speed per second, when the simulation starts
@@ -104,7 +104,7 @@ class Simulation : public DynamicsScene
         for (const int frame : {1, 5})
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value + speed / 30 * float(frame - 5), 0, 0,
                                                     VN_INTERP_LINEAR));
-        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
 
     // Turns gravity about Z between two frames
@@ -115,7 +115,7 @@ class Simulation : public DynamicsScene
         for (const int frame : {5, from, to})
             VN_fcurveAddKey(tilt,
                             VN_fkeyFrameCreate(frame, frame == to ? degrees : 0, 0, 0, VN_INTERP_LINEAR));
-        VN_edFcvAdd(tilt, elemOf(pull), chapter(VN_CHAP_MODELS), elemOf(pull)->index);
+        VN_edFcvAdd(tilt, vn_elementOf(pull), chapter(VN_CHAP_MODELS), vn_elementOf(pull)->index);
     }
 
     // A chain that hangs from its root. Its bones have this length, and the first one this angle. friction: of its

@@ -954,7 +954,7 @@ TEST_F(Simulation, BodiesAreMeasuredBeforeTheyStretch)
 {
     __VN_Model *runner = ball("runner", 1.5f, {0, 5, 0}),
                *block = body(cube("block", {1, 4, 1}, {9, 3, 0.2f}));
-    const int index = elemOf(runner)->index;
+    const int index = vn_elementOf(runner)->index;
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_MODELS), index,
                                      index, VN_REL_QUICK_STRETCH, 1, 0, VN_QuickStretchCreateData(nullptr),
                                      1);
@@ -1578,7 +1578,7 @@ TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
         fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Y, nullptr);
         for (const int frame : frames)
             VN_fcurveAddKey(height, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
-        VN_edFcvAdd(height, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+        VN_edFcvAdd(height, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
         boxes.emplace_back(box, height);
     }
 
@@ -1596,7 +1596,7 @@ TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
         ASSERT_EQ(int(frames.size()), height->nbKeys);
         for (size_t i = 0; i < frames.size(); ++i)
             EXPECT_FLOAT_EQ(float(frames[i]), height->keys[i].value);
-        EXPECT_EQ(std::string::npos, relations(elemOf(box)).find("800 "));
+        EXPECT_EQ(std::string::npos, relations(vn_elementOf(box)).find("800 "));
     }
 }
 
@@ -1609,7 +1609,7 @@ TEST_F(Simulation, ClearingBringsThemBackToCopiesAndAfterALoad)
             animate(box, VN_relGetFcvType(attribute) + axis, 7); // this key is at frame 30
     simulate(40);
     for (const int attribute : attributes)
-        VN_tripleFcurveCopy(elemOf(box), elemOf(copy), elemOf(copy)->index, attribute);
+        VN_tripleFcurveCopy(vn_elementOf(box), vn_elementOf(copy), vn_elementOf(copy)->index, attribute);
 
     nameScene("thrown");
     ASSERT_EQ(1, save(db));
@@ -1620,7 +1620,7 @@ TEST_F(Simulation, ClearingBringsThemBackToCopiesAndAfterALoad)
         VN_dynaSimulationDispose(loaded, 1);
         for (const int attribute : attributes)
             for (int axis = 0; axis < 3; ++axis) {
-                fcurve *curve = VN_fcurveCheckAdd(elemOf(loaded), VN_relGetFcvType(attribute) + axis);
+                fcurve *curve = VN_fcurveCheckAdd(vn_elementOf(loaded), VN_relGetFcvType(attribute) + axis);
                 EXPECT_EQ(2, curve->nbKeys) << loaded->name;
                 EXPECT_FLOAT_EQ(7, vn_fcurveLastKey(curve)->value) << loaded->name;
             }
@@ -1634,7 +1634,7 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (const int frame : {1, 30})
         VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, 1, 0, 0, VN_INTERP_LINEAR));
-    VN_edFcvAdd(x, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+    VN_edFcvAdd(x, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
     simulate(40);
     at(10);
     VN_frameCurrent = 15;
@@ -1759,7 +1759,7 @@ TEST_F(Simulation, AChainHangsBackWhileItsRootIsCarriedOff)
     fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (int frame = 1; frame < 250; ++frame)
         VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, way(frame), 0, 0, VN_INTERP_LINEAR));
-    VN_edFcvAdd(x, elemOf(root), chapter(VN_CHAP_MODELS), elemOf(root)->index);
+    VN_edFcvAdd(x, vn_elementOf(root), chapter(VN_CHAP_MODELS), vn_elementOf(root)->index);
 
     // The root accelerates by 54 a second squared, and then moves at a constant speed.
     simulate(200);
@@ -1782,7 +1782,7 @@ TEST_F(Simulation, WhatIsAnimatedBeforeAThrowStays)
         fcurve *fcv = VN_fcurveAllocate(type, nullptr);
         for (const int frame : {1, 3, 11})
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame * frame), 0, 0, VN_INTERP_SPLINE));
-        VN_edFcvAdd(fcv, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+        VN_edFcvAdd(fcv, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
     }
     const auto approach = [&] {
         std::vector<float> places;
@@ -1809,7 +1809,7 @@ TEST_F(Simulation, BetweenSegmentsABodyFollowsItsAnimation)
     fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (const int frame : {1, 100})
         VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
-    VN_edFcvAdd(x, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+    VN_edFcvAdd(x, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
     VN_frameEnd = 100;
     VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     for (const int frame : {10, 20, 50, 60}) { // starts and ends of the simulation, in turns

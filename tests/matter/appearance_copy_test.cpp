@@ -92,8 +92,8 @@ TEST_F(AppearanceCopy, GivesAModelMaterialsAndTexturesOfItsOwn)
     VN_materialCopyShareSetup(source, target);
     VN_txtCopyFromSetup(source, target, 0, 0);
 
-    EXPECT_EQ("300 paint1, 300 glass1, 400 dirt1, 400 scratches1", relations(elemOf(target)));
-    EXPECT_EQ("300 paint, 300 glass, 400 dirt, 400 scratches", relations(elemOf(source)));
+    EXPECT_EQ("300 paint1, 300 glass1, 400 dirt1, 400 scratches1", relations(vn_elementOf(target)));
+    EXPECT_EQ("300 paint, 300 glass, 400 dirt, 400 scratches", relations(vn_elementOf(source)));
     ASSERT_EQ(2, target->nbMtrl);
     EXPECT_EQ(1, target->curMtrl);
     EXPECT_EQ(1, source->curMtrl);
@@ -116,7 +116,7 @@ TEST_F(AppearanceCopy, SharesWhatTheSettingsSay)
     VN_glbDuplic.materialShr = 1;
     VN_materialCopyShareSetup(source, target);
     VN_txtCopyFromSetup(source, target, 0, 0);
-    EXPECT_EQ("300 paint, 300 glass", relations(elemOf(target)));
+    EXPECT_EQ("300 paint, 300 glass", relations(vn_elementOf(target)));
 
     // When forced, the textures of the current material and those of the model are copied, and replace the target's
     // textures.
@@ -125,7 +125,7 @@ TEST_F(AppearanceCopy, SharesWhatTheSettingsSay)
     source->txt->method = VN_T2D_UV;
     VN_txtCopyFromSetup(source, target, 1, 1);
     VN_txtCopyFromSetup(source, target, 1, 1);
-    EXPECT_EQ("300 default1, 400 dirt1, 400 scratches1", relations(elemOf(target)));
+    EXPECT_EQ("300 default1, 400 dirt1, 400 scratches1", relations(vn_elementOf(target)));
     EXPECT_EQ("501 marble1", relations(elemOfMaterial(target->mtrl[0])));
     EXPECT_EQ(VN_T2D_SPHERICAL, target->txt->method) << "the mesh has no coordinates for it";
 }
@@ -133,8 +133,8 @@ TEST_F(AppearanceCopy, SharesWhatTheSettingsSay)
 TEST_F(AppearanceCopy, CurvesGoOnlyWhereTheyFit)
 {
     light *spot = VN_newLight(VN_LIGHT_SPOT), *point = VN_newLight(VN_LIGHT_POINT);
-    int from, to;
-    __VN_Elem *fromElem = VN_edGetElemFromLight(spot, &from), *toElem = VN_edGetElemFromLight(point, &to);
+    __VN_Elem *fromElem = vn_elementOf(spot), *toElem = vn_elementOf(point);
+    const int from = fromElem->index, to = toElem->index;
     fill(animate(VN_CHAP_LIGHTS, from, VN_FCV_SPOT_CONE), {{0, 30}});
     fill(animate(VN_CHAP_LIGHTS, from, VN_FCV_LIGHT_UMBRA), {{0, 0.5f}, {1, 1}});
     fill(animate(VN_CHAP_LIGHTS, to, VN_FCV_LIGHT_UMBRA), {{0, 9}});

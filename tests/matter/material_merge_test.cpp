@@ -42,8 +42,8 @@ TEST_F(MaterialMerge, ModelsWearTheFirstOfEachGroup)
     wear(other, {z});
 
     EXPECT_EQ(2, VN_materialOptimize(dict, 0));
-    EXPECT_EQ("300 global, 300 y", relations(elemOf(model)));
-    EXPECT_EQ("300 y", relations(elemOf(other)));
+    EXPECT_EQ("300 global, 300 y", relations(vn_elementOf(model)));
+    EXPECT_EQ("300 y", relations(vn_elementOf(other)));
     ASSERT_EQ(2, model->nbMtrl);
     EXPECT_EQ(global, model->mtrl[0]);
     EXPECT_EQ(y, model->mtrl[1]);
@@ -90,7 +90,7 @@ TEST_F(MaterialMerge, OnlySelectedOnesWhenAsked)
     wear(model, {equal[2]});
 
     EXPECT_EQ(1, VN_materialOptimize(dict, 1)) << "one without a node takes part";
-    EXPECT_EQ("300 b", relations(elemOf(model)));
+    EXPECT_EQ("300 b", relations(vn_elementOf(model)));
     for (__VN_Material *material : equal)
         if (__VN_Elem *elem = elemOfMaterial(material))
             elem->grafNode = nullptr;

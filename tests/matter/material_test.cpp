@@ -117,7 +117,7 @@ TEST_F(MaterialTest, FirstMaterialIsGlobalTheRestFollowPolygons)
     EXPECT_EQ(1, VN_materialAssociate(model, local, 0, 0, 4));
     EXPECT_EQ(1, VN_materialAssociate(model, third, 1, 0, 4)) << "forced";
     EXPECT_EQ(2, model->curMtrl);
-    EXPECT_EQ("300 global, 300 local, 300 third", relations(elemOf(model)));
+    EXPECT_EQ("300 global, 300 local, 300 third", relations(vn_elementOf(model)));
 
     // All shapes get the new numbers, so that the polygon keeps its material when another shape is shown.
     EXPECT_EQ((std::vector<int>{0, 1, 0}), indexes(model, 0));
@@ -141,7 +141,7 @@ TEST_F(MaterialTest, RemovalMovesPolygonIndexes)
     EXPECT_EQ((std::vector<int>{0, 0, 1}), indexes(model, 0));
     EXPECT_EQ((std::vector<int>{0, 0, 1}), indexes(model, 1));
     EXPECT_EQ(1, model->curMtrl);
-    EXPECT_EQ("300 global, 300 second", relations(elemOf(model)));
+    EXPECT_EQ("300 global, 300 second", relations(vn_elementOf(model)));
 
     EXPECT_EQ(1, VN_materialDisassociate(model, second, 1, 0));
     EXPECT_EQ(1, VN_materialDisassociate(model, global, 1, 0));

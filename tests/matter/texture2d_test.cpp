@@ -204,7 +204,7 @@ TEST_F(Texture2D, TakenOffAModelTheNextBecomesCurrent)
     EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[0], 0));
     EXPECT_EQ(nullptr, model->gTxt);
     EXPECT_EQ(0, model->nbTxt);
-    EXPECT_EQ("", relations(elemOf(model)));
+    EXPECT_EQ("", relations(vn_elementOf(model)));
 }
 
 TEST_F(Texture2D, ChangesReachModelsThroughTheirMaterials)

@@ -119,9 +119,9 @@ TEST_F(Deletion, EndsWhatAModelDidForOthers)
     VN_modelCreateParent(nodeOf(control), nodeOf(second), 0);
     models = {control};
 
-    const int index = elemOf(model)->index;
+    const int index = vn_elementOf(model)->index;
     for (__VN_Model *each : {second})
-        VN_elemdictAddRelation(dict, &VN_RD, elemOf(each)->index, index, VN_REL_VELOCITY_CONTROL, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(each)->index, index, VN_REL_VELOCITY_CONTROL, 1, 0);
     lamp->selective = 1;
     lamp->selectiveCount = index + 1;
     lamp->selectiveList = static_cast<int32_t *>(calloc(size_t(index) + 1, sizeof(int32_t)));

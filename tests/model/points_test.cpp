@@ -135,18 +135,18 @@ TEST_F(Points, AreDividedByTheirWeights)
     EXPECT_FLOAT_EQ(visited[2].x, 2);
 
     VN_CtrlVertex vertex = {};
-    EXPECT_EQ(
-        VN_edGetCtrlVertex(dict, elemOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &vertex),
-        0);
+    EXPECT_EQ(VN_edGetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1,
+                                 &vertex),
+              0);
     EXPECT_EQ(vertex.w, 2);
     EXPECT_EQ(vertex.x, 1);
 
     const VN_Vector there = {5, 0, 0};
     const auto *points = static_cast<__VN_NurbsCrv *>(model->data[0])->points;
-    VN_elemSetVertex(dict, elemOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &there);
+    VN_elemSetVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &there);
     EXPECT_EQ(points[1].x, 10); // the weight is kept
     vertex = {5, 0, 0, 3, 0};
-    VN_edSetCtrlVertex(dict, elemOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &vertex);
+    VN_edSetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &vertex);
     EXPECT_EQ(points[1].w, 3);
     EXPECT_EQ(points[1].x, 15);
 }
@@ -178,7 +178,7 @@ TEST_F(Points, OfAFaceRunOnOverItsContours)
     cluster.nbPoints = 2;
     cluster.indexes = pairs;
     const int index = add(VN_CHAP_CLUSTERS, "cluster", &cluster);
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(model)->index, index, VN_REL_MODEL_CLUSTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(model)->index, index, VN_REL_MODEL_CLUSTER, 1, 0);
     VN_Vector out;
     for (int i = 0; i < 2; ++i) {
         ASSERT_NE(VN_elemGetVertex(dict, elem(VN_CHAP_CLUSTERS, index), chapter(VN_CHAP_CLUSTERS),
@@ -197,7 +197,8 @@ TEST_F(Points, AreReachedThroughElements)
     cluster.indexes = orphan.indexes = indexes;
     const int clusterIndex = add(VN_CHAP_CLUSTERS, "cluster", &cluster);
     const int orphanIndex = add(VN_CHAP_CLUSTERS, "orphan", &orphan);
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(model)->index, clusterIndex, VN_REL_MODEL_CLUSTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(model)->index, clusterIndex, VN_REL_MODEL_CLUSTER, 1,
+                           0);
     VN_Vector grid[8] = {};
     VN_Lattice lattice = {};
     lattice.nx = lattice.ny = lattice.nz = 2;
@@ -206,13 +207,13 @@ TEST_F(Points, AreReachedThroughElements)
 
     const int models = chapter(VN_CHAP_MODELS), clusters = chapter(VN_CHAP_CLUSTERS);
     const int lattices = chapter(VN_CHAP_LATTICES);
-    __VN_Elem *ofModel = elemOf(model), *ofCluster = elem(VN_CHAP_CLUSTERS, clusterIndex);
+    __VN_Elem *ofModel = vn_elementOf(model), *ofCluster = elem(VN_CHAP_CLUSTERS, clusterIndex);
     __VN_Elem *ofOrphan = elem(VN_CHAP_CLUSTERS, orphanIndex),
               *ofLattice = elem(VN_CHAP_LATTICES, latticeIndex);
     EXPECT_EQ(VN_elemGetNbVertices(ofModel, models, -1), 3);
     EXPECT_EQ(VN_elemGetNbVertices(ofCluster, clusters, 0), 2);
     EXPECT_EQ(VN_elemGetNbVertices(ofLattice, lattices, 0), 8);
-    EXPECT_EQ(VN_elemGetNbVertices(elemOf(addModel("null")), models, 0), 0);
+    EXPECT_EQ(VN_elemGetNbVertices(vn_elementOf(addModel("null")), models, 0), 0);
 
     VN_errorSetFilter(5);
     const VN_Vector point = {9, 8, 7};

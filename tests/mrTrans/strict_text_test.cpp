@@ -187,8 +187,7 @@ TEST_F(StrictText, HoldsTogetherWithShadersOfTheUser)
     wear(VN_CHAP_TEXTURES2D, 0, VN_CHAP_TEXTURE2D_SHADERS, "grain", true);
     wear(VN_CHAP_TEXTURES2D, 3, VN_CHAP_ENVIRON_SHADERS, "dome", true);
     wear(VN_CHAP_TEXTURES3D, 0, VN_CHAP_TEXTURE3D_SHADERS, "veins", true);
-    int lamp = -1;
-    VN_edGetElemFromLight(lights[0], &lamp);
+    const int lamp = vn_elementOf(lights[0])->index;
     wear(VN_CHAP_LIGHTS, lamp, VN_CHAP_LIGHT_SHADERS, "lantern", true);
     mustHold("textures and lights");
 

@@ -155,7 +155,8 @@ TEST_F(TracerRun, FieldsAreThoseOfTheOtherRenderer)
     EXPECT_EQ(greenColumns("shot.1.1"), first);
     EXPECT_EQ(greenColumns("shot.1.2"), second);
     EXPECT_NE(first, second);
-    VN_edRemoveElemExpressions(dict, elemOf(runner), chapter(VN_CHAP_MODELS), elemOf(runner)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(runner), chapter(VN_CHAP_MODELS),
+                               vn_elementOf(runner)->index);
 }
 
 // After a failed run the host must go on and report why there is no picture.

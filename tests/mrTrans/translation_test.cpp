@@ -83,7 +83,7 @@ TEST_F(Translation, HasTheModelsThatThePictureShows)
     matte->matteMode = 1;
     EXPECT_EQ(both, all(text(), "\nobject \"([^\"]*)\""));
     VN_findGlData(list, father, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
-    elemOf(father)->dispState = 0x80; // only mattes show it
+    vn_elementOf(father)->dispState = 0x80; // only mattes show it
     EXPECT_EQ(Names({"_son"}), all(text(), "\nobject \"([^\"]*)\""));
 }
 

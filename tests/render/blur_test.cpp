@@ -23,8 +23,7 @@ class BlurredFrame : public SampledScene
     void panCamera()
     {
         VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
-        int index = -1;
-        ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
+        const int index = vn_elementOf(&camera)->index;
         for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
             fill(animate(VN_CHAP_CAMERAS, index, VN_FcurveType(type)),
                  {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 0.1f}});
@@ -489,8 +488,7 @@ TEST_F(BlurredFrame, BlursAFocusThatIsPulled)
     addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);
     addSquare("point", paint("white", 1, 1, 1), 0.5f, 0);
     VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
-    int index = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
+    const int index = vn_elementOf(&camera)->index;
     VN_defaultControl.xres = VN_defaultControl.yres = 128;
     camera.dofType = 2;
     camera.outOfFocus = 20;
@@ -531,8 +529,7 @@ TEST_F(BlurredFrame, StaysSharpBelowTheLeastMovement)
 {
     addSquare("wall", addMaterial("white"), 10, 0);
     light *lamp = addLight(VN_LIGHT_POINT, {0, 0, 20});
-    int index = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromLight(lamp, &index));
+    const int index = vn_elementOf(lamp)->index;
     fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_LIGHT_COLOUR_RED),
          {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 1}});
     const int dark = at(render(), 32, 32)[0];
@@ -647,15 +644,12 @@ TEST_F(BlurredFrame, BlursChangingColours)
     control.fog.fobase = -20, control.fog.fothick = 40;
     control.fog.fostrt = 1;
 
-    int material = -1, texture = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromMaterial(blue, &material));
-    ASSERT_NE(nullptr, VN_edGetElemFromTexture2D(bricks, &texture));
     const struct {
         const char *what;
         VN_ChapKind kind;
         int index, type, channel;
-    } cases[] = {{"material", VN_CHAP_MATERIALS, material, VN_FCV_MATERIAL_DIFFUSE_GREEN, 1},
-                 {"texture", VN_CHAP_TEXTURES2D, texture, VN_FCV_TEXTURE2D_BLENDING, 2},
+    } cases[] = {{"material", VN_CHAP_MATERIALS, vn_elementOf(blue)->index, VN_FCV_MATERIAL_DIFFUSE_GREEN, 1},
+                 {"texture", VN_CHAP_TEXTURES2D, vn_elementOf(bricks)->index, VN_FCV_TEXTURE2D_BLENDING, 2},
                  {"fog", VN_CHAP_SCENES, 0, VN_FCV_FOG_COLOUR_RED, 0}};
     int frame = 0;
     for (const auto &[what, kind, index, type, channel] : cases) { // one after the other
@@ -690,8 +684,7 @@ TEST_F(BlurredFrame, BlursWhatAppearsWhileTheShutterIsOpen)
 {
     __VN_Model *wall = addSquare("wall", addMaterial("white"), 2, 0),
                *other = addSquare("other", paint("red", 1, 0, 0), 0.3f, 1);
-    int lamp = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromLight(addLight(VN_LIGHT_POINT, {0, 0, 9}), &lamp));
+    const int lamp = vn_elementOf(addLight(VN_LIGHT_POINT, {0, 0, 9}))->index;
     animate(wall, VN_FCV_NODE_VISIBLE, {{1 / VN_frameRate, 0}, {2 / VN_frameRate, 1}});
     fill(animate(VN_CHAP_LIGHTS, lamp, VN_FCV_LIGHT_VISIBLE),
          {{1 / VN_frameRate, 1}, {11 / VN_frameRate, 0}, {12 / VN_frameRate, 1}});
@@ -714,8 +707,7 @@ TEST_F(BlurredFrame, BlursTheEdgeOfALightThatWidens)
     addSquare("wall", addMaterial("white"), 6, 0);
     light *lamp = addLight(VN_LIGHT_SPOT, {0, 0, 20});
     lamp->spread = 0;
-    int index = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromLight(lamp, &index));
+    const int index = vn_elementOf(lamp)->index;
     fill(animate(VN_CHAP_LIGHTS, index, VN_FCV_SPOT_CONE),
          {{0, 5}, {1 / VN_frameRate, 5}, {2 / VN_frameRate, 25}});
     const int dark = at(render(), 48, 32)[0], lit = at(render(), 32, 32)[0];
@@ -780,8 +772,7 @@ TEST_F(BlurredFrame, BlursWhatTheCameraPasses)
     const std::vector<std::pair<float, float>> way = {{0, -1}, {1 / VN_frameRate, -1}, {2 / VN_frameRate, 1}};
     animate(carried, VN_FCV_MODEL_TRANSLATION_X, way);
     VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
-    int index = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromCamera(&camera, &index));
+    const int index = vn_elementOf(&camera)->index;
     for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
         fill(animate(VN_CHAP_CAMERAS, index, type), way);
     for (const SamplingMode &way : ways) {

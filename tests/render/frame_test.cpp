@@ -229,7 +229,8 @@ TEST_F(RenderedFrame, FormulasGoOnInTheSecondField)
     const int way = int(2 * 64 / (20 * tan(M_PI / 8)));
     EXPECT_EQ(255, at(picture(path("shot.1.1")), 32, 16)[0]);
     EXPECT_EQ(255, at(picture(path("shot.1.2")), 32 + way, 16)[0]);
-    VN_edRemoveElemExpressions(dict, elemOf(square), chapter(VN_CHAP_MODELS), elemOf(square)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(square), chapter(VN_CHAP_MODELS),
+                               vn_elementOf(square)->index);
 }
 
 TEST_F(RenderedFrame, ShowsWhatReachesBehindTheEye)

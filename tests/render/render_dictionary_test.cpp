@@ -79,24 +79,24 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     EXPECT_EQ(master->definition, top->definition);
     ASSERT_EQ(nbOfScene + 1, render_.chapters[chapter(VN_CHAP_MODELS)].nbElems);
     EXPECT_EQ(part->elem, modelAt(nbOfScene)->elem);
-    EXPECT_EQ(elemOf(instance), VN_instanceElem(instance->elem, dict, &render_));
+    EXPECT_EQ(vn_elementOf(instance), VN_instanceElem(instance->elem, dict, &render_));
 
     // A part that is hidden by itself is missing in the instance, too; a part hidden together with the whole master
     // isn't.
     const auto seen = [&] {
         VN_edGetElementsGrafNodeInfo(dict);
-        elemOf(part)->dispState = VN_SHOW_HIDDEN;
+        vn_elementOf(part)->dispState = VN_SHOW_HIDDEN;
         VN_renderSceneUpdate(0, nullptr, dict, &render_);
         return elemAt(nbOfScene)->dispState;
     };
     EXPECT_EQ(VN_SHOW_HIDDEN, seen());
-    elemOf(master)->grafNode->display = VN_SHOW_HIDDEN;
+    vn_elementOf(master)->grafNode->display = VN_SHOW_HIDDEN;
     EXPECT_EQ(VN_SHOW_VISIBLE, seen());
 
     // The copy follows the instance and has its visibility.
     instance->trans = {3, 0, 0};
     VN_modelUpdateSonState(nullptr, instance, 0);
-    elemOf(instance)->grafNode->display = VN_SHOW_HIDDEN;
+    vn_elementOf(instance)->grafNode->display = VN_SHOW_HIDDEN;
     VN_edGetElementsGrafNodeInfo(dict);
     VN_renderSceneUpdate(0, nullptr, dict, &render_);
     EXPECT_FLOAT_EQ(3, top->gmat[3][0]);
@@ -106,7 +106,7 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
 TEST_F(RenderDictionary, TellsWhetherThereIsSomethingToRender)
 {
     __VN_Model *sheet = addSquare("sheet", nullptr, 1, 0);
-    __VN_Elem *elem = elemOf(sheet);
+    __VN_Elem *elem = vn_elementOf(sheet);
     struct Case {
         const char *what;
         int display, selection, mode, found;

@@ -266,8 +266,7 @@ TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
 TEST_F(TracedPictures, ShowAPosterWhileItsWallFades)
 {
     __VN_Material *plaster = paint("white", 1, 1, 1);
-    int index = -1;
-    ASSERT_NE(nullptr, VN_edGetElemFromMaterial(plaster, &index));
+    const int index = vn_elementOf(plaster)->index;
     fill(animate(VN_CHAP_MATERIALS, index, VN_FCV_MATERIAL_TRANSPARENCY),
          {{1 / VN_frameRate, 0}, {2 / VN_frameRate, 0.5f}});
     addSquare("poster", paint("red", 1, 0, 0), 2, 0);

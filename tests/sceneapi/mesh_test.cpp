@@ -168,11 +168,10 @@ TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
             cluster->anim = VN_clusterDataAllocate();
             model->clusterAnim = VN_clusterAllocate();
 
-            int index;
-            __VN_Elem *clusterElem = VN_edGetElemFromCluster(cluster, &index);
+            __VN_Elem *clusterElem = vn_elementOf(cluster);
             fcurve *curve = VN_fcurveAllocate(VN_FCV_CLUSTER_INTERPOLATION, cluster);
             VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 1));
-            EXPECT_LE(0, VN_edFcvAdd(curve, clusterElem, chapters::clusters, index));
+            EXPECT_LE(0, VN_edFcvAdd(curve, clusterElem, chapters::clusters, clusterElem->index));
             return 0;
         });
     };

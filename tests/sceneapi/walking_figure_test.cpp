@@ -6,6 +6,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/graflist.h"
@@ -124,9 +125,8 @@ TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
         fcurve *way = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, root);
         for (const auto &[frame, x] : {std::pair{1, 0.0f}, {13, 2.0f}, {25, 20.0f}})
             VN_fcurveAddKey(way, VN_fkeyFrameCreate(frame, x, 0, 0, VN_INTERP_LINEAR));
-        int index;
-        __VN_Elem *elem = VN_edGetElemFromModel(root, &index);
-        VN_edFcvAdd(way, elem, chapters::models, index);
+        __VN_Elem *elem = vn_elementOf(root);
+        VN_edFcvAdd(way, elem, chapters::models, elem->index);
         for (const int frame : frames) {
             VN_sceneFrameUpdate(frame);
             feet.push_back(foot->gtrs);

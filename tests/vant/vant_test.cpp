@@ -57,6 +57,7 @@
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/view/depth_cue.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"

@@ -240,10 +240,9 @@ static void addWoods()
         __VN_LclMap *rings = addPicture(wood, walkedProgram().home / "tiles", VN_T2D_XY);
         VN_materialAssociate(show(newModel("plank", VN_MODELTYPE_MESH, octahedron(1, 1), {size, 9, 0})), wood,
                              1, 0, 0);
-        int index;
-        __VN_Elem *elem = VN_edGetElemFromTexture2D(rings, &index);
+        __VN_Elem *elem = vn_elementOf(rings);
         VN_edFcvAdd(newCurve(VN_FCV_TEXTURE2D_U_SCALE, rings, VN_INTERP_LINEAR, {{1, 1}, {20, size}}), elem,
-                    chapters::textures2D, index);
+                    chapters::textures2D, elem->index);
     }
 }
 

@@ -665,9 +665,9 @@ TEST(MovedTogether, WithFormulasThatAdd)
                   VN_glbDuplic.transfoAnim = 1;
                   vn_duplicateSelection(0, 0);
                   __VN_Model *copy = vn_modelOf(vn_currentGrafList()->lastSelected);
-                  int index;
-                  __VN_Elem *to = VN_edGetElemFromModel(copy, &index);
-                  VN_copyElemExpression(vn_elementOf(findModel(buoy.c_str())), to, index, chapters::models);
+                  __VN_Elem *to = vn_elementOf(copy);
+                  VN_copyElemExpression(vn_elementOf(findModel(buoy.c_str())), to, to->index,
+                                        chapters::models);
                   vn_historyEndCommand();
                   Film copied = film();
                   for (auto &[frame, models] : copied)
@@ -763,10 +763,9 @@ TEST(MovedTogether, BesideALooseFoot)
 static void share(const std::string &model)
 {
     std::filesystem::create_directory(VN_pDbiout->path + std::string("/MODELS/SHARE"));
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(findModel(model.c_str()), &index);
+    __VN_Elem *elem = vn_elementOf(findModel(model.c_str()));
     VN_strSet(&elem->listNode->subdir, "SHARE/");
-    VN_elemdictPropagatePrfxAndShare(vn_currentDict(), chapters::models, index, "common", 1);
+    VN_elemdictPropagatePrfxAndShare(vn_currentDict(), chapters::models, elem->index, "common", 1);
 }
 
 // At the frame of a save, a leg may be too short for the place where its foot stands.

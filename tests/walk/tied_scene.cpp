@@ -186,8 +186,7 @@ void addConstraints()
 
     light *lamp = addLight("beam", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT, a, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-    int follower = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(between, &follower);
+    __VN_Elem *elem = vn_elementOf(between);
     vn_relationActiveRangeSetKey(
         VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TWO_POINT_CONSTRAINT, chapters::models, 0),
         elem, chapters::models, 0.2f, 0.4f, 0);

@@ -81,11 +81,11 @@
 #include "core/model/unsaved.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/message_field.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "core/system/thread.h"
-#include "core/system/message_field.h"
 #include "editor/dopesheet/draw.h"
 #include "editor/schematic.h"
 #include "editor/ui/canvas.h"
@@ -101,6 +101,7 @@
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 #include "tests/walk/concerned.h"
@@ -261,7 +262,8 @@ std::string unsaved()
     return text;
 }
 
-// Returns the views whose pixels are changed by a complete redraw, in the front or in the back buffer.
+// Returns the views and the parts of the panel whose pixels are changed by a complete redraw, in the front or in the back
+// buffer.
 std::string unlikeRedraw()
 {
     const auto buffers = [] {
@@ -275,24 +277,30 @@ std::string unlikeRedraw()
         return seen;
     };
     const std::vector<Image> before = buffers();
+    VN_canvasDraw(VN_activeCanvas, 1);
     VN_Event event = {VN_EVENT_REDRAW_LAYOUT, 0, 0, 0, 0, nullptr, 0, 0};
     vn_eventFilter(&event);
     const std::vector<Image> after = buffers();
     if (before[0].pixels == after[0].pixels && before[1].pixels == after[1].pixels)
         return "";
+    std::vector<std::pair<std::string, VN_Irect>> parts = {{"left panel", VN_activeCanvas->panelZone1},
+                                                           {"right panel", VN_activeCanvas->panelZone2},
+                                                           {"modules", VN_activeCanvas->titleZone},
+                                                           {"frame slider", vn_screenZones.timeline},
+                                                           {"mode box", modeBox()},
+                                                           {"play box", playBox()}};
+    for (int i = 0; i < VN_template.nbViews; ++i)
+        parts.push_back({VN_template.views[i].name, VN_template.views[i].viewport});
     std::string text;
-    for (int i = 0; i < VN_template.nbViews; ++i) {
-        const VN_Irect &view = VN_template.views[i].viewport;
+    for (const auto &[name, part] : parts)
         for (size_t buffer = 0; buffer < 2; ++buffer) {
             int count = 0;
-            for (int y = view.ymin; y <= view.ymax; ++y)
-                for (int x = view.xmin; x <= view.xmax; ++x)
+            for (int y = part.ymin; y <= part.ymax; ++y)
+                for (int x = part.xmin; x <= part.xmax; ++x)
                     count += before[buffer].at(x, y) != after[buffer].at(x, y);
             if (count > 0)
-                text += " " + std::string(VN_template.views[i].name) + (buffer ? " behind: " : ": ") +
-                        std::to_string(count) + " pixels";
+                text += " " + name + (buffer ? " behind: " : ": ") + std::to_string(count) + " pixels";
         }
-    }
     return text;
 }
 

@@ -325,9 +325,9 @@ static const vn_CurveRows drivenLattice(latticeParams);
 
 static int setLattice(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
 {
-    const bool branch = type == VN_FCV_BRANCH_LATTICE_KEYS;
-    VN_Lattice *const *lattices = branch ? model->branchLat : model->nodeLat;
-    if (fcv && lattices && (branch ? model->nbBranchLat : model->nbNodeLat) > 0) {
+    const bool isBranch = type == VN_FCV_BRANCH_LATTICE_KEYS;
+    VN_Lattice *const *lattices = isBranch ? model->branchLat : model->nodeLat;
+    if (fcv && lattices && (isBranch ? model->nbBranchLat : model->nbNodeLat) > 0) {
         vn_curveParamSet(fcv, value);
         vn_paramSet(latticeParams, type, lattices[0], value);
     }

@@ -162,8 +162,7 @@ void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, 
     }
 
     // The curves of a spot light belong to the element of its interest.
-    int index;
-    if (__VN_Elem *interest = VN_edGetElemFromLight(lit, &index)) {
+    if (__VN_Elem *interest = vn_elementOf(lit)) {
         const std::string former = textOf(interest->listNode ? interest->listNode->name : nullptr);
         VN_edChapterAnimElemChangeName(interest, chapter, former.c_str(), prefix,
                                        (textOf(name) + "_int").c_str());
@@ -272,8 +271,7 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
     if (!dict || !node || !node->data)
         return 0;
 
-    int index = -1;
-    __VN_Elem *file = VN_edGetElemFromAnimFile(node->data, &index);
+    __VN_Elem *file = vn_elementOf(vn_animationOf(node));
     if (!file)
         return 0;
 
@@ -293,7 +291,7 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
 
     // The caller is deleting the node, so it isn't removed here.
     VN_HierAnim *anim = vn_animationOf(file);
-    VN_elemdictSetDeleteElem(dict, chapters::animation, file, index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapters::animation, file, file->index, -1, 0, 1);
     VN_hieranimDispose(anim);
     free(anim);
     vn_elemlistHierChanged(animationList(dict));

@@ -12,7 +12,6 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
@@ -178,7 +177,6 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pla
                                      place > 0 ? place : component, nullptr, 1);
 
     vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
-    VN_fastSetDirty(nullptr, -1, 1);
     VN_dopeFlagsSet(1, 0, 1, 1);
     return added;
 }

@@ -20,7 +20,6 @@
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -57,9 +56,8 @@ static void relaxModel(__VN_Elem *elem, int relid)
 }
 
 template <class Object>
-static void relaxPaths(void *data, int relid, int position, int interest)
+static void relaxPaths(Object *object, int relid, int position, int interest)
 {
-    auto *object = static_cast<Object *>(data);
     if (relid == position)
         object->positionPath = nullptr;
     else if (relid == interest)
@@ -73,9 +71,9 @@ void vn_itemRelaxRelationPtrs(VN_ElemDict *, int chapter, __VN_Elem *elem, int r
     if (chapter == chapters::models)
         relaxModel(elem, relid);
     else if (chapter == chapters::cameras)
-        relaxPaths<VN_Camera>(elem->data, relid, VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH);
+        relaxPaths(vn_cameraOf(elem), relid, VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH);
     else if (chapter == chapters::lights)
-        relaxPaths<light>(elem->data, relid, VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH);
+        relaxPaths(vn_lightOf(elem), relid, VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH);
     else if (chapter == chapters::waves && relid == VN_REL_WAVE_PATH)
         if (__VN_Model *icon = VN_waveGetIconModel(vn_waveOf(elem)))
             icon->path = nullptr;
@@ -264,7 +262,6 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int
         vn_modelPartSaveHistory(dict, elem, chapter);
     reset.run();
     if (reset.count > 0 && !VN_standaloneRenderer) {
-        VN_fcvScrollBuild();
         if (VN_glbAnim.highlightKey)
             VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
         else
@@ -370,12 +367,11 @@ static void resetShapes(__VN_Model *model, int fcvType)
 static void removeTypes(__VN_Model *model, int first, int last)
 {
     VN_ElemDict *dict = vn_currentDict();
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    __VN_Elem *elem = vn_elementOf(model);
     VN_fcvTableSet(0);
     for (int type = first; type <= last; ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictResetElemAnim(dict, elem, chapters::models, index, 1);
+    VN_elemdictResetElemAnim(dict, elem, chapters::models, vn_indexOf(elem), 1);
 }
 
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,

@@ -81,7 +81,7 @@ static VN_exprErrors findCluster(const __VN_Model *model, const char *name, VN_E
             return VN_EXPRERR_CLUSTER_TYPE;
         if (weighted && arg->access.first >= cluster->anim->nbKeys)
             return VN_EXPRERR_FCURVE_ID;
-        VN_edGetElemFromCluster(cluster, &arg->access.second);
+        arg->access.second = vn_indexOf(vn_elementOf(cluster));
         return VN_EXPRERR_NONE;
     }
     return VN_EXPRERR_CLUSTER_NAME;

@@ -425,7 +425,7 @@ static void turnAll(VN_ElemDict *dict, const void *record, int32_t from, int32_t
                 turn(value, to);
 }
 
-vn_UsersValues::vn_UsersValues(VN_ElemDict *of, const void *ofRecord) : dict(of), record(ofRecord)
+vn_UsersValues::vn_UsersValues(VN_ElemDict *dict, const void *ofRecord) : dict(dict), record(ofRecord)
 {
     // The undo history copies curves on several threads.
     static std::atomic<int32_t> last = vn_ChangedValue::SHOWN;
@@ -543,7 +543,8 @@ bool vn_exprShowEdited(__VN_Model *model)
 
 vn_ShownPlacement::vn_ShownPlacement(__VN_Model *of) : vn_ShownPlacement(of, of->father) {}
 
-vn_ShownPlacement::vn_ShownPlacement(__VN_Model *of, __VN_Model *newFather) : model(of), father(newFather)
+vn_ShownPlacement::vn_ShownPlacement(__VN_Model *model, __VN_Model *newFather)
+    : model(model), father(newFather)
 {
     if (history::commandIsOpen())
         return;

@@ -8,8 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/editor_calls.h"
-
 static void exchangeDisplaced(fcurve &a, fcurve &b)
 {
     std::swap(a.displaced, b.displaced);
@@ -44,7 +42,6 @@ void VN_fcurveTransfer(const fcurve *from, fcurve *to)
         VN_fcurveDispose(&copy.aux);
         vn_fcurveSetChanged(to);
     }
-    VN_fastSetDirty(nullptr, -1, 1);
 }
 
 void VN_fcvSnapshot(fcurve *fcv)

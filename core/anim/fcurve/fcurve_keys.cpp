@@ -8,7 +8,6 @@
 
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
@@ -111,7 +110,6 @@ int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int se
     }
 
     VN_fcurveInitKey(fcv, key, slot, replacesLocked, setTime);
-    VN_fastSetDirty(nullptr, -1, 1);
     vn_fcurveSetChanged(fcv);
     return slot;
 }

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 
 // Removes matching keys between `from` and `to`, without `to`, in one pass. Keys beside a gap get new slopes.
 template <class Match>
@@ -30,7 +29,6 @@ static void removeKeys(fcurve *fcv, int from, int to, Match match)
         VN_fcnManageSlope(fcv, gap - 1);
         VN_fcnManageSlope(fcv, gap);
     }
-    VN_fastSetDirty(nullptr, -1, 1);
 }
 
 static bool isStructureKey(const VN_Fcvkey &key)
@@ -69,7 +67,6 @@ void VN_fcurveRemoveAllKeys(fcurve *fcv)
     free(fcv->displaced);
     fcv->keys = fcv->displaced = nullptr;
     fcv->nbKeys = fcv->nbDisplaced = 0;
-    VN_fastSetDirty(nullptr, -1, 1);
 }
 
 fcurve *vn_fcurveRemoveKeyBetween(fcurve *fcv, float low, float high)

@@ -210,16 +210,16 @@ VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
     if (fcv->nbKeys <= 0)
         return key;
 
-    const CurvePart place = locate(fcv, &time);
-    const int last = fcv->nbKeys - 1, at = place == CurvePart::Inside ? reachedKey(fcv, time) : 0;
-    if (place == CurvePart::Inside) {
+    const CurvePart part = locate(fcv, &time);
+    const int last = fcv->nbKeys - 1, at = part == CurvePart::Inside ? reachedKey(fcv, time) : 0;
+    if (part == CurvePart::Inside) {
         const int segment = std::min(at, std::max(last - 1, 0));
         key.interp = fcv->keys[segment].interp;
         if (segment < last)
             key.leftSlope = segmentSlope(fcv->keys[segment], fcv->keys[segment + 1], time);
-    } else if (place == CurvePart::Before && fcv->preExtrap == VN_EXTRAP_LINEAR && last > 0) {
+    } else if (part == CurvePart::Before && fcv->preExtrap == VN_EXTRAP_LINEAR && last > 0) {
         key.leftSlope = endSlope(fcv, 0, fcv->keys[0].leftSlope);
-    } else if (place == CurvePart::After && fcv->postExtrap == VN_EXTRAP_LINEAR && last > 0) {
+    } else if (part == CurvePart::After && fcv->postExtrap == VN_EXTRAP_LINEAR && last > 0) {
         key.leftSlope = endSlope(fcv, last - 1, fcv->keys[last].rightSlope);
     }
     key.rightSlope = key.leftSlope;

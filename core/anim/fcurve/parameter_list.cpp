@@ -273,8 +273,8 @@ void VN_fcvBuildList(VN_GrafType kind, void *data, VN_Textlist *list)
         printf("Channels fcurveBuildList: Unknown graphics type \n");
         return;
     }
-    if (vn_graftypeIsModel(kind) && data)
-        addOwn(choices, static_cast<__VN_Model *>(data));
+    if (__VN_Model *model = vn_modelOf(data, kind))
+        addOwn(choices, model);
 
     const size_t room = size_t(std::max(list->count, 0)) + choices.size() + 1;
     void *entries = VN_realloc(list->entries, room * sizeof(__VN_Textnode));

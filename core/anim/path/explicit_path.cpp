@@ -64,19 +64,16 @@ int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last)
 
 void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame)
 {
-    int from = -1, to = -1;
-    auto *frame = static_cast<int32_t *>(VN_malloc(sizeof(int32_t)));
+    const __VN_Elem *from = vn_elementOf(model), *to = vn_elementOf(path);
+    auto *frame = from && to ? static_cast<int32_t *>(VN_malloc(sizeof(int32_t))) : nullptr;
     if (!frame)
         return;
     *frame = firstFrame;
 
     VN_ElemDict *dict = vn_currentDict();
-    if (!VN_edGetElemFromModel(model, &from) || !VN_edGetElemFromModel(path, &to)) {
-        free(frame);
-        return;
-    }
-    VN_elemdictRemoveRelationId(dict, &VN_RD, from, VN_REL_EXPLICIT_PATH);
-    VN_elemdictAddCompleteRelation(dict, &VN_RD, from, to, VN_REL_EXPLICIT_PATH, 1, 0, frame, 1);
+    VN_elemdictRemoveRelationId(dict, &VN_RD, from->index, VN_REL_EXPLICIT_PATH);
+    VN_elemdictAddCompleteRelation(dict, &VN_RD, from->index, to->index, VN_REL_EXPLICIT_PATH, 1, 0, frame,
+                                   1);
 }
 
 void vn_resetExplPathOnSelectedMdl()

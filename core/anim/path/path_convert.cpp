@@ -108,41 +108,42 @@ struct ItemMovement {
 
 // Drops frames at both ends in which the item rests. Keys may be needed before or after those of the path curve, since
 // the father and the path may move too.
-static void leaveOutPauses(ItemMovement &way, int from)
+static void leaveOutPauses(ItemMovement &movement, int from)
 {
-    const std::vector<VN_Vector> &points = way.points;
+    const std::vector<VN_Vector> &points = movement.points;
     size_t first = 0, last = points.size() - 1;
-    while (first < size_t(way.first - from) && vn_isSamePlace(points[first + 1], points.front()))
+    while (first < size_t(movement.first - from) && vn_isSamePlace(points[first + 1], points.front()))
         ++first;
-    while (last > size_t(way.last - from) && vn_isSamePlace(points[last - 1], points.back()))
+    while (last > size_t(movement.last - from) && vn_isSamePlace(points[last - 1], points.back()))
         --last;
-    way.first = from + int(first);
-    way.points = {points.begin() + ptrdiff_t(first), points.begin() + ptrdiff_t(last) + 1};
+    movement.first = from + int(first);
+    movement.points = {points.begin() + ptrdiff_t(first), points.begin() + ptrdiff_t(last) + 1};
 }
 
 // Evaluates the scene at each frame to get the positions. False: the user has stopped it
-static bool follow(std::vector<ItemMovement> &ways)
+static bool follow(std::vector<ItemMovement> &movements)
 {
-    if (ways.empty())
+    if (movements.empty())
         return true;
     std::vector<const __VN_Elem *> elems;
-    for (const ItemMovement &way : ways)
-        elems.push_back(way.item.elem);
+    for (const ItemMovement &movement : movements)
+        elems.push_back(movement.item.elem);
     auto [from, to] = vn_framesOf(elems);
-    for (const ItemMovement &way : ways) {
-        from = std::min(from, way.first);
-        to = std::max(to, way.last);
+    for (const ItemMovement &movement : movements) {
+        from = std::min(from, movement.first);
+        to = std::max(to, movement.last);
     }
 
     VN_PlotRun run(VN_PLOT_NONE, "Following the paths... Please wait");
     for (int frame = from; frame <= to; ++frame) {
         if (!run.evaluate(float(frame), float(from), float(to)))
             return false;
-        for (ItemMovement &way : ways)
-            way.points.push_back(placeOf(way.item) - vn_exprAdded(way.item.elem, way.item.kind->firstAxis));
+        for (ItemMovement &movement : movements)
+            movement.points.push_back(placeOf(movement.item) -
+                                      vn_exprAdded(movement.item.elem, movement.item.kind->firstAxis));
     }
-    for (ItemMovement &way : ways)
-        leaveOutPauses(way, from);
+    for (ItemMovement &movement : movements)
+        leaveOutPauses(movement, from);
     return true;
 }
 
@@ -155,28 +156,28 @@ static void cutPath(const VN_PathItem &item, __VN_Model *path)
         VN_modelCut(VN_findGlData(list, path, VN_GRAF_MODEL), nullptr);
 }
 
-static bool leaveExplicitPath(const ItemMovement &way)
+static bool leaveExplicitPath(const ItemMovement &movement)
 {
-    if (!vn_pathSetAxes(way.item, way.first, way.points)) {
+    if (!vn_pathSetAxes(movement.item, movement.first, movement.points)) {
         displayStatusWarning("Incomplete conversion");
         return false;
     }
-    VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, way.item.index, VN_REL_EXPLICIT_PATH);
+    VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, movement.item.index, VN_REL_EXPLICIT_PATH);
     return true;
 }
 
-static void leavePath(const ItemMovement &way)
+static void leavePath(const ItemMovement &movement)
 {
-    const VN_PathItem &item = way.item;
+    const VN_PathItem &item = movement.item;
     vn_elementSaveHistoryCurves(item.elem, item.chapter);
-    vn_itemSaveHistoryPath(way.node->data, way.node->type);
-    if (!vn_pathSetAxes(item, way.first, way.points))
+    vn_itemSaveHistoryPath(movement.node->data, movement.node->type);
+    if (!vn_pathSetAxes(item, movement.first, movement.points))
         return;
 
     const VN_PathAxes axes = vn_pathAxes(item);
     showInEditor(item, {axes.x, axes.y, axes.z});
     __VN_Model *path = *item.path;
-    vn_itemResetPath(way.node);
+    vn_itemResetPath(movement.node);
     *item.path = nullptr;
     cutPath(item, path);
 }
@@ -184,7 +185,7 @@ static void leavePath(const ItemMovement &way)
 static constexpr const char *NO_PATH = "No path animation on this item..";
 
 // Returns null if the movement was added, else the reason for the refusal
-static const char *findExplicitWay(__VN_Model *model, std::vector<ItemMovement> *ways)
+static const char *findExplicitWay(__VN_Model *model, std::vector<ItemMovement> *movements)
 {
     const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
     VN_ARelation *relation = vn_explicitPathRelation(item.elem);
@@ -195,44 +196,44 @@ static const char *findExplicitWay(__VN_Model *model, std::vector<ItemMovement> 
         return NO_PATH;
 
     const int first = vn_getExplPathFirstFrameFromRelation(relation);
-    ways->push_back({nullptr, item, first, first + points - 1, {}});
+    movements->push_back({nullptr, item, first, first + points - 1, {}});
     return nullptr;
 }
 
 int vn_explPathToExplPosFcv(__VN_Model *model)
 {
-    std::vector<ItemMovement> ways;
-    if (const char *reason = findExplicitWay(model, &ways)) {
+    std::vector<ItemMovement> movements;
+    if (const char *reason = findExplicitWay(model, &movements)) {
         VN_displayStatusError(reason);
         return 0;
     }
-    return follow(ways) && leaveExplicitPath(ways.front());
+    return follow(movements) && leaveExplicitPath(movements.front());
 }
 
 void vn_motionPathToExplicit()
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedPathItems();
-    std::vector<ItemMovement> ways;
+    std::vector<ItemMovement> movements;
     const char *reason = nodes.empty() ? nullptr : NO_PATH;
     for (__VN_GrafNode *node : nodes) {
         const VN_PathItem item = vn_pathItem(node->data, node->type);
         const fcurve *percents = vn_pathItemCurve(item, item.kind->path);
         if (!percents && item.kind->path == VN_REL_MODEL_PATH)
-            reason = findExplicitWay(item.model, &ways);
+            reason = findExplicitWay(item.model, &movements);
         else if (percents && *item.path && !vn_pathAxes(item).any() && percents->nbKeys > 0)
-            ways.push_back({node,
-                            item,
-                            VN_fkeyFrame(percents->keys),
-                            VN_fkeyFrame(percents->keys + percents->nbKeys - 1),
-                            {}});
+            movements.push_back({node,
+                                 item,
+                                 VN_fkeyFrame(percents->keys),
+                                 VN_fkeyFrame(percents->keys + percents->nbKeys - 1),
+                                 {}});
     }
 
-    if (ways.empty() && reason) // in a whole figure often only the root has a path
+    if (movements.empty() && reason) // in a whole figure often only the root has a path
         return VN_displayStatusError(reason);
-    if (!follow(ways))
+    if (!follow(movements))
         return;
-    for (const ItemMovement &way : ways)
-        way.node ? leavePath(way) : void(leaveExplicitPath(way));
+    for (const ItemMovement &movement : movements)
+        movement.node ? leavePath(movement) : void(leaveExplicitPath(movement));
     for (__VN_GrafNode *node : nodes)
         if (const VN_PathItem item = vn_pathItem(node->data, node->type);
             item.kind->path == VN_REL_MODEL_PATH)

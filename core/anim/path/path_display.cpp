@@ -4,8 +4,8 @@
 
 #include "core/anim/path/path_item.h"
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/system/thread.h"
 
 static bool showModel(VN_GrafList *list, void *model, int display)
@@ -17,7 +17,7 @@ static bool showModel(VN_GrafList *list, void *model, int display)
     if (display == VN_SHOW_HIDDEN && node->selected != VN_SELECTED_NOT)
         VN_unselectGrafnode(list, node);
     node->display = display;
-    vn_fastPlaySceneChanged();
+    vn_countEdit();
     return true;
 }
 

@@ -6,7 +6,6 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/path/path_item.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
@@ -237,5 +236,4 @@ void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve)
     for (fcurve *fcv : along)
         spline ? VN_updateFcurvePathKeys(fcv, spline) : VN_updateFcurveNURBSPathKeys(fcv, curve);
     setMark(spline, curve, std::ranges::any_of(along, vn_hasPathKeys));
-    vn_refreshFcurves();
 }

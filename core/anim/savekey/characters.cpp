@@ -106,9 +106,8 @@ static void keyAt(__VN_Model *model, int frame, int remove)
 
 void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
 {
-    int index = -1;
-    if (!model || !VN_edGetElemFromModel(model, &index) ||
-        (VN_dopeSh.zoneShown && !VN_dopeIsElemActive(chapters::models, index)))
+    const __VN_Elem *elem = vn_elementOf(model);
+    if (!elem || (VN_dopeSh.zoneShown && !VN_dopeIsElemActive(chapters::models, elem->index)))
         return;
 
     const vn_SymmetricCycle cycle(model, frame);

@@ -17,7 +17,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
@@ -175,8 +174,6 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
             }
         }
 
-    if (changed)
-        VN_fastSetDirty(nullptr, -1, 1);
     if (cycles && update)
         VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     return changed;

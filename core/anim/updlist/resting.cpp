@@ -30,9 +30,9 @@ static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
     return found != carried.end() ? &found->second : nullptr;
 }
 
-vn_Resting::vn_Resting(VN_UpdList *of, int node)
-    : list(of), element(list->nodes[node].element), model(vn_modelOf(&list->nodes[node])), begun(model->gtrs),
-      place(begun)
+vn_Resting::vn_Resting(VN_UpdList *list, int node)
+    : list(list), element(list->nodes[node].element), model(vn_modelOf(&list->nodes[node])),
+      begun(model->gtrs), place(begun)
 {
     if (const VN_UpdCarried *carried = carriedBy(list, element)) // nodes behind the plane's come later anyway
         nodes.assign(carried->nodes.begin(), std::ranges::upper_bound(carried->nodes, node));

@@ -393,8 +393,6 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
 
 void VN_sceneUpdate(float time)
 {
-    if (!VN_standaloneRenderer)
-        VN_fsliderDraw(VN_secToFrame(time));
     if (evaluationEnabled)
         VN_sceneUpdateItems(time, !VN_updateSelection, nullptr, 0);
 }
@@ -440,9 +438,8 @@ void VN_itemUpdate(int chapter, int index, float time)
 
 void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)
 {
-    int index = -1;
-    if (VN_edGetElemFromModel(model, &index))
-        VN_itemUpdate(chapters::models, index, time);
+    if (const __VN_Elem *elem = vn_elementOf(model))
+        VN_itemUpdate(chapters::models, elem->index, time);
 }
 
 int VN_updateGeometryRelation()

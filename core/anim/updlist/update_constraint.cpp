@@ -82,13 +82,10 @@ static void turnTo(__VN_Model *model, const float rotation[4][4])
 
 // --- items
 
-static const VN_Vector *locationOf(const void *data, VN_GrafType type)
+static const VN_Vector *locationOf(void *object, VN_GrafType type)
 {
-    if (!data)
-        return nullptr;
-
-    return vn_graftypeIsModel(type) ? &static_cast<const __VN_Model *>(data)->gtrs
-                                    : vn_placeOfNode(data, type);
+    const __VN_Model *model = vn_modelOf(object, type);
+    return model ? &model->gtrs : vn_placeOfNode(object, type);
 }
 
 void VN_constrLocation(void *data, VN_GrafType type, VN_Vector *out)

@@ -18,9 +18,9 @@
 #include "core/model/model_types.h"
 #include "core/qstretch/quick_stretch.h"
 
-static VN_UpdPostInfo postOf(bool branch)
+static VN_UpdPostInfo postOf(bool isBranch)
 {
-    return branch ? VN_UPDPOST_BRANCH : VN_UPDPOST_NODE;
+    return isBranch ? VN_UPDPOST_BRANCH : VN_UPDPOST_NODE;
 }
 
 // --- envelopes
@@ -63,18 +63,18 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 {
     __VN_Model *model = vn_modelOf(node);
     const VN_Lattice *working = node->nbInputs > 0 ? vn_latticeOf(node->inputs[0]) : nullptr;
-    const bool branch = node->relation != VN_REL_NODE_LATTICE;
-    __VN_Elem *elem = model && working ? VN_edGetElemFromLattice(model, branch, nullptr) : nullptr;
+    const bool isBranch = node->relation != VN_REL_NODE_LATTICE;
+    __VN_Elem *elem = model && working ? VN_edGetElemFromLattice(model, isBranch, nullptr) : nullptr;
     if (!elem)
         return;
 
-    VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
-    const int last = (branch ? model->nbBranchLat : model->nbNodeLat) - 1;
+    VN_Lattice **lattices = isBranch ? model->branchLat : model->nodeLat;
+    const int last = (isBranch ? model->nbBranchLat : model->nbNodeLat) - 1;
     if (!lattices || last < 0)
         return;
-    *post = postOf(branch);
-    if (last < 1 ||
-        !VN_edFindFcv(elem, VN_RELGR_GEOM, branch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS))
+    *post = postOf(isBranch);
+    if (last < 1 || !VN_edFindFcv(elem, VN_RELGR_GEOM,
+                                  isBranch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS))
         return;
 
     // The value k - 1 shows key k, counted from 1.
@@ -87,31 +87,31 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 
 // Also updates the matrix if there are no curves, since the first evaluation after a load needs it.
 template <class Fitting>
-static void fit(VN_UpdNode *node, float time, bool branch, Fitting *fitting, void (*updateMatrix)(Fitting *),
-                VN_UpdPostInfo *post)
+static void fit(VN_UpdNode *node, float time, bool isBranch, Fitting *fitting,
+                void (*updateMatrix)(Fitting *), VN_UpdPostInfo *post)
 {
     if (!fitting)
         return;
 
-    *post = postOf(branch);
+    *post = postOf(isBranch);
     vn_writeCurves(node, node->object, [=](fcurve *fcv) { return vn_drivenValue(fcv, time); });
     updateMatrix(fitting);
 }
 
 void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
-    const bool branch = node->relation != VN_REL_NODE_CURVE_FITTING;
+    const bool isBranch = node->relation != VN_REL_NODE_CURVE_FITTING;
     if (const __VN_Model *model = vn_modelOf(node))
-        fit(node, time, branch, branch ? model->branchSplFit : model->nodeSplFit, VN_fittingUpdateMatrix,
+        fit(node, time, isBranch, isBranch ? model->branchSplFit : model->nodeSplFit, VN_fittingUpdateMatrix,
             post);
 }
 
 void vn_animPtchFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
-    const bool branch = node->relation != VN_REL_NODE_SURFACE_FITTING;
+    const bool isBranch = node->relation != VN_REL_NODE_SURFACE_FITTING;
     if (const __VN_Model *model = vn_modelOf(node))
-        fit(node, time, branch, branch ? model->branchPtchFit : model->nodePtchFit, VN_pfittingUpdateMatrix,
-            post);
+        fit(node, time, isBranch, isBranch ? model->branchPtchFit : model->nodePtchFit,
+            VN_pfittingUpdateMatrix, post);
 }
 
 void vn_animWaveDeformUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)

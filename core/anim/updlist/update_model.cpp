@@ -74,9 +74,9 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
     if (!model)
         return;
 
-    const bool effector =
+    const bool isEffector =
         hasEffectorRole(model) && (model->type == VN_MODELTYPE_JOINT || model->type == VN_MODELTYPE_NULL);
-    __VN_Model *root = effector ? VN_skeChainRoot(model) : model;
+    __VN_Model *root = isEffector ? VN_skeChainRoot(model) : model;
     __VN_Elem *elem = vn_elementOf(root);
     fcurve *algorithm = elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM) : nullptr;
     if (!algorithm)
@@ -86,7 +86,7 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
     if (model == root && vn_isSimulated(model))
         VN_dynaAlgoTypeSet(model, on);
 
-    if (effector && !vn_isSimulated(root))
+    if (isEffector && !vn_isSimulated(root))
         VN_dynaAlgoTypeSet(root, on);
     if (model->chnVars && model->type != VN_MODELTYPE_NULL && !vn_isSimulated(model))
         VN_dynaAlgoTypeSet(model, on);

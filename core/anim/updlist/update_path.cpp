@@ -111,16 +111,14 @@ static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float
         *data = {1, curve && curve->data.object == path, percentage, distance, point};
 }
 
-static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, void *object, __VN_Model *path,
-                                     float percentage)
+static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, __VN_Model *path, float percentage)
 {
-    __VN_Model *model = relation == VN_REL_MODEL_PATH ? static_cast<__VN_Model *>(object)
-                        : relation == VN_REL_WAVE_PATH
-                            ? VN_waveGetIconModel(static_cast<wave_list_struct *>(object))
-                            : nullptr;
+    __VN_Model *model = relation == VN_REL_MODEL_PATH  ? vn_modelOf(elem)
+                        : relation == VN_REL_WAVE_PATH ? VN_waveGetIconModel(vn_waveOf(elem))
+                                                       : nullptr;
     float distance;
     VN_Vector point;
-    if (!object || !vn_pathPointAt(path, model, percentage, &distance, &point))
+    if (!elem || !elem->data || !vn_pathPointAt(path, model, percentage, &distance, &point))
         return;
 
     VN_Vector world;
@@ -134,16 +132,16 @@ static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, void *object
         tellTangentConstraint(elem, path, percentage, distance, point);
         return;
     case VN_REL_CAMERA_PATH:
-        static_cast<VN_Camera *>(object)->position = world;
+        vn_cameraOf(elem)->position = world;
         return;
     case VN_REL_INTEREST_PATH:
-        static_cast<VN_Camera *>(object)->interest = world;
+        vn_cameraOf(elem)->interest = world;
         return;
     case VN_REL_LIGHT_PATH:
-        static_cast<light *>(object)->position = world;
+        vn_lightOf(elem)->position = world;
         return;
     case VN_REL_LIGHT_INTEREST_PATH:
-        static_cast<light *>(object)->interest = world;
+        vn_lightOf(elem)->interest = world;
         return;
     }
 }
@@ -182,15 +180,14 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
     if (!path || !vn_saysSomething(percentage))
         return;
 
-    __VN_Elem *elem = nullptr;
+    __VN_Elem *elem = vn_elementAt(vn_currentDict(), *node);
     if (node->relation == VN_REL_MODEL_PATH || node->relation == VN_REL_WAVE_PATH) {
-        elem = vn_elementAt(vn_currentDict(), *node);
         const __VN_Model *model =
             node->relation == VN_REL_MODEL_PATH ? vn_modelOf(node) : VN_waveGetIconModel(vn_waveOf(node));
         if (curvesPlaceIt(node, elem, model, time))
             return;
     }
-    vn_pathPlaceAtPercentage(node->relation, elem, node->object, path, VN_fcurveValue(percentage, time, 1));
+    vn_pathPlaceAtPercentage(node->relation, elem, path, VN_fcurveValue(percentage, time, 1));
 }
 
 void vn_animExplPathUpdate(VN_UpdNode *node, float time)
@@ -209,25 +206,15 @@ void vn_animExplPathUpdate(VN_UpdNode *node, float time)
     vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
 }
 
-static __VN_Elem *elementOf(int chapter, void *item)
-{
-    if (chapter == chapters::cameras)
-        return vn_elementOf(static_cast<VN_Camera *>(item));
-    if (chapter == chapters::lights)
-        return vn_elementOf(static_cast<light *>(item));
-
-    return VN_elemdictGetElemFromData(vn_currentDict(), chapter, item, nullptr);
-}
-
 void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFcv)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || !item || !pathFcv)
         return;
 
-    __VN_Elem *elem = elementOf(chapter, item);
+    __VN_Elem *elem = vn_elementOf(item, chapter);
     const __VN_Elem *path = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, relation,
                                                        chapters::models, nullptr, nullptr);
     if (path && path->data)
-        vn_pathPlaceAtPercentage(relation, elem, item, vn_modelOf(path), pathFcv->lastValue);
+        vn_pathPlaceAtPercentage(relation, elem, vn_modelOf(path), pathFcv->lastValue);
 }

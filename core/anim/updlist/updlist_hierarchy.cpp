@@ -96,9 +96,9 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
     for (const bool rootsOnly : {true, false})
         for (int i = 0; i < list->nbElems; ++i) {
             const __VN_Elem *elem = list->elems[i];
-            const bool root = elem->deleteState != VN_ELEM_LIVE ||
-                              vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK) < 0;
-            if (!order.isListed(i) && (root || !rootsOnly))
+            const bool isRoot = elem->deleteState != VN_ELEM_LIVE ||
+                                vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK) < 0;
+            if (!order.isListed(i) && (isRoot || !rootsOnly))
                 order.tree(i);
         }
 }

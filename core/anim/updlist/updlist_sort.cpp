@@ -1,5 +1,26 @@
-// Sorts a scene for its evaluation. Each group of an element's relations is visited once: first all that its relations
-// lead to, then the group itself is turned into nodes. So a node comes after all that it reads.
+// Sorts a scene for its evaluation, depth first.
+//
+// What is sorted are the groups of relations of all elements (VN_RelGroup), since a model is placed, shaped and given
+// its values in separate steps. A group is visited once: first all groups that it needs, then its own relations are
+// turned into nodes. So a node comes after all that it reads.
+//
+// A group needs
+// - the groups to which its relations lead: those of curves, of the father, of models that are followed or copied;
+// - groups to which no stored relation leads. A hand needs the root of its chain, an envelope its skeleton, and a model
+//   on a plane its parts. Relations for these exist only during a sort (sceneelem/implicit_relations.cpp). Those of
+//   symmetries are turned round, from the follower to its leader (symmetry_order.h);
+// - other groups without which the first ones aren't complete (alsoNeeded): the shape of a followed surface besides its
+//   place, the hand that turns a followed joint, the model whose deformation also bends a followed one. Such a need is
+//   dropped if it closes a cycle.
+//
+// Relations that are switched off lead nowhere. Neither do those between simulated bodies, which are evaluated together
+// at the end. relation_traits.h lists what else is special about some types of relations.
+//
+// A group that needs itself is a cycle, which ends the sort. This doesn't hold for models on planes and their parts,
+// which depend on each other: the parts are evaluated at the place that the model has before the plane moves it.
+//
+// The nodes of a group have the order of its relations, with two exceptions: a model is placed before it is turned
+// towards something, and expressions come in the order in which they read each other.
 
 #include <algorithm>
 #include <array>
@@ -13,40 +34,27 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/expression/expression_update.h"
 #include "core/anim/expression/users_values.h"
-#include "core/anim/updlist/many_followers.h"
+#include "core/anim/updlist/plane_heads.h"
+#include "core/anim/updlist/relation_traits.h"
 #include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/symmetry_order.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
+#include "core/anim/updlist/updlist_sort.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 
 static constexpr int WITH_SENTINEL = 4; // in VN_viewerUpdOpt
 static constexpr int DEEPEST = 100;
-
-static bool takesPart(const VN_ElemDict *dict, int chapter)
-{
-    return chapter >= 0 && chapter < dict->nbChapters &&
-           dict->chapters[chapter].kind == VN_STORED_IN_DATABASE;
-}
-
-// The element at the other end of the relation, or null if it was deleted or isn't evaluated.
-static __VN_Elem *liveTarget(VN_ElemDict *dict, const VN_ARelation *rel)
-{
-    __VN_Elem *elem = takesPart(dict, rel->chapter) ? vn_elementAt(dict, *rel) : nullptr;
-    return elem && elem->deleteState == VN_ELEM_LIVE ? elem : nullptr;
-}
 
 // Consecutive relations with the same type and serial number are evaluated together: the three curves of a translation,
 // or all that a model is constrained by.
@@ -67,7 +75,7 @@ static VN_UpdElem *inputsOf(VN_ElemDict *dict, const VN_RelList *list, int first
 {
     VN_UpdElem *inputs = nullptr;
     for (int i = first; i < end; ++i)
-        if (const __VN_Elem *target = liveTarget(dict, list->rels[i]))
+        if (const __VN_Elem *target = vn_liveTarget(dict, list->rels[i]))
             inputs = vn_updlistAddArgument(inputs, count, list->rels[i], target->data,
                                            VN_edGetFcvFromRelation(list->rels[i]));
     return inputs;
@@ -83,10 +91,14 @@ class Sort
 {
   public:
     Sort(VN_RelDict *relDict, VN_ElemDict *elemDict, VN_UpdList *updList, bool forwards, bool onlyWalk)
-        : rd(relDict), dict(elemDict), list(updList), forward(forwards), walkOnly(onlyWalk)
+        : rd(relDict), dict(elemDict), list(updList), forward(forwards), walkOnly(onlyWalk),
+          heads(forwards ? elemDict : nullptr)
     {
-        if (forward)
-            findHeadsAndBooleans();
+        if (!forward)
+            return;
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
+            if (vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
+                booleans.insert(elem);
     }
 
     ~Sort() { clearMarks(); }
@@ -194,7 +206,7 @@ class Sort
         const int run = std::exchange(visit.run, visit.next), id = visit.relations->rels[run]->id;
         if (walkOnly)
             return true;
-        if (turnsTowards(id) || (id == VN_REL_ORIENTATION_CONSTRAINT && hasGoal(visit))) {
+        if (vn_relationIs(id, VN_TURNS) || (vn_relationIs(id, VN_TURNS_HANDS) && hasGoal(visit))) {
             if (visit.turners < 0)
                 visit.turners = run;
             visit.turnersEnd = visit.next;
@@ -205,35 +217,19 @@ class Sort
             return true;
         }
         if (id != VN_REL_EXPRESSION_LINK)
-            return addExpressions(visit, run) && (onlyPlaces(id) || addTurners(visit)) &&
+            return addExpressions(visit, run) && (vn_relationIs(id, VN_ONLY_PLACES) || addTurners(visit)) &&
                    addRun(visit, run, visit.next);
         if (visit.expressions < 0)
             visit.expressions = run;
         return true;
     }
 
-    void findHeadsAndBooleans()
-    {
-        const VN_ElemList &models = dict->chapters[chapters::models];
-        for (__VN_Elem *elem : vn_liveElements(models)) {
-            if (vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
-                booleans.insert(elem);
-            const auto holds = [&](int id) { return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, id) >= 0; };
-            if (!holds(VN_REL_ORDER_ROOT_LEAF) && !holds(VN_REL_ORDER_ROOT_SHAPE))
-                continue;
-            heads.resize(size_t(models.nbElems));
-            for (const VN_TreeElem &part : vn_elemdictTree(dict, elem))
-                heads[size_t(part.elem->index)] = elem;
-        }
-    }
-
     // The head to which a part belongs, if the visit of the head is in this state. Null: there is no head, or its visit
     // is in another state
     __VN_Elem *restingHead(int chapter, const __VN_Elem *part, int group, Mark mark) const
     {
-        if (heads.empty() || chapter != chapters::models || group != VN_RELGR_TRANSFO)
-            return nullptr;
-        __VN_Elem *head = heads[size_t(part->index)];
+        __VN_Elem *head =
+            group == VN_RELGR_TRANSFO && chapter == chapters::models ? heads.headOf(part->index) : nullptr;
         return head && head->forward.groups[group].visit == mark ? head : nullptr;
     }
 
@@ -247,7 +243,7 @@ class Sort
     // May open another visit, which makes the reference `visit` invalid.
     bool follow(Visit &visit, const VN_ARelation *rel)
     {
-        __VN_Elem *target = VN_reldictIsRelActive(rd, rel->id, 1) ? liveTarget(dict, rel) : nullptr;
+        __VN_Elem *target = VN_reldictIsRelActive(rd, rel->id, 1) ? vn_liveTarget(dict, rel) : nullptr;
         if (!target)
             return true;
 
@@ -259,33 +255,17 @@ class Sort
             return true;
         }
 
-        if (__VN_Elem *head = rel->active ? headToBegin(rel->chapter, target, rel->group) : nullptr) {
-            --visit.next; // this relation is followed again afterwards
-            open({head, rel->chapter, rel->group, &head->forward.groups[rel->group], visit.depth,
-                  visit.tolerant});
+        if (rel->active && beginOthers(visit, rel, target))
             return true;
-        }
 
-        if (!walkOnly && forward && rel->active) {
-            const std::array<Need, 2> needs = alsoNeeded(visit, rel, target);
-            if ((rel->group == VN_RELGR_GEOM || needs[0].group == VN_RELGR_GEOM) &&
-                waitsForItsPlace(target)) {
-                __VN_Elem *head = headToBegin(rel->chapter, target, VN_RELGR_TRANSFO);
-                beginBefore(visit, rel, head ? head : target, VN_RELGR_TRANSFO);
-                return true;
-            }
-            for (const auto &[needed, group] : needs)
-                if (needed && beginNeeded(visit, rel, needed, group))
-                    return true;
-        }
-
-        if (leadsToParts(rel) && !walkOnly && visit.parts < 0 && !beginParts(visit))
+        const bool toParts = vn_relationIs(rel->id, VN_LEADS_TO_PARTS);
+        if (toParts && !walkOnly && visit.parts < 0 && !beginParts(visit))
             return false;
 
         __builtin_prefetch(target->data); // the type of a curve is read soon, and is rarely in the cache
-        const bool self = target == visit.elem;
-        const bool model = visit.chapter == chapters::models;
-        if (!walkOnly && self && rel->active && rel->id == VN_REL_CUSTOM_EFFECT && model &&
+        const bool isSelf = target == visit.elem;
+        const bool isModel = visit.chapter == chapters::models;
+        if (!walkOnly && isSelf && rel->active && rel->id == VN_REL_CUSTOM_EFFECT && isModel &&
             visit.group == VN_RELGR_TRANSFO && rel->group == VN_RELGR_TRANSFO &&
             !addStep(visit, VN_UPD_MODEL_MATRICES))
             return false;
@@ -296,14 +276,11 @@ class Sort
         if (relations && rel->active && relations->nbRels > 0 && relations != visit.relations)
             visited.reads.push_back({visit.number, relations});
         if (relations && relations->visit == IN_PROGRESS)
-            return self || !rel->active || visit.tolerant || leadsToParts(rel);
+            return isSelf || !rel->active || visit.tolerant || toParts;
         if (!rel->active || (relations && relations->visit == DONE))
             return true;
 
-        // Fathers don't count as levels, since a hierarchy may be visited from below. Neither do expressions, since
-        // many may depend on each other in a row.
-        const bool level = rel->id != VN_REL_PARENT_LINK && rel->id != VN_REL_EXPRESSION_LINK;
-        const int depth = visit.depth + level;
+        const int depth = visit.depth + !vn_relationIs(rel->id, VN_SAME_LEVEL);
         if (depth > DEEPEST) {
             vn_printMessage(VN_SEVERITY_WARNING, "TopoSort: help! level > 100...");
             return false;
@@ -314,18 +291,40 @@ class Sort
             return true;
 
         // In scenes of older versions a head may depend on its own parts.
-        const bool tolerant = visit.tolerant || leadsToParts(rel) || rel->id == VN_REL_ORDER_SHAPE_MODEL ||
+        const bool tolerant = visit.tolerant || vn_relationIs(rel->id, VN_MAY_LEAD_BACK) ||
                               rel->chapter == chapters::channelDrivers ||
                               restingHead(rel->chapter, target, rel->group, IN_PROGRESS);
         open({target, rel->chapter, rel->group, relations, depth, tolerant});
         return true;
     }
 
+    // Begins to visit a group that has to come before the one to which the relation leads. Returns false if there is none
+    // left
+    bool beginOthers(Visit &visit, const VN_ARelation *rel, __VN_Elem *target)
+    {
+        if (__VN_Elem *head = headToBegin(rel->chapter, target, rel->group)) {
+            beginBefore(visit, rel, head, rel->group, visit.tolerant);
+            return true;
+        }
+        if (walkOnly || !forward)
+            return false;
+
+        const std::array<Need, 2> needs = alsoNeeded(visit, rel, target);
+        if ((rel->group == VN_RELGR_GEOM || needs[0].group == VN_RELGR_GEOM) && waitsForItsPlace(target)) {
+            __VN_Elem *head = headToBegin(rel->chapter, target, VN_RELGR_TRANSFO);
+            beginBefore(visit, rel, head ? head : target, VN_RELGR_TRANSFO, true);
+            return true;
+        }
+        return std::ranges::any_of(needs, [&](const Need &need) {
+            return need.elem && beginNeeded(visit, rel, need.elem, need.group);
+        });
+    }
+
     // Visits a group first. The relation is followed again afterwards
-    void beginBefore(Visit &visit, const VN_ARelation *rel, __VN_Elem *elem, int group)
+    void beginBefore(Visit &visit, const VN_ARelation *rel, __VN_Elem *elem, int group, bool tolerant)
     {
         --visit.next;
-        open({elem, rel->chapter, group, &elem->forward.groups[group], visit.depth, true});
+        open({elem, rel->chapter, group, &elem->forward.groups[group], visit.depth, tolerant});
     }
 
     // Notes that the visited group also needs this one, unless that would close a cycle. Returns whether its visit was
@@ -336,23 +335,24 @@ class Sort
         if (group >= side.nbGroups || side.groups[group].nbRels == 0 || leadsBack(&side.groups[group]))
             return false;
         if (side.groups[group].visit == NOT_VISITED) {
-            beginBefore(visit, rel, elem, group);
+            beginBefore(visit, rel, elem, group, true);
             return true;
         }
         visited.reads.push_back({visit.number, &side.groups[group]});
         return false;
     }
 
-    // Zips and held points are brought from the world into the model's own space. Booleans replace the place. Placing a
-    // model may deform it anew, which undoes its effects.
-    bool waitsForItsPlace(const __VN_Elem *elem) const
+    // Whether the model's shape can only be computed once the model is placed, which hasn't begun
+    static bool waitsForItsPlace(const __VN_Elem *elem)
     {
         const VN_Relations &side = elem->forward;
-        const auto holds = [&](int id) { return vn_relCheck(&side, VN_RELGR_GEOM, id) >= 0; };
-        return side.nbGroups > VN_RELGR_TRANSFO && side.groups[VN_RELGR_TRANSFO].visit == NOT_VISITED &&
-               side.groups[VN_RELGR_TRANSFO].nbRels > 0 &&
-               (booleans.contains(elem) || holds(VN_REL_SURFACE_ZIP) || holds(VN_REL_CLUSTER_CENTRE) ||
-                holds(VN_REL_CLUSTER_CENTRE_MATRIX) || holds(VN_REL_CUSTOM_EFFECT));
+        if (side.nbGroups <= VN_RELGR_GEOM || side.groups[VN_RELGR_TRANSFO].visit != NOT_VISITED ||
+            side.groups[VN_RELGR_TRANSFO].nbRels == 0)
+            return false;
+        for (const VN_ARelation &rel : vn_relations(side.groups[VN_RELGR_GEOM]))
+            if (vn_relationIs(rel.id, VN_SHAPES_IN_WORLD))
+                return true;
+        return false;
     }
 
     struct Need {
@@ -363,29 +363,18 @@ class Sort
     // What a relation needs besides the groups to which it leads
     std::array<Need, 2> alsoNeeded(const Visit &visit, const VN_ARelation *rel, __VN_Elem *target) const
     {
-        const bool model = rel->chapter == chapters::models;
+        const bool isModel = rel->chapter == chapters::models;
         Need need;
-        switch (rel->id) {
-        case VN_REL_NODE_LATTICE: // has its keys there
-        case VN_REL_BRANCH_LATTICE:
-        case VN_REL_BOUND_PLANE: // a boat stands on the present shape of the sea
-        case VN_REL_PIVOT_PLANE:
-        case VN_REL_NORMAL_CONSTRAINT:
-        case VN_REL_EXPLICIT_PATH:
+        if (vn_relationIs(rel->id, VN_READS_SHAPE))
             need = {target, VN_RELGR_GEOM};
-            break;
-        case VN_REL_PARENT_LINK: // chains are evaluated from their root to the hand
-            break;
-        default:
-            if (model && rel->id > 0)
-                need.elem = handOf(rel->chapter, vn_modelOf(target));
-            break;
-        }
-        if (model && !need.elem && booleans.contains(target))
+        else if (isModel && rel->id > 0 &&
+                 rel->id != VN_REL_PARENT_LINK) // sons in a chain come before its hand
+            need.elem = handOf(rel->chapter, vn_modelOf(target));
+        if (isModel && !need.elem && booleans.contains(target))
             need = {target, VN_RELGR_GEOM}; // which also places the result
         const bool readsShape = rel->group == VN_RELGR_GEOM || need.group == VN_RELGR_GEOM;
         return {need,
-                {model && readsShape && rel->id > 0 ? benderOf(visit, target) : nullptr, VN_RELGR_GEOM}};
+                {isModel && readsShape && rel->id > 0 ? benderOf(visit, target) : nullptr, VN_RELGR_GEOM}};
     }
 
     __VN_Elem *handOf(int chapter, const __VN_Model *joint) const
@@ -418,7 +407,7 @@ class Sort
         reach(group);
         const auto leadsDirectlyBack = [&](const VN_RelList *from) {
             for (const VN_ARelation *rel : std::span(from->rels, size_t(from->nbRels))) {
-                const __VN_Elem *target = rel->active ? liveTarget(dict, rel) : nullptr;
+                const __VN_Elem *target = rel->active ? vn_liveTarget(dict, rel) : nullptr;
                 if (!target || rel->group < 0 || rel->group >= target->forward.nbGroups)
                     continue;
                 VN_RelList *next = &target->forward.groups[rel->group];
@@ -437,12 +426,6 @@ class Sort
         return found;
     }
 
-    // Whether the relation leads from a head on a plane to its parts, which in turn depend on the head
-    static bool leadsToParts(const VN_ARelation *rel)
-    {
-        return rel->id == VN_REL_ORDER_ROOT_LEAF || rel->id == VN_REL_ORDER_ROOT_SHAPE;
-    }
-
     // The parts are evaluated at the place that the head's own animation gives it.
     bool beginParts(Visit &visit)
     {
@@ -450,75 +433,6 @@ class Sort
             return false;
         visit.parts = list->count;
         return true;
-    }
-
-    // The plane moves all parts with the head. If something holds a part elsewhere, the parts have to be evaluated
-    // again, with all that depends on them in between.
-    void repeatParts(const Visit &head)
-    {
-        const int end = list->count;
-        const auto isOfHead = [&](const VN_UpdNode &node) {
-            return node.chapter == head.chapter && wholeOf(node.chapter, node.element) == head.elem;
-        };
-        const auto isHeld = [&](const VN_UpdNode &node) {
-            return isOfHead(node) && node.element != head.elem->index && !goesAlong(node, head.elem);
-        };
-        if (std::none_of(list->nodes + head.parts, list->nodes + end, isHeld))
-            return;
-
-        std::unordered_set<const __VN_Elem *> moved = {head.elem};
-        for (int i = head.parts; i < end; ++i) {
-            VN_UpdNode &node = list->nodes[i];
-            if (node.element == head.elem->index && node.chapter == head.chapter && node.group == head.group)
-                continue;
-            const __VN_Elem *whole = wholeOf(node.chapter, node.element);
-            const auto follows = [&](const VN_UpdElem &input) {
-                return moved.contains(wholeOf(input.chapter, input.element));
-            };
-            if (moved.contains(whole) || std::any_of(node.inputs, node.inputs + node.nbInputs, follows)) {
-                node.carrier = head.elem->index;
-                moved.insert(whole);
-            }
-        }
-    }
-
-    // The element that moves another with it: the head on a plane for its parts, else the root of the hierarchy
-    const __VN_Elem *wholeOf(int chapter, int index) const
-    {
-        const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-        if (!elem || chapter != chapters::models)
-            return elem;
-        const __VN_Elem *head = heads[size_t(index)];
-        const __VN_Elem *whole = head ? head : VN_elemdictGetElem(dict, chapter, elem->hierRoot);
-        return whole ? whole : elem;
-    }
-
-    static bool hasPlace(int chapter)
-    {
-        return chapter == chapters::models || chapter == chapters::cameras || chapter == chapters::lights ||
-               chapter == chapters::waves;
-    }
-
-    // Whether a node of a part only needs elements that move with the head. Chains don't, since their goals are in the
-    // world.
-    bool goesAlong(const VN_UpdNode &node, const __VN_Elem *head) const
-    {
-        switch (node.relation) {
-        case VN_ATTR_MODEL_TRANSLATION:
-            return !vn_movesByGoal(vn_modelOf(&node));
-        case VN_REL_IK_GOAL:
-        case VN_REL_UP_VECTOR_CONSTRAINT:
-        case VN_REL_PREFERRED_AXIS:
-        case VN_REL_POSITION_LIMIT:
-        case VN_REL_ROTATION_LIMIT:
-        case VN_REL_CUSTOM_EFFECT:
-        case VN_REL_EXPRESSION_LINK:
-            return false;
-        default:
-            return std::none_of(node.inputs, node.inputs + node.nbInputs, [&](const VN_UpdElem &input) {
-                return hasPlace(input.chapter) && wholeOf(input.chapter, input.element) != head;
-            });
-        }
     }
 
     bool addNode(const Visit &visit, int relation, const VN_ARelation *withData, int group, int nbInputs,
@@ -554,7 +468,7 @@ class Sort
         const VN_ARelation *withData = nullptr;
         for (int i = end - 1; i >= run; --i) {
             const VN_ARelation *rel = relations->rels[i];
-            if (!liveTarget(dict, rel))
+            if (!vn_liveTarget(dict, rel))
                 continue;
             live = true;
             active |= rel->active != 0;
@@ -574,25 +488,11 @@ class Sort
         return addNode(visit, id, withData, visit.group, nbInputs, inputs);
     }
 
-    static bool turnsTowards(int id)
-    {
-        return id == VN_REL_DIRECTION_CONSTRAINT || id == VN_REL_TANGENT_CONSTRAINT ||
-               id == VN_REL_NORMAL_CONSTRAINT;
-    }
-
     // Whether the model is a hand or foot, whose orientation can only be set after its goal has turned the joints above
     static bool hasGoal(const Visit &visit)
     {
         return visit.group == VN_RELGR_TRANSFO && visit.chapter == chapters::models &&
                vn_relCheck(&visit.elem->forward, VN_RELGR_TRANSFO, VN_REL_IK_GOAL) >= 0;
-    }
-
-    // False for relations that also turn the model or depend on its rotation, which come after those that turn it
-    // towards something.
-    static bool onlyPlaces(int id)
-    {
-        return id == VN_REL_CLUSTER_CONSTRAINT || id == VN_REL_UP_VECTOR_CONSTRAINT ||
-               id == VN_REL_PREFERRED_AXIS || id == VN_REL_POSITION_LIMIT || id == VN_REL_IK_GOAL;
     }
 
     bool addTurners(Visit &visit)
@@ -631,13 +531,13 @@ class Sort
         visits.pop_back();
         visit.relations->visit = DONE;
         if (visit.parts >= 0)
-            repeatParts(visit);
+            heads.markHeldParts(list, visit.parts, visit.elem);
 
-        const bool wave = visit.chapter == chapters::waves;
-        if (visit.nodes == 0 || (!wave && visit.chapter != chapters::models))
+        const bool isWave = visit.chapter == chapters::waves;
+        if (visit.nodes == 0 || (!isWave && visit.chapter != chapters::models))
             return true;
         if (visit.group == VN_RELGR_TRANSFO)
-            return addStep(visit, wave ? VN_UPD_WAVE_MATRICES : VN_UPD_MODEL_MATRICES);
+            return addStep(visit, isWave ? VN_UPD_WAVE_MATRICES : VN_UPD_MODEL_MATRICES);
         return visit.group != VN_RELGR_GEOM || addStep(visit, VN_UPD_END_OF_GEOMETRY);
     }
 
@@ -645,7 +545,7 @@ class Sort
     VN_ElemDict *dict;
     VN_UpdList *list;
     bool forward, walkOnly;
-    std::vector<__VN_Elem *> heads; // for each model the head on a plane that it belongs to; may be empty
+    const vn_PlaneHeads heads;
     std::unordered_set<const __VN_Elem *> booleans; // live ones; each relation asks for them
     std::vector<Visit> visits;
     VN_UpdVisits visited;
@@ -706,7 +606,7 @@ static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *lis
 {
     Sort sort(reldict, dict, list, true, walkOnly);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        if (takesPart(dict, chapter) &&
+        if (vn_takesPart(dict, chapter) &&
             (!sort.chapter(chapter, true, selectedOnly) || !sort.chapter(chapter, false, selectedOnly)))
             return false;
     *visits = sort.takeVisits();
@@ -807,163 +707,10 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
     return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
 }
 
-// Whether a model has a dependency that isn't stored as a relation, and that may include any other part of its
-// hierarchy: see VN_dbCheckExtraUnToldRelation
-static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
+bool vn_needsOwnPlace(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *model)
 {
-    if (model->type == VN_MODELTYPE_JOINT || model->role != VN_ALGO_NONE || model->envRole ||
-        model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 ||
-        model->waves)
-        return true;
-    if (elem)
-        for (VN_ARelation &relation : vn_relations(elem->forward))
-            switch (relation.id) {
-            case VN_REL_BOUND_PLANE:
-            case VN_REL_PIVOT_PLANE:
-            case VN_REL_EXTRUDED_SURFACE:
-            case VN_REL_REVOLVED_SURFACE:
-            case VN_ATTR_BRANCH_VISIBLE:
-                return true;
-            default:
-                break;
-            }
-    return false;
-}
-
-// All elements of a hierarchy if it contains such a model, else none
-static std::vector<const __VN_Elem *> orderedTree(__VN_Model *root)
-{
-    std::vector<const __VN_Elem *> tree;
-    bool isOrdered = false;
-    for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
-        const __VN_Elem *elem = vn_elementOf(node);
-        isOrdered |= ordersHierarchy(elem, node);
-        if (elem)
-            tree.push_back(elem);
-    }
-    return isOrdered ? tree : std::vector<const __VN_Elem *>();
-}
-
-using ElemSet = std::unordered_set<const __VN_Elem *>;
-
-static bool isModel(VN_ElemDict *dict, const __VN_Elem *elem)
-{
-    return VN_elemdictGetElem(dict, chapters::models, elem->index) == elem;
-}
-
-// The elements that may depend on the given ones, if `side` is the backward relations, or on which these may depend. In
-// a hierarchy with such a model any element may depend on any other.
-static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open,
-                          VN_Relations __VN_Elem::*side)
-{
-    ElemSet found(open.begin(), open.end());
-    std::unordered_set<const __VN_Model *> seenRoots;
-    const auto add = [&](const __VN_Elem *elem) {
-        if (elem && found.insert(elem).second)
-            open.push_back(elem);
-    };
-    while (!open.empty()) {
-        const __VN_Elem *elem = open.back();
-        open.pop_back();
-        for (VN_ARelation &relation : vn_relations(elem->*side))
-            add(liveTarget(dict, &relation));
-
-        __VN_Model *model = isModel(dict, elem) ? vn_modelOf(elem) : nullptr;
-        if (!model || (!model->father && !model->son))
-            continue;
-        __VN_Model *root = VN_modelRoot(model);
-        if (seenRoots.insert(root).second)
-            std::ranges::for_each(orderedTree(root), add);
-    }
-    return found;
-}
-
-// Whether a shape is made from a model or from something that hangs on it. The surfaces of a solid hang on a null,
-// which has the relations to what they are made from.
-static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem *model)
-{
-    std::unordered_set<const __VN_Elem *> found = {shape};
-    std::vector<const __VN_Elem *> open = {shape};
-    const auto add = [&](const __VN_Elem *next) {
-        if (next && found.insert(next).second)
-            open.push_back(next);
-    };
-    while (!open.empty()) {
-        const __VN_Elem *elem = open.back();
-        open.pop_back();
-        const __VN_Model *part = vn_modelOf(elem);
-        __VN_Model *above = part ? part->father : nullptr;
-        if (above && above->type == VN_MODELTYPE_NULL)
-            add(vn_elementOf(above));
-        if (elem->forward.nbGroups <= VN_RELGR_GEOM)
-            continue;
-        for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_GEOM])) {
-            if (relation.chapter != chapters::models)
-                continue;
-            const __VN_Elem *source = liveTarget(dict, &relation);
-            if (!source)
-                continue;
-            for (__VN_Model *of = vn_modelOf(source); of; of = of->father)
-                if (of == model->data)
-                    return true;
-            add(source);
-        }
-    }
-    return false;
-}
-
-// Whether the model is turned by a shape that is made from the model itself. Sorting doesn't see this cycle, since it
-// doesn't wait for the shape.
-static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
-{
-    for (const VN_ARelation &relation : vn_relations(elem->forward))
-        if (relation.id == VN_REL_NORMAL_CONSTRAINT || relation.id == VN_REL_TANGENT_CONSTRAINT)
-            if (const __VN_Elem *shape =
-                    relation.chapter == chapters::models ? liveTarget(dict, &relation) : nullptr;
-                shape && isMadeOf(dict, shape, elem))
-                return true;
-    return false;
-}
-
-static thread_local const vn_ManyFollowers *manyFollowers = nullptr;
-
-// Also includes hierarchies with implicit dependencies, since a constraint may change these.
-vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Elem *> followed)
-{
-    if (!VN_elemdictCheckCycle(&VN_RD, dict)) {
-        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
-            if (__VN_Model *model = vn_modelOf(elem); model && model->son && !model->father)
-                std::ranges::copy(orderedTree(model), std::back_inserter(followed));
-        sources = listLinked(dict, std::move(followed), &__VN_Elem::forward);
-    }
-    manyFollowers = this;
-}
-
-vn_ManyFollowers::~vn_ManyFollowers()
-{
-    manyFollowers = nullptr;
-}
-
-// Checks the stored relations of one element for cycles. A model on a plane waits for all that hangs on it, and there
-// sorting a scene allows every relation back, so it doesn't find cycles between these.
-static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
-{
-    return !isModel(dict, changed) ||
-           (!turnsByItself(dict, changed) && Sort(reldict, dict, &dict->localUpdList, true, true)
-                                                 .element(chapters::models, changed, VN_RELGR_TRANSFO));
-}
-
-int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
-{
-    if (manyFollowers && !manyFollowers->mayCloseCycle(changed))
-        return 0;
-    const ElemSet dependants = listLinked(dict, {changed}, &__VN_Elem::backward);
-    for (VN_ARelation &relation : vn_relations(changed->forward)) {
-        const __VN_Elem *read = liveTarget(dict, &relation);
-        if (read && read != changed && dependants.contains(read))
-            return VN_elemdictCheckCycle(reldict, dict) || !isSound(reldict, dict, changed);
-    }
-    return 0;
+    return !Sort(reldict, dict, &dict->localUpdList, true, true)
+                .element(chapters::models, model, VN_RELGR_TRANSFO);
 }
 
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict)

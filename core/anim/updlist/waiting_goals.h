@@ -11,7 +11,7 @@
 class vn_WaitingGoals
 {
   public:
-    vn_WaitingGoals(VN_UpdList *whose, float when) : list(whose), time(when) {}
+    vn_WaitingGoals(VN_UpdList *list, float when) : list(list), time(when) {}
     vn_WaitingGoals(const vn_WaitingGoals &) = delete;
 
     // To be called for each node in turn. Returns true if the node was taken, and will run after the collected chains

@@ -275,7 +275,7 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
     if (append && isHidden(path))
         return VN_DBM_LIST_NOT_UPDATED;
 
-    bool whole = true;
+    bool isWhole = true;
     std::string text = append ? readFormer(path.c_str()) : "";
     for (int i = append && dir->count > 0 ? dir->count - 1 : 0; i < dir->count; ++i) {
         const VN_DbInfo &db = *dir->dbs[i];
@@ -286,11 +286,11 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
         } else {
             vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Name or path of database [%s] holds a blank or \";\"",
                             db.name);
-            whole = false;
+            isWhole = false;
         }
     }
 
-    if (!writeText(path, text) || !whole)
+    if (!writeText(path, text) || !isWhole)
         return VN_DBM_LIST_NOT_UPDATED;
     dir->modified = 0;
 

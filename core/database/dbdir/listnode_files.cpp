@@ -89,22 +89,22 @@ static bool copyFile(const std::string &source, const std::string &target, bool 
 
     NewFile copy(target.c_str());
     struct stat status, made;
-    bool whole = copy.file() && fstat(from, &status) == 0 && fstat(fileno(copy.file()), &made) == 0;
+    bool isWhole = copy.file() && fstat(from, &status) == 0 && fstat(fileno(copy.file()), &made) == 0;
 
     // A new file gets the source's permissions as far as the umask allows, so locked elements stay locked. If an older
     // file is replaced, its permissions stay, but the copy never gets more readers than the source.
-    if (whole)
+    if (isWhole)
         fchmod(fileno(copy.file()), fresh
                                         ? status.st_mode & (made.st_mode | (made.st_mode & 0444) >> 2) & 0777
                                         : made.st_mode & (status.st_mode | 0333) & 07777);
 
     char buffer[1 << 16];
     ssize_t got = 0;
-    while (whole && (got = read(from, buffer, sizeof buffer)) > 0)
-        whole = fwrite(buffer, 1, got, copy.file()) == size_t(got);
+    while (isWhole && (got = read(from, buffer, sizeof buffer)) > 0)
+        isWhole = fwrite(buffer, 1, got, copy.file()) == size_t(got);
     close(from);
 
-    return whole && got == 0 && (isOnDisk ? copy.keepOnDisk() : copy.keep());
+    return isWhole && got == 0 && (isOnDisk ? copy.keepOnDisk() : copy.keep());
 }
 
 // A move between two file systems copies the file and keeps its time, which decides which scene is the latest.

@@ -7,6 +7,7 @@
 struct __VN_Elem;
 struct __VN_Textnode;
 struct VN_DbInfo;
+struct VN_DbListNode;
 struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
@@ -25,8 +26,8 @@ class PickedFiles
     Count count() const;
     void dropLocked();
 
-    // Removes the files that a scene of the database uses. 0: no file is left, and the user was shown the scenes
-    int dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operation);
+    // Removes the files that a scene of the database uses. 0: no file is left, and *users gets the scenes, unless null
+    int dropUsed(VN_DbInfo *db, VN_ElemList *users);
 
     // Asks the question with this code. The answer is kept for the files as they are now
     bool areConfirmed(const VN_DbInfo *db, int code) const;
@@ -73,6 +74,9 @@ bool vn_dbMConfirmed(int code, int number1 = 0, int number2 = 0);
 
 // Calls vn_KeptAnswers::ask, or only `question` in tools that ask nothing
 int vn_dbAskAbout(const std::string &about, const std::function<int()> &question);
+
+// Lets the user change prefix and name of a file that is copied or moved. `source`: its path. False: cancelled
+bool vn_dbAskForName(const char *title, const std::string &source, VN_DbListNode *node);
 
 // The suffix of the files in a chapter, which depends on the type of database
 std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter);

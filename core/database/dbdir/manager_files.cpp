@@ -40,7 +40,7 @@ static bool mayWrite(VN_DbInfo *db, const VN_ElemList *list)
 // --- deleting
 
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
-                      int sceneOnly)
+                      int sceneOnly, VN_ElemList *users)
 {
     const bool outside = list->kind == VN_STORED_OUTSIDE, pictures = isPictures(list, chapter);
     if (!mayWrite(db, list))
@@ -58,7 +58,7 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
     files.dropLocked();
 
     if (!vn_planUnderLock(db, [&] {
-            return (pictures || outside || files.dropUsed(db, dict, "Delete") > 0) &&
+            return (pictures || outside || files.dropUsed(db, users) > 0) &&
                    files.areConfirmed(db, pictures  ? VN_DBM_ASK_DELETE_PICTURES
                                           : outside ? VN_DBM_ASK_DELETE_FILES
                                                     : VN_DBM_ASK_DELETE);
@@ -105,6 +105,7 @@ struct Transfer {
     TransferEnd from, to;
     bool copy, remote, ask, keepNames, rename;
     const char *newName;
+    VN_ElemList *users; // gets the scenes that use the files, if these can't be moved; may be null
     std::string suffix; // of the destination's chapter, with its dot
     int questions = 1;
     std::set<std::string> written = {}; // paths
@@ -180,8 +181,7 @@ static int chooseName(const Transfer &transfer, Parcel &parcel)
         return vn_dbMConfirmed(VN_DBM_ASK_SEQUENCE_KEEPS_NAME) ? 0 : 39;
 
     if (transfer.rename) {
-        const auto question = [=] { return vn_dialogGetName("Rename Element", &node->prefix, &node->name); };
-        if (!vn_KeptAnswers::ask("Rename " + parcel.sources[0], question))
+        if (!vn_dbAskForName("Rename Element", parcel.sources[0], node))
             return VN_DBM_MOVE_CANCELLED;
     } else if (transfer.newName) {
         char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];
@@ -279,11 +279,8 @@ static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
 {
     const auto &[src, sd, sl, sc, directory] = transfer.from;
     if (!transfer.copy && !transfer.from.isOutside() && !isPictures(sl, sc)) {
-        if (files.dropUsed(src, sd, "Move") == 0) {
-            if (!VN_dbtStandalone)
-                vn_dbMRequest(VN_DBM_MOVE_STILL_USED, 0, 0, nullptr);
+        if (files.dropUsed(src, transfer.users) == 0)
             return VN_DBM_MOVE_STILL_USED;
-        }
         if (!files.areConfirmed(src, VN_DBM_ASK_MOVE))
             return VN_DBM_MOVE_CANCELLED;
     }
@@ -301,7 +298,7 @@ static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
 
 int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,
                     VN_ElemList *dl, int sc, int dc, VN_Textlist *picked, int copy, int remote, int ask,
-                    int keep, int rename, const char *name)
+                    int keep, int rename, const char *name, VN_ElemList *users)
 {
     if (src->type != dst->type)
         return VN_DBM_DATABASE_KINDS_DIFFER;
@@ -323,6 +320,7 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
                          keep != 0,
                          rename != 0,
                          name,
+                         users,
                          {}};
     Parcels parcels;
     int refused = VN_DBM_MOVE_CANCELLED;

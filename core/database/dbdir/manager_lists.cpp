@@ -6,6 +6,7 @@
 #include <string.h>
 #include <string>
 #include <sys/stat.h>
+#include <utility>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
@@ -15,13 +16,13 @@
 #include "core/database/elemdict.h"
 #include "core/database/known_files.h"
 #include "core/database/listnode.h"
-#include "core/editor_calls.h"
 #include "core/matter/udf.h"
 #include "core/system/alloc.h"
 #include "core/system/latin.h"
 #include "core/system/question.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "core/system/user.h"
 
 int32_t VN_dbtStandalone;
 
@@ -97,6 +98,19 @@ int vn_dbAskAbout(const std::string &about, const std::function<int()> &question
     return VN_dbtStandalone ? question() : vn_KeptAnswers::ask(about, question);
 }
 
+bool vn_dbAskForName(const char *title, const std::string &source, VN_DbListNode *node)
+{
+    const auto question = [=] {
+        vn_AskedName asked = {node->prefix ? node->prefix : "", node->name ? node->name : ""};
+        if (!vn_dialogAskName(title, &asked))
+            return 0;
+        VN_strSet(&node->prefix, asked.prefix.c_str());
+        VN_strSet(&node->name, asked.name.c_str());
+        return 1;
+    };
+    return vn_KeptAnswers::ask("Rename " + source, question) != 0;
+}
+
 std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter)
 {
     return db->type == VN_DB_SHADER_LIBRARY ? VN_getCustomSuffix(chapter)
@@ -139,7 +153,7 @@ void PickedFiles::dropLocked()
     });
 }
 
-int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operation)
+int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemList *users)
 {
     for (int i = 0; i < list->nbElems; ++i)
         list->elems[i]->workFlag = list->elems[i]->selected = 0;
@@ -153,12 +167,8 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operatio
         node->selected = elem->workFlag != 0;
         left += node->selected;
     });
-    const auto showUsers = [&] {
-        VN_dbMListElems(dict, &scenes, VN_DBM_ALL_STILL_USED, list->name, operation);
-        return 0;
-    };
-    if (left == 0)
-        vn_KeptAnswers::ask("ALL_STILL_USED", showUsers);
+    if (left == 0 && users)
+        std::swap(*users, scenes);
     VN_elemlistDispose(&scenes, 0);
 
     return left;
@@ -215,26 +225,6 @@ int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress)
     for (int i = 0; i < list->nbElems; ++i)
         list->elems[i]->selected = list->elems[i]->workFlag;
     return result;
-}
-
-int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textlist *picked, int)
-{
-    const __VN_Elem *wanted = nullptr;
-    PickedFiles(picked, list).each([&](const __VN_Textnode *, const __VN_Elem *elem) {
-        if (!wanted)
-            wanted = elem;
-    });
-    if (!wanted)
-        return VN_DBM_NOTHING_SELECTED;
-
-    VN_ElemList scenes;
-    VN_elemlistInit(&scenes);
-    const int users = VN_dbfileCheckElement(db, list, &scenes, wanted->listNode->fullName, 1, 1);
-    if (users > 0)
-        VN_dbMListElems(dict, &scenes, VN_DBM_LIST_USERS, list->name, "Who Uses");
-    VN_elemlistDispose(&scenes, 0);
-
-    return users > 0 ? VN_DBM_NOTHING_TO_TELL : VN_DBM_USED_BY_NO_SCENE;
 }
 
 // --- one file by its name

@@ -288,8 +288,7 @@ static int nameScene(Operation &op, Description &description, const std::string 
     if (op.remote || strcmp(op.src->path, op.dst->path) == 0)
         VN_strSet(&node->subdir, "");
     if (op.rename) {
-        const auto question = [=] { return vn_dialogGetName("Rename Scene", &node->prefix, &node->name); };
-        if (!vn_KeptAnswers::ask("Rename " + source, question))
+        if (!vn_dbAskForName("Rename Scene", source, node))
             return VN_DBM_TRANSFER_CANCELLED;
     } else if (op.newName) {
         char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];

@@ -75,8 +75,8 @@ void vn_dynajntpropBinaryWrite(RecordWriter &out, __VN_Model *model)
 void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model)
 {
     BinaryReader in{file};
-    const bool joint = in.next<int16_t>() != 0;
-    if (joint) {
+    const bool isJoint = in.next<int16_t>() != 0;
+    if (isJoint) {
         float friction[3] = {60.0f, 15.0f, 15.0f};
         in.read(&friction);
         replace(model->jntInfo, VN_dynajntpropAllocate());
@@ -84,7 +84,7 @@ void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model)
             std::copy(friction, friction + 3, model->jntInfo->friction);
         replace(model->jntVars, VN_dynajntvarAllocate());
     }
-    if ((!joint || model->role == VN_ALGO_DYN_MODEL) && !model->chnVars)
+    if ((!isJoint || model->role == VN_ALGO_DYN_MODEL) && !model->chnVars)
         model->chnVars = VN_dynachnvarAllocate(0);
     replace(model->kineInfo, VN_modelKineStateAllocate());
 }

@@ -114,7 +114,7 @@ static void readVertexList(JointReader &reader, int32_t count)
         envvert *vertex = VN_envelopVertAllocate();
         if (!vertex)
             return;
-        const bool whole = eachField(in, RECORD_ENVELOPE_VERTEX, [&](int code) {
+        const bool isWhole = eachField(in, RECORD_ENVELOPE_VERTEX, [&](int code) {
             if (code == 2) {
                 in.skip(sizeof(VN_Vector));
             } else if (code == 5) {
@@ -125,7 +125,7 @@ static void readVertexList(JointReader &reader, int32_t count)
             }
             return true;
         });
-        if (!whole) {
+        if (!isWhole) {
             free(vertex);
             return;
         }

@@ -61,7 +61,7 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
 {
     void *source = options.deformed ? model->definition : model->nbdef > 0 ? model->data[0] : nullptr;
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    const bool curve = model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
+    const bool isCurve = model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
 
     if (!vn_geometryChunk(model->type))
         return {model->type};
@@ -69,7 +69,7 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
         return {};
 
     Outgoing out = {model->type, source};
-    if (options.triangles && !curve) {
+    if (options.triangles && !isCurve) {
         out = {VN_MODELTYPE_MESH, surfaceAsMesh(model, source), true};
     } else if (options.deformed && kind) {
         out.geometry = kind->copy(source);
@@ -80,7 +80,7 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
 
     if (options.deformed && out.temporary)
         vn_modelToOwnSpace(model, out.type, out.geometry);
-    if (options.triangles && !curve && model->type != VN_MODELTYPE_META_SYSTEM) {
+    if (options.triangles && !isCurve && model->type != VN_MODELTYPE_META_SYSTEM) {
         auto *mesh = static_cast<VN_Mesh *>(out.geometry);
         const int polygons = mesh->nbPolygons;
         VN_meshTriangulate(mesh, 1);

@@ -56,7 +56,7 @@ std::string vn_foreignElementName(const char *name, const char *otherwise)
 }
 
 // Removes the brackets from a name such as "<rt>", which stands for a whole file. Elements can't have brackets.
-static void takeBrackets(__VN_Model *root)
+static void removeBrackets(__VN_Model *root)
 {
     const std::string name = root->name;
     if (name.size() > 2 && name.starts_with('<') && name.ends_with('>'))
@@ -65,7 +65,7 @@ static void takeBrackets(__VN_Model *root)
 
 static void prepareNames(__VN_Model *root)
 {
-    takeBrackets(root);
+    removeBrackets(root);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
         VN_modelChangeName(model, vn_foreignElementName(model->name, "obj").c_str());
         for (int i = 0; i < model->nbMtrl; ++i) {

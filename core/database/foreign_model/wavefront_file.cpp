@@ -294,11 +294,11 @@ void Reader::corners(std::string_view text)
         const auto after = [&](size_t slash, size_t end) {
             return slash < length ? word.substr(slash + 1, end - slash - 1) : std::string_view();
         };
-        bool number;
-        const int vertex = index(word.substr(0, first), file.vertices.size(), &number);
-        list.push_back({number ? vertex : 0, index(after(first, second), file.textures.size(), nullptr),
+        bool isNumber;
+        const int vertex = index(word.substr(0, first), file.vertices.size(), &isNumber);
+        list.push_back({isNumber ? vertex : 0, index(after(first, second), file.textures.size(), nullptr),
                         index(after(second, length), file.normals.size(), nullptr)});
-        if (!number)
+        if (!isNumber)
             return;
         text.remove_prefix(length);
     }
@@ -443,19 +443,19 @@ void Reader::line(std::string_view text)
 
 void Reader::freeForm(std::string_view keyword, std::string_view text)
 {
-    const bool patch = keyword != "cdc";
+    const bool isPatch = keyword != "cdc";
     corners(text);
-    if (patch ? list.size() != 16 : list.size() < 4) {
+    if (isPatch ? list.size() != 16 : list.size() < 4) {
         vn_printMessage(VN_SEVERITY_WARNING,
-                        patch ? "line %d: Invalid patch. Need 16 vertices."
-                              : "line %d: Invalid spline. Need at least 4 vertices.",
+                        isPatch ? "line %d: Invalid patch. Need 16 vertices."
+                                : "line %d: Invalid spline. Need at least 4 vertices.",
                         lineNumber);
         return;
     }
-    if (!known(patch ? " Invalid patch." : " Invalid spline."))
+    if (!known(isPatch ? " Invalid patch." : " Invalid spline."))
         return;
 
-    WavefrontElement &to = element(patch ? WF_PATCH : WF_CURVE, true);
+    WavefrontElement &to = element(isPatch ? WF_PATCH : WF_CURVE, true);
     to.basis = keyword == "bzp"   ? VN_SPLINETYPE_BEZIER
                : keyword == "bsp" ? VN_SPLINETYPE_BSPLINE
                                   : VN_SPLINETYPE_CARDINAL;

@@ -489,15 +489,15 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
     const vn_MeshPtr made(own ? VN_meshCopy(own) : vn_modelShownMesh(model));
     if (made && hasHoles(made.get()))
         VN_meshTriangulate(made.get(), 0);
-    const bool whole = made && !hasHoles(made.get());
-    if (whole) {
+    const bool isWhole = made && !hasHoles(made.get());
+    if (isWhole) {
         mesh(model, made.get());
     } else {
         vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
         VN_pause(1);
     }
 
-    return whole;
+    return isWhole;
 }
 
 // --- files

@@ -173,21 +173,21 @@ static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool with
         return false;
 
     int chapters[2] = {}, groups[2] = {};
-    bool whole = true;
+    bool isWhole = true;
     for (int &chapter : chapters) {
-        whole = whole && VN_fileTokenRead(file);
-        chapter = whole ? vn_wordToChapter(dict) : -1;
+        isWhole = isWhole && VN_fileTokenRead(file);
+        chapter = isWhole ? vn_wordToChapter(dict) : -1;
     }
     for (int &group : groups) {
-        whole = whole && VN_fileTokenRead(file);
-        group = whole ? vn_wordToGroup() : -1;
+        isWhole = isWhole && VN_fileTokenRead(file);
+        group = isWhole ? vn_wordToGroup() : -1;
     }
 
     // Rank, fan-out, dope-sheet display, two update attributes, and a number that isn't used.
     int numbers[6] = {};
     for (int i = 0; i < (withAttributes ? 6 : 3); ++i)
-        whole = whole && vn_readNumber(file, &numbers[i]);
-    if (!whole) {
+        isWhole = isWhole && vn_readNumber(file, &numbers[i]);
+    if (!isWhole) {
         free(name);
         return false;
     }

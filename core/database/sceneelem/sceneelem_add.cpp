@@ -224,13 +224,12 @@ static void addPart(__VN_Model *model, VN_ChapKind kind, const std::string &endi
                     int relation)
 {
     VN_ElemDict *dict = openDictionary();
-    int index = -1;
-    const __VN_Elem *owner = dict ? VN_edGetElemFromModel(model, &index) : nullptr;
+    const __VN_Elem *owner = dict ? vn_elementOf(model) : nullptr;
     if (!owner || !owner->listNode || !object)
         return;
 
     const std::string name = (owner->listNode->name ? owner->listNode->name : "") + ending;
-    relate(dict, index, addElement(dict, kind, owner->listNode->prefix, name.c_str(), object, nullptr),
+    relate(dict, owner->index, addElement(dict, kind, owner->listNode->prefix, name.c_str(), object, nullptr),
            relation);
 }
 

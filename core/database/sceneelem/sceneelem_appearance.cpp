@@ -13,35 +13,16 @@
 
 static const int relayout = 20; // operation of the schematic view after a link
 
-static int indexOf(VN_ChapKind kind, void *object)
+static void relate(const __VN_Elem *source, const __VN_Elem *dest, int id, int rule = 1)
 {
-    return VN_elemdictFindElemByData(vn_currentDict(), VN_cid.id[kind], object);
+    if (source && dest)
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source->index, dest->index, id, rule, 0);
 }
 
-static int indexOf(__VN_Model *model)
+static void relax(const __VN_Elem *source, const __VN_Elem *dest, int id)
 {
-    int index = -1;
-    VN_edGetElemFromModel(model, &index);
-    return index;
-}
-
-static int indexOf(light *lig)
-{
-    int index = -1;
-    VN_edGetElemFromLight(lig, &index);
-    return index;
-}
-
-static void relate(int source, int dest, int id, int rule = 1)
-{
-    if (VN_ElemDict *dict = vn_currentDict())
-        VN_elemdictAddRelation(dict, &VN_RD, source, dest, id, rule, 0);
-}
-
-static void relax(int source, int dest, int id)
-{
-    if (VN_ElemDict *dict = vn_currentDict())
-        VN_elemdictRemoveRelationPair(dict, &VN_RD, source, dest, id, 1, 0);
+    if (source && dest)
+        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index, id, 1, 0);
 }
 
 // Makes the schematic view show a new link.
@@ -63,78 +44,78 @@ static void showMaterialLink(__VN_Material *material)
         showLink(models.front(), VN_CHAP_MODELS);
 }
 
-static void addToModel(__VN_Model *model, VN_ChapKind kind, void *object, int id)
+static void addToModel(__VN_Model *model, const __VN_Elem *added, int id)
 {
-    relate(indexOf(model), indexOf(kind, object), id);
+    relate(vn_elementOf(model), added, id);
     showLink(vn_elementOf(model), VN_CHAP_MODELS);
 }
 
-static void addToMaterial(__VN_Material *material, VN_ChapKind kind, void *object, int id)
+static void addToMaterial(__VN_Material *material, const __VN_Elem *texture, int id)
 {
-    relate(indexOf(VN_CHAP_MATERIALS, material), indexOf(kind, object), id);
+    relate(vn_elementOf(material), texture, id);
     showMaterialLink(material);
 }
 
 void VN_edModelSetMaterial(__VN_Model *model, __VN_Material *material)
 {
-    addToModel(model, VN_CHAP_MATERIALS, material, VN_REL_MODEL_MATERIAL);
+    addToModel(model, vn_elementOf(material), VN_REL_MODEL_MATERIAL);
 }
 
 void VN_edModelRelaxMaterial(__VN_Model *model, __VN_Material *material)
 {
-    relax(indexOf(model), indexOf(VN_CHAP_MATERIALS, material), VN_REL_MODEL_MATERIAL);
+    relax(vn_elementOf(model), vn_elementOf(material), VN_REL_MODEL_MATERIAL);
 }
 
 void VN_edModelSetGTexture2D(__VN_Model *model, __VN_LclMap *texture)
 {
-    addToModel(model, VN_CHAP_TEXTURES2D, texture, VN_REL_GLOBAL_TEXTURE2D);
+    addToModel(model, vn_elementOf(texture), VN_REL_GLOBAL_TEXTURE2D);
 }
 
 void VN_edModelRelaxGTexture2D(__VN_Model *model, __VN_LclMap *texture)
 {
-    relax(indexOf(model), indexOf(VN_CHAP_TEXTURES2D, texture), VN_REL_GLOBAL_TEXTURE2D);
+    relax(vn_elementOf(model), vn_elementOf(texture), VN_REL_GLOBAL_TEXTURE2D);
 }
 
 void VN_edModelSetGTexture3D(__VN_Model *model, __VN_Texture3D *texture)
 {
-    addToModel(model, VN_CHAP_TEXTURES3D, texture, VN_REL_GLOBAL_TEXTURE3D);
+    addToModel(model, vn_elementOf(texture), VN_REL_GLOBAL_TEXTURE3D);
 }
 
 void VN_edModelRelaxGTexture3D(__VN_Model *model, __VN_Texture3D *texture)
 {
-    relax(indexOf(model), indexOf(VN_CHAP_TEXTURES3D, texture), VN_REL_GLOBAL_TEXTURE3D);
+    relax(vn_elementOf(model), vn_elementOf(texture), VN_REL_GLOBAL_TEXTURE3D);
 }
 
 void VN_edModelSetLTexture2D(__VN_Material *material, __VN_LclMap *texture)
 {
-    addToMaterial(material, VN_CHAP_TEXTURES2D, texture, VN_REL_LOCAL_TEXTURE2D);
+    addToMaterial(material, vn_elementOf(texture), VN_REL_LOCAL_TEXTURE2D);
 }
 
 void VN_edModelRelaxLTexture2D(__VN_Material *material, __VN_LclMap *texture)
 {
     // Scenes may contain another relation for reflection maps, in addition to the usual one or in its place.
     for (const int id : {VN_REL_LOCAL_TEXTURE2D, VN_REL_REFLECTION_TEXTURE})
-        relax(indexOf(VN_CHAP_MATERIALS, material), indexOf(VN_CHAP_TEXTURES2D, texture), id);
+        relax(vn_elementOf(material), vn_elementOf(texture), id);
 }
 
 void VN_edModelSetLTexture3D(__VN_Material *material, __VN_Texture3D *texture)
 {
-    addToMaterial(material, VN_CHAP_TEXTURES3D, texture, VN_REL_LOCAL_TEXTURE3D);
+    addToMaterial(material, vn_elementOf(texture), VN_REL_LOCAL_TEXTURE3D);
 }
 
 void VN_edModelRelaxLTexture3D(__VN_Material *material, __VN_Texture3D *texture)
 {
-    relax(indexOf(VN_CHAP_MATERIALS, material), indexOf(VN_CHAP_TEXTURES3D, texture), VN_REL_LOCAL_TEXTURE3D);
+    relax(vn_elementOf(material), vn_elementOf(texture), VN_REL_LOCAL_TEXTURE3D);
 }
 
 void VN_edModelSetLigSelection(light *lig, __VN_Model *model)
 {
-    relate(indexOf(lig), indexOf(model), VN_REL_SELECTIVE_MODELS);
+    relate(vn_elementOf(lig), vn_elementOf(model), VN_REL_SELECTIVE_MODELS);
 }
 
 void VN_edModelRemoveLigSelection(light *lig, __VN_Model *model)
 {
-    relax(indexOf(lig), indexOf(model), VN_REL_SELECTIVE_MODELS);
+    relax(vn_elementOf(lig), vn_elementOf(model), VN_REL_SELECTIVE_MODELS);
 }
 
 static int waveRelation(const wave_list_struct *wave)
@@ -153,11 +134,11 @@ void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave)
         return;
 
     for (const int rule : {1, 2})
-        relate(indexOf(model), indexOf(VN_CHAP_WAVES, wave), id, rule);
+        relate(vn_elementOf(model), vn_elementOf(wave), id, rule);
 }
 
 void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave)
 {
     if (wave)
-        relax(indexOf(model), indexOf(VN_CHAP_WAVES, wave), waveRelation(wave));
+        relax(vn_elementOf(model), vn_elementOf(wave), waveRelation(wave));
 }

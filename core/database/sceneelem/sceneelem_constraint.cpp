@@ -28,29 +28,21 @@ static int constraintRelation(VN_GrafType type, int kind)
     return VN_relGetConsRelFromGrafType(type);
 }
 
-__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type, int *index)
+__VN_Elem *vn_edConstrainedElem(void *item, VN_GrafType type)
 {
-    switch (type) {
-    case VN_GRAF_CAMERA:
-    case VN_GRAF_CAMERA_INTEREST:
-        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item), index);
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-        return VN_edGetElemFromLight(static_cast<light *>(item), index);
-    default:
-        return VN_elemdictGetElemFromData(vn_currentDict(), VN_dbGrafType2Chapter(type), item, index);
-    }
+    if (VN_Camera *camera = vn_cameraOf(item, type))
+        return vn_elementOf(camera);
+    if (light *lamp = vn_lightOf(item, type))
+        return vn_elementOf(lamp);
+    return VN_elemdictGetElemFromData(vn_currentDict(), VN_dbGrafType2Chapter(type), item, nullptr);
 }
 
 // The index of an interest is that of its own element. For other objects it is that of their first element.
 static int targetIndex(void *target, VN_GrafType type)
 {
-    int index = -1;
     if (type == VN_GRAF_CAMERA_INTEREST || type == VN_GRAF_SPOT_INTEREST)
-        vn_edConstrainedElem(target, type, &index);
-    else
-        VN_elemdictGetElemFromData(vn_currentDict(), VN_dbGrafType2Chapter(type), target, &index);
-    return index;
+        return vn_indexOf(vn_edConstrainedElem(target, type));
+    return VN_elemdictFindElemByData(vn_currentDict(), VN_dbGrafType2Chapter(type), target);
 }
 
 int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType,
@@ -61,16 +53,15 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
     if (!dict || !item || id < 0 || !VN_ikValidConstraint(item, itemType, target, targetType))
         return 0;
 
-    int source = -1;
-    vn_edConstrainedElem(item, itemType, &source);
-    const int dest = targetIndex(target, targetType);
+    const int source = vn_indexOf(vn_edConstrainedElem(item, itemType)),
+              dest = targetIndex(target, targetType);
     const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
     if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0, data, 1))
         vn_relFreeData(id, to, dest, data);
     if (id == VN_REL_TANGENT_CONSTRAINT)
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 2, 0, nullptr, 1);
-    if (vn_graftypeIsModel(itemType))
-        vn_invKinTakeAlong(static_cast<__VN_Model *>(item));
+    if (__VN_Model *model = vn_modelOf(item, itemType))
+        vn_invKinTakeAlong(model);
 
     return 1;
 }
@@ -82,8 +73,7 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
     if (!dict || id < 0)
         return 0;
 
-    int index = -1;
-    __VN_Elem *elem = vn_edConstrainedElem(item, itemType, &index);
+    __VN_Elem *elem = vn_edConstrainedElem(item, itemType);
     if (!elem)
         return 1;
 
@@ -91,10 +81,10 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
     const bool deformed =
         (id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) &&
         VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1, id, chapters::models) > 0;
-    VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
+    VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
 
     // Models whose clusters aren't moved any more don't need a separate deformed geometry.
-    auto *model = static_cast<__VN_Model *>(deformed ? item : nullptr);
+    __VN_Model *model = deformed ? vn_modelOf(item, itemType) : nullptr;
     if (model && !VN_isModelDeformed(model))
         VN_modelDeleteDefinition(model, 1);
 
@@ -125,42 +115,31 @@ static int vn_relGetDynConsRelation(int kind)
 
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind)
 {
-    int source = -1, dest = -1;
-    if (VN_edGetElemFromModel(model, &source) && VN_edGetElemFromModel(constraint, &dest))
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source, dest, vn_relGetDynConsRelation(kind), 1, 0);
+    const __VN_Elem *source = vn_elementOf(model), *dest = vn_elementOf(constraint);
+    if (source && dest)
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source->index, dest->index,
+                               vn_relGetDynConsRelation(kind), 1, 0);
 }
 
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind)
 {
-    int source = -1, dest = -1;
-    if (VN_edGetElemFromModel(model, &source) && VN_edGetElemFromModel(constraint, &dest))
-        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source, dest, vn_relGetDynConsRelation(kind),
-                                      1, 0);
+    const __VN_Elem *source = vn_elementOf(model), *dest = vn_elementOf(constraint);
+    if (source && dest)
+        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index,
+                                      vn_relGetDynConsRelation(kind), 1, 0);
 }
 
 void VN_edElementSetDynamics(__VN_Model *, __VN_Model *model)
 {
-    int index = -1;
-    if (VN_edGetElemFromModel(model, &index))
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_MODEL_DYNAMICS, 1, 0);
+    if (const __VN_Elem *elem = vn_elementOf(model))
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, elem->index, elem->index, VN_REL_MODEL_DYNAMICS, 1,
+                               0);
 }
 
 void VN_edElementRelaxDynamics(__VN_Model *, __VN_Model *model)
 {
-    int index = -1;
-    if (VN_edGetElemFromModel(model, &index))
-        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, index, VN_REL_MODEL_DYNAMICS);
-}
-
-static __VN_Elem *elementOf(void *item, int chapter)
-{
-    if (chapter == chapters::models)
-        return vn_elementOf(static_cast<__VN_Model *>(item));
-    if (chapter == chapters::cameras)
-        return vn_elementOf(static_cast<VN_Camera *>(item));
-    if (chapter == chapters::lights)
-        return vn_elementOf(static_cast<light *>(item));
-    return nullptr;
+    if (const __VN_Elem *elem = vn_elementOf(model))
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, elem->index, VN_REL_MODEL_DYNAMICS);
 }
 
 // A curve may switch the relation on and off. Without a curve it is always on.
@@ -176,7 +155,7 @@ static bool holdsAt(VN_ElemDict *dict, const VN_ARelation *rel, float time)
 
 int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime, float time)
 {
-    const __VN_Elem *elem = elementOf(item, chapter);
+    const __VN_Elem *elem = vn_elementOf(item, chapter);
     if (!dict || !elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
         return 0;
 

@@ -125,9 +125,7 @@ void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
 
 static void relateCluster(__VN_Model *model, kluster *cluster, int id)
 {
-    int index = -1;
-    VN_edGetElemFromCluster(cluster, &index);
-    relate(vn_edModelIndex(model), index, id, 1, nullptr);
+    relate(vn_edModelIndex(model), vn_indexOf(vn_elementOf(cluster)), id, 1, nullptr);
 }
 
 void VN_edModelGenMovePtSet(__VN_Model *model, kluster *cluster)
@@ -195,14 +193,13 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
 
 void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerators)
 {
-    int index = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    __VN_Elem *elem = vn_elementOf(model);
     if (VN_elemdictRelationsCount(vn_currentDict(), elem, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, id,
                                   chapters::models) == 0)
         return;
 
     const std::vector<__VN_Elem *> generators = relatedModels(elem, 1, id);
-    removeRelations(index, id);
+    removeRelations(elem->index, id);
     if (id == VN_REL_SURFACE_ZIP) {
         vn_zipMarkPoints(model);
         for (const __VN_Elem *support : generators)
@@ -215,8 +212,7 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
 void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
 {
     VN_ElemDict *dict = vn_currentDict();
-    int index = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(source, &index);
+    __VN_Elem *elem = vn_elementOf(source);
     if (!elem)
         return;
 
@@ -229,7 +225,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
              std::count_if(from.begin(), from.end(), [=](const __VN_Elem *each) { return each != elem; }) >
                  1);
         if (keepsOthers)
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, index, id, 1, 0);
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, elem->index, id, 1, 0);
         else
             removeRelations(made->index, id);
         if (made->data)

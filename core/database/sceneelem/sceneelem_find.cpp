@@ -140,6 +140,17 @@ __VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index)
     return lattices && count > 0 ? findObject(VN_CHAP_LATTICES, lattices[0], index) : nullptr;
 }
 
+__VN_Elem *vn_elementOf(void *object, int chapter)
+{
+    if (chapter == chapters::models)
+        return vn_elementOf(static_cast<__VN_Model *>(object));
+    if (chapter == chapters::cameras)
+        return vn_elementOf(static_cast<VN_Camera *>(object));
+    if (chapter == chapters::lights)
+        return vn_elementOf(static_cast<light *>(object));
+    return VN_elemdictGetElemFromData(vn_currentDict(), chapter, object, nullptr);
+}
+
 __VN_Elem *VN_edGetElemFromScene(int *index)
 {
     return VN_elemdictGetElemFromScene(vn_currentDict(), index);
@@ -150,27 +161,18 @@ __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, in
     if (!node)
         return nullptr;
 
-    int place = -1;
-    __VN_Elem *elem = nullptr;
     VN_ChapKind kind = node->type == VN_GRAF_SCENE ? VN_CHAP_SCENES : vn_kindOfNode(node->type);
     if (kind == VN_CHAP_PICTURES)
         kind = VN_NO_KIND; // pictures and curves are found in other ways
     const int found = kind == VN_NO_KIND ? -1 : VN_cid.id[kind];
-    if (kind == VN_CHAP_SCENES)
-        elem = VN_edGetElemFromScene(&place);
-    else if (kind == VN_CHAP_MODELS)
-        elem = VN_edGetElemFromModel(vn_modelOf(node), &place);
-    else if (kind == VN_CHAP_CAMERAS)
-        elem = VN_edGetElemFromCamera(vn_cameraOf(node), &place);
-    else if (kind == VN_CHAP_LIGHTS)
-        elem = VN_edGetElemFromLight(vn_lightOf(node), &place);
-    else if (kind != VN_NO_KIND)
-        elem = VN_elemdictGetElemFromData(vn_currentDict(), found, node->data, &place);
+    __VN_Elem *elem = kind == VN_CHAP_SCENES ? VN_edGetElemFromScene(nullptr)
+                      : kind != VN_NO_KIND   ? vn_elementOf(node->data, found)
+                                             : nullptr;
 
     if (chapter)
         *chapter = found;
     if (index)
-        *index = place;
+        *index = vn_indexOf(elem);
     return elem;
 }
 

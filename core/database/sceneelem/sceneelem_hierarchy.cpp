@@ -102,25 +102,24 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
         return;
 
     __VN_Model *parentModel = vn_modelOf(parentNode);
-    int parent = -1, child = -1, head = -1;
-    __VN_Elem *childElem = VN_edGetElemFromModel(vn_modelOf(childNode), &child);
-    const __VN_Elem *parentElem = VN_edGetElemFromModel(parentModel, &parent);
-    const __VN_Elem *headElem = VN_edGetElemFromModel(VN_modelRoot(parentModel), &head);
+    __VN_Elem *childElem = vn_elementOf(vn_modelOf(childNode));
+    const __VN_Elem *parentElem = vn_elementOf(parentModel),
+                    *headElem = vn_elementOf(VN_modelRoot(parentModel));
     if (!childElem || !parentElem || !headElem || !headElem->listNode)
         return;
 
     if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models).empty())
-        VN_elemdictAddRelation(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, childElem->index, parentElem->index, VN_REL_PARENT_LINK, 1, 0);
     // If the parent is only a group, a model that rests on a plane keeps its constraint.
     if (__VN_Model *resting = restingModelOf(dict, parentModel))
         for (const VN_TreeElem &part : vn_elemdictTree(dict, childElem))
             for (const int id : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
                 moveToHead(dict, part.elem, resting, id);
 
-    if (parentElem->hierRoot != head) // the parent is new too, and its root wasn't updated yet
+    if (parentElem->hierRoot != headElem->index) // the parent is new too, and its root wasn't updated yet
         VN_elemdictUpdateHierInfo(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     joinHierarchy(dict, childElem, parentElem, headElem);
-    if (vn_edMergeAnimFiles(chapters::models, parent, child))
+    if (vn_edMergeAnimFiles(chapters::models, parentElem->index, childElem->index))
         VN_elemdictSortAnimElements(&dict->chapters[chapters::animation]);
 }
 

@@ -45,28 +45,27 @@ void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name)
     if (!elem || !elem->data || !name)
         return;
 
-    void *object = elem->data;
     auto is = [=](VN_ChapKind kind) { return chapter == VN_cid.id[kind]; };
     if (is(VN_CHAP_MODELS))
-        VN_modelChangeName(static_cast<__VN_Model *>(object), name);
+        VN_modelChangeName(vn_modelOf(elem), name);
     else if (is(VN_CHAP_WAVES))
-        VN_strSet(&static_cast<wave_list_struct *>(object)->name, name);
+        VN_strSet(&vn_waveOf(elem)->name, name);
     else if (is(VN_CHAP_NSELECTIONS))
-        VN_strSet(&static_cast<VN_NamedSelection *>(object)->name, name);
+        VN_strSet(&vn_selectionOf(elem)->name, name);
     else if (is(VN_CHAP_LIGHTS)) {
         // An interest doesn't change the name of its light.
-        auto *lig = static_cast<light *>(object);
+        light *lig = vn_lightOf(elem);
         if (!elem->grafNode || elem->grafNode->type != VN_GRAF_SPOT_INTEREST)
             snprintf(lig->name, sizeof lig->name, "%s", name);
     } else if (is(VN_CHAP_MATERIALS)) {
-        auto *material = static_cast<__VN_Material *>(object);
+        __VN_Material *material = vn_materialOf(elem);
         snprintf(material->name, sizeof material->name, "%s", name);
     } else if (is(VN_CHAP_TEXTURES2D))
-        VN_strSet(&static_cast<__VN_LclMap *>(object)->name, name);
+        VN_strSet(&vn_texture2DOf(elem)->name, name);
     else if (is(VN_CHAP_TEXTURES3D))
-        VN_strSet(&static_cast<__VN_Texture3D *>(object)->name, name);
+        VN_strSet(&vn_texture3DOf(elem)->name, name);
     else if (vn_shdChapInfoFromChapId(chapter))
-        VN_udfSetName(static_cast<__VN_UDF *>(object), name);
+        VN_udfSetName(vn_shaderOf(elem), name);
 }
 
 static bool isSame(const char *a, const char *b)

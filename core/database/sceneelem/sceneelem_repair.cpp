@@ -219,8 +219,8 @@ void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapte
     if (!dict || !old || !model || chapter != chapters::models)
         return;
 
-    int root = -1;
-    if (VN_edGetElemFromModel(old, &root)) {
+    if (const __VN_Elem *elem = vn_elementOf(old)) {
+        const int root = elem->index;
         substituteNode(dict, root, model, down);
         for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
             substituteNode(dict, root, son, down);

@@ -54,19 +54,13 @@ void VN_edAddUDF(void *owner, int ownerChapter, __VN_UDF *shader)
 void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int shaderChapter)
 {
     VN_ElemDict *dict = vn_currentDict();
-    int from = -1, to = -1;
-    __VN_Elem *elem;
-    if (!owner && ownerChapter == chapters::scenes)
-        elem = VN_edGetElemFromScene(&from);
-    else if (ownerChapter == chapters::lights)
-        elem = VN_edGetElemFromLight(static_cast<light *>(owner), &from);
-    else
-        elem = VN_elemdictGetElemFromData(dict, ownerChapter, owner, &from);
-    VN_elemdictGetElemFromData(dict, shaderChapter, shader, &to);
+    __VN_Elem *elem = !owner && ownerChapter == chapters::scenes ? VN_edGetElemFromScene(nullptr)
+                                                                 : vn_elementOf(owner, ownerChapter);
+    const int to = VN_elemdictFindElemByData(dict, shaderChapter, shader);
 
     if (elem && to >= 0 &&
         !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_SHADER_INSTANCE, shaderChapter, to, -1))
-        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, ownerChapter, shaderChapter, from, to,
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, ownerChapter, shaderChapter, elem->index, to,
                                          VN_REL_SHADER_INSTANCE, 1, 0, nullptr, 1);
 }
 

@@ -185,10 +185,10 @@ static bool isClusterText(const char *path, bool *exists)
 int VN_elemdictReadClusters(const char *path, __VN_Model *model)
 {
     bool exists;
-    const bool text = isClusterText(path, &exists);
+    const bool isText = isClusterText(path, &exists);
     if (!exists)
         return 0;
-    return text ? VN_oclusterAsciiRead(path, model) : VN_clusterAnimBinaryRead(path, model);
+    return isText ? VN_oclusterAsciiRead(path, model) : VN_clusterAnimBinaryRead(path, model);
 }
 
 int VN_elemdictWriteClusters(const char *path, __VN_Model *model, kluster *cluster)
@@ -271,29 +271,27 @@ int dropMark(__VN_Elem *elem, int written)
 int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *base, const char *full)
 {
     VN_CHECK(vn_hasUsersValues(dict));
-    void *object = elem->data;
-
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
-        return VN_elemdictWriteModel(base, static_cast<__VN_Model *>(object));
+        return VN_elemdictWriteModel(base, vn_modelOf(elem));
     case VN_CHAP_CAMERAS:
-        return VN_elemdictWriteCamera(full, static_cast<VN_Camera *>(object));
+        return VN_elemdictWriteCamera(full, vn_cameraOf(elem));
     case VN_CHAP_LIGHTS:
-        return VN_elemdictWriteLight(full, static_cast<light *>(object));
+        return VN_elemdictWriteLight(full, vn_lightOf(elem));
     case VN_CHAP_LATTICES:
         return writeLattice(dict, elem, full);
     case VN_CHAP_MATERIALS:
-        return VN_elemdictWriteMaterial(base, static_cast<__VN_Material *>(object));
+        return VN_elemdictWriteMaterial(base, vn_materialOf(elem));
     case VN_CHAP_TEXTURES2D:
-        return VN_elemdictWriteTexture2D(base, static_cast<__VN_LclMap *>(object));
+        return VN_elemdictWriteTexture2D(base, vn_texture2DOf(elem));
     case VN_CHAP_TEXTURES3D:
-        return VN_elemdictWriteTexture3D(base, static_cast<__VN_Texture3D *>(object));
+        return VN_elemdictWriteTexture3D(base, vn_texture3DOf(elem));
     case VN_CHAP_ANIMATION:
         return writeAnimation(dict, elem, base);
     case VN_CHAP_WAVES:
-        return VN_elemdictWriteWave(full, static_cast<wave_list_struct *>(object));
+        return VN_elemdictWriteWave(full, vn_waveOf(elem));
     case VN_CHAP_SHAPES:
-        return VN_elemdictWriteShape(base, static_cast<__VN_Model *>(object));
+        return VN_elemdictWriteShape(base, static_cast<__VN_Model *>(elem->data));
     case VN_CHAP_CLUSTERS:
         return writeClusters(dict, elem, base);
     case VN_CHAP_EXPRESSIONS:
@@ -305,10 +303,10 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *ba
     case VN_CHAP_SETUP_FLOCK:
         return dropMark(elem, VN_elemdictWriteParticleSetup(full));
     case VN_CHAP_SPREADSHEET_SETUP:
-        return VN_sprdSetupWrite(full, &VN_ATD, static_cast<VN_SprdSetup *>(object), 1);
+        return VN_sprdSetupWrite(full, &VN_ATD, vn_spreadsheetOf(elem), 1);
     default:
         return vn_isShaderChapter(vn_chapterKind(chapter))
-                   ? VN_elemdictWriteShader(full, static_cast<__VN_UDF *>(object), chapter)
+                   ? VN_elemdictWriteShader(full, vn_shaderOf(elem), chapter)
                    : -1;
     }
 }

@@ -144,7 +144,7 @@ struct Chapter {
 };
 
 void addElement(Reading &in, const Chapter &chapter, const std::string &name, const std::string &alias,
-                bool root, int position)
+                bool isRoot, int position)
 {
     if (!chapter.picture && !isPlainName(name.c_str())) {
         refuseName(name.c_str());
@@ -163,7 +163,7 @@ void addElement(Reading &in, const Chapter &chapter, const std::string &name, co
     __VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter.index, index);
     if (!elem)
         return;
-    elem->hierLevel = chapter.hierarchy && !root;
+    elem->hierLevel = chapter.hierarchy && !isRoot;
     elem->substitution = atoi(node->prec);
     elem->isNew = VN_ELEM_ENTERED;
     in.numbers.add(chapter.index, position, index);
@@ -181,20 +181,20 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
         std::string name = VN_dbInToken;
 
         std::string alias = sceneAlias ? sceneAlias : "";
-        bool root = false;
+        bool isRoot = false;
         Line line(in.file);
         while (line.next()) {
             if (vn_isWord("ALIAS") && line.next())
                 alias += VN_dbInToken;
             else if (vn_isWord("ROOT"))
-                root = true;
+                isRoot = true;
             else if (chapter.picture) // the path of a picture may contain blanks
                 name += std::string(" ") + VN_dbInToken;
         }
         if (!line.wasClosed())
             return false;
         if (name[0] != ';')
-            addElement(in, chapter, name, alias, root, position);
+            addElement(in, chapter, name, alias, isRoot, position);
     }
     return VN_fileTokenReach(in.file, "EndOfCHAPTER", ';');
 }
@@ -671,21 +671,21 @@ bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
         return false;
 
     const std::string path = VN_dBWorkFnameExt; // sub-scenes overwrite VN_dBWorkFnameExt
-    bool whole = readElements(in, alias);
+    bool isWhole = readElements(in, alias);
     const bool partsAreWhole = expandSubScenes(db, in.dict, in.rd, in.scene, depth);
 
     current = &in;
-    whole = readRelations(in) && whole;
+    isWhole = readRelations(in) && isWhole;
     VN_cusIconClearSerialIdTable();
-    whole = readEnvironment(in) && whole;
+    isWhole = readEnvironment(in) && isWhole;
     current = nullptr;
     if (VN_pipedFiles)
         getc(in.file); // the line break after the last line, so that the next file starts at its first byte
 
     relateCopiedSubScenes(in.dict, in.rd, in.scene);
-    if (!whole)
+    if (!isWhole)
         tellCutDescription(path.c_str());
-    return whole && partsAreWhole;
+    return isWhole && partsAreWhole;
 }
 
 } // namespace

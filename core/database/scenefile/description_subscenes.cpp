@@ -89,7 +89,7 @@ bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene
 {
     SubScenes scenes = findSubScenes(dict, scene);
     Members copied;
-    bool whole = true;
+    bool isWhole = true;
     for (const int i : scenes.waiting) {
         __VN_Elem *elem = scenesOf(dict)->elems[i];
         const std::string name = elem->listNode->fullName;
@@ -98,7 +98,7 @@ bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene
             const int read = VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth + 1);
             if (elem->workFlag) { // its file was found
                 scenes.expanded.emplace(name, i);
-                whole &= read != 0;
+                isWhole &= read != 0;
             }
             continue;
         }
@@ -108,11 +108,11 @@ bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene
             members->second = findMembers(dict)[expanded->second];
         if (!hasRoomFor(dict, members->second)) {
             vn_printMessage(VN_SEVERITY_ERROR, "The scene has too many copies of %s", name.c_str());
-            return whole;
+            return isWhole;
         }
         copyElements(dict, members->second, i);
     }
-    return whole;
+    return isWhole;
 }
 
 // --- relations

@@ -246,10 +246,10 @@ void writeElements(const Description &scene, int chapter)
     for (const int index : lines) {
         __VN_Elem *elem = list.elems[index];
         elem->dscId = number++;
-        const bool root = hasHierarchy(chapter) && elem->hierLevel == 0;
+        const bool isRoot = hasHierarchy(chapter) && elem->hierLevel == 0;
         indent(scene.file);
         put(scene.file, lineName(chapter, elem));
-        put(scene.file, root ? " ROOT ; \n" : " ; \n");
+        put(scene.file, isRoot ? " ROOT ; \n" : " ; \n");
     }
     closeChapter(scene.file);
 }
@@ -320,8 +320,8 @@ const __VN_Elem *numberedEnd(const Description &scene, const VN_ARelation *rel)
     if (!isListed(scene, rel->chapter, rel->elem, Listed::unnamed))
         return nullptr;
     const VN_ElemList &list = scene.dict->chapters[rel->chapter];
-    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
-    const int index = curve ? list.elems[rel->elem]->hierRoot : rel->elem;
+    const bool isCurve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
+    const int index = isCurve ? list.elems[rel->elem]->hierRoot : rel->elem;
     return isListed(scene, rel->chapter, index, Listed::yes) ? list.elems[index] : nullptr;
 }
 
@@ -383,15 +383,16 @@ void writeFollowing(const Description &scene, const VN_RelList &group, int r)
     put(scene.file, "       EndOfSUBREL ");
 }
 
-void writeRelation(const Description &scene, int chapter, const RelationIndex &place, const __VN_Elem *end)
+void writeRelation(const Description &scene, int chapter, const RelationIndex &relationIndex,
+                   const __VN_Elem *end)
 {
-    __VN_Elem *elem = scene.dict->chapters[chapter].elems[place.elem];
-    const VN_RelList &group = elem->forward.groups[place.group];
-    VN_ARelation *rel = group.rels[place.relation];
-    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
+    __VN_Elem *elem = scene.dict->chapters[chapter].elems[relationIndex.elem];
+    const VN_RelList &group = elem->forward.groups[relationIndex.group];
+    VN_ARelation *rel = group.rels[relationIndex.relation];
+    const bool isCurve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == chapters::animation;
 
     indent(scene.file);
-    if (scene.named && !curve) {
+    if (scene.named && !isCurve) {
         fprintf(scene.file, "%s %s %s ", elem->listNode->fullName, end->listNode->fullName,
                 VN_reldictGetRelName(scene.rd, rel->id));
     } else {
@@ -400,7 +401,7 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &p
         vn_outIvalue(scene.file, rel->id);
     }
 
-    const int rule = ruleNumber(scene, chapter, elem, place.group, place.relation);
+    const int rule = ruleNumber(scene, chapter, elem, relationIndex.group, relationIndex.relation);
     if (!rel->active)
         put(scene.file, "NOTACT ");
     if (rule > 1)
@@ -411,8 +412,8 @@ void writeRelation(const Description &scene, int chapter, const RelationIndex &p
     if (rel->id == VN_REL_SHADER_REFERENCE)
         vn_outIvalue(scene.file, rel->serial);
     else if (isCompound(rel->id))
-        writeFollowing(scene, group, place.relation);
-    else if (curve)
+        writeFollowing(scene, group, relationIndex.relation);
+    else if (isCurve)
         VN_nselWriteSpecialRelationData(scene.file, scene.dict, rel);
     put(scene.file, "; \n");
 }
@@ -421,17 +422,17 @@ void writePair(Description &scene, int source, int dest)
 {
     bool open = false;
     const VN_ElemList &list = scene.dict->chapters[source];
-    for (const RelationIndex &place : relationsFrom(scene, source)[dest]) {
-        const VN_RelList &group = list.elems[place.elem]->forward.groups[place.group];
-        if (!hasLine(group, place.relation))
+    for (const RelationIndex &relationIndex : relationsFrom(scene, source)[dest]) {
+        const VN_RelList &group = list.elems[relationIndex.elem]->forward.groups[relationIndex.group];
+        if (!hasLine(group, relationIndex.relation))
             continue;
-        const __VN_Elem *end = numberedEnd(scene, group.rels[place.relation]);
+        const __VN_Elem *end = numberedEnd(scene, group.rels[relationIndex.relation]);
         if (!end)
             continue;
         if (!open)
             fprintf(scene.file, "    CHAPTER %s CHAPTER %s \n", list.name, scene.dict->chapters[dest].name);
         open = true;
-        writeRelation(scene, source, place, end);
+        writeRelation(scene, source, relationIndex, end);
     }
     if (open)
         closeChapter(scene.file);

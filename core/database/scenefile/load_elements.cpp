@@ -24,6 +24,7 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/stand_ins.h"
 #include "core/database/settings.h"
+#include "core/database/setupfile.h"
 #include "core/database/spreadsheet.h"
 #include "core/editor_calls.h"
 #include "core/matter/camera.h"
@@ -449,7 +450,7 @@ void readElements(VN_ElemDict *dict, VN_DbInfo *db, bool takesPlace)
         VN_edCameraRemoveShader(dict);
         VN_edOutputRemoveShader(dict);
         VN_edAtmosphereRemoveShader(dict);
-        VN_windowResetAll();
+        vn_screenSetup.resetViews();
     };
     if (count == 0)
         return takePlace();

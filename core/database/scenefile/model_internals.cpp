@@ -98,13 +98,12 @@ void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 static void markEnvelope(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    if (!dict || !elem)
+    __VN_Elem *elem = vn_elementOf(model);
+    if (!elem)
         return;
     if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_MODEL_ENVELOPE, chapters::models,
                                    nullptr, nullptr) != elem)
-        VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE, 1, 0);
 }
 
 static void convertInternals(__VN_Model *model, bool force)

@@ -135,12 +135,11 @@ static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int p
     if (!copy)
         return nullptr;
 
-    int index = -1;
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
-    VN_edGetElemFromTexture2D(copy, &index);
     VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation, 1,
                                   0);
-    VN_elemdictAddRelation(owner.dict, &VN_RD, owner.elem->index, index, owner.relation, 1, place + 1);
+    VN_elemdictAddRelation(owner.dict, &VN_RD, owner.elem->index, vn_indexOf(vn_elementOf(copy)),
+                           owner.relation, 1, place + 1);
     return copy;
 }
 

@@ -37,7 +37,7 @@ static void replace(VN_ElemDict *dict, __VN_GrafNode *root, int down)
 void VN_edReplacePrecision(int down)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiin))
+    if (!dict || !VN_pDbiin)
         return;
 
     std::set<__VN_GrafNode *> roots; // several selected members may belong to one hierarchy

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
@@ -21,7 +22,6 @@
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
 #include "core/database/scenefile/save_steps.h"
-#include "core/editor_calls.h"
 #include "core/system/caught_files.h"
 #include "core/system/errors.h"
 #include "core/system/folder_names.h"
@@ -31,6 +31,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
+#include "core/system/user.h"
 
 namespace
 {
@@ -185,6 +186,19 @@ void setVersion(VN_DbListNode *node, int major)
 
 } // namespace
 
+int vn_askForSaveName(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem,
+                      const std::function<int(const char *title, vn_AskedName *name)> &ask)
+{
+    const VN_DbListNode *node = elem->listNode;
+    const std::string former = node->name ? node->name : "",
+                      title = std::string("Save ") + VN_elemdictGetChapName(dict, chapter);
+    vn_AskedName name = {node->prefix ? node->prefix : "", former, db, chapter};
+    const int result = ask(title.c_str(), &name);
+    if (result == 1 && VN_elemdictChangeName(dict, chapter, elem, name.prefix.c_str(), name.name.c_str()))
+        vn_edAnimElemChangeName(elem, chapter, former.c_str(), node->prefix, node->name);
+    return result;
+}
+
 int vn_isFileOfScene(int chapter)
 {
     constexpr VN_ChapKind kinds[] = {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK,
@@ -223,7 +237,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
                             : VN_dialogRequest34(line.c_str(), second, "Change Name or Replace It?", "Rename",
                                                  "Replace", "Replace All", "Cancel All");
             if (answer == RENAME)
-                VN_dialogSaveElement(dict, db, chapter, elem, 0);
+                vn_askForSaveName(dict, db, chapter, elem, vn_dialogAskName);
             return answer;
         };
         const int answer = vn_KeptAnswers::ask(namesakes(db, list, node, hasVersions), question, RENAME);
@@ -266,16 +280,4 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
 
     return noNameCheck || VN_dbFindSaveName(dict, list, chapters::scenes, scene, db, ask, 1, nullptr,
                                             superfluous) != VN_SAVE_CANCEL;
-}
-
-int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
-{
-    if (!*current || (*current)->type != 1)
-        *current = VN_dbSetCurrentDatabase(&VN_dbdir);
-    if (*current)
-        return 1;
-
-    return VN_dialogRequest2("A database must be provided", "Use Ok to be able to create a new database.", "",
-                             "Cancel", "Ok") == 1 &&
-           VN_dialogSetDatabase(dict, &VN_dbdir, current, &VN_cid, 1) && *current;
 }

@@ -209,17 +209,15 @@ static void removeShaders(VN_ElemDict *dict)
     auto strip = [=](VN_ChapKind kind, auto remove) {
         forEachNew(dict, VN_cid.id[kind], [=](const __VN_Elem *elem) {
             if (elem->data)
-                remove(elem->data.object);
+                remove(elem);
         });
     };
-    strip(VN_CHAP_MODELS, [](void *object) { VN_edModelRemoveShader(static_cast<__VN_Model *>(object)); });
-    strip(VN_CHAP_MATERIALS,
-          [](void *object) { VN_edMaterialRemoveShader(static_cast<__VN_Material *>(object)); });
-    strip(VN_CHAP_TEXTURES2D,
-          [](void *object) { VN_edTexture2DRemoveShader(static_cast<__VN_LclMap *>(object)); });
-    strip(VN_CHAP_TEXTURES3D,
-          [](void *object) { VN_edTexture3DRemoveShader(static_cast<__VN_Texture3D *>(object)); });
-    strip(VN_CHAP_LIGHTS, [](void *object) { VN_edLightRemoveShader(static_cast<light *>(object)); });
+    using Elem = const __VN_Elem *;
+    strip(VN_CHAP_MODELS, [](Elem elem) { VN_edModelRemoveShader(vn_modelOf(elem)); });
+    strip(VN_CHAP_MATERIALS, [](Elem elem) { VN_edMaterialRemoveShader(vn_materialOf(elem)); });
+    strip(VN_CHAP_TEXTURES2D, [](Elem elem) { VN_edTexture2DRemoveShader(vn_texture2DOf(elem)); });
+    strip(VN_CHAP_TEXTURES3D, [](Elem elem) { VN_edTexture3DRemoveShader(vn_texture3DOf(elem)); });
+    strip(VN_CHAP_LIGHTS, [](Elem elem) { VN_edLightRemoveShader(vn_lightOf(elem)); });
 }
 
 // Adds elements for models that are in a model file, but not in the description. True: some were added
@@ -470,8 +468,7 @@ static void updateEditors(VN_ElemDict *dict, int wholeScene, bool joinsScene)
     vn_edRemoveDoubledPictures(dict);
     if (!VN_standaloneRenderer) {
         if (wholeScene && !joinsScene)
-            VN_windowRestoreAll();
-        VN_playboxUpdate();
+            vn_screenSetup.showViews();
         VN_graflistCheckMulti();
     }
 }
@@ -510,11 +507,7 @@ static void tellWhatIsWrong(const std::vector<std::string> &troubles)
     if (troubles.size() <= 4)
         return VN_dialogRequestLong(title, line(0), line(1), line(2), line(3), "Ok");
 
-    VN_Textlist *list = vn_textListOf(troubles);
-    for (int i = 0; i < list->count; ++i)
-        list->entries[i].selected = 0;
-    VN_scrollingMsgBox(list, title, "Notice");
-    VN_textListDispose(&list);
+    vn_dialogList(title, troubles);
 }
 
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)

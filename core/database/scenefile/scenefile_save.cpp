@@ -34,7 +34,6 @@
 #include "core/database/scenefile/merged_materials.h"
 #include "core/database/scenefile/save_steps.h"
 #include "core/database/scenefile/selected_scene.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/model/unsaved.h"
@@ -191,7 +190,7 @@ bool FollowedVersion::ask(const char *oldName)
             const int answer =
                 vn_dialogAskLoss(line.c_str(), notInYours, becomesLatest, "Cancel", "New Name...", "Save");
             if (answer == NEW_NAME)
-                VN_dialogSaveElement(dict, db, chapters::scenes, scene, 0);
+                vn_askForSaveName(dict, db, chapters::scenes, scene, vn_dialogAskName);
             return answer;
         };
         const int answer = vn_KeptAnswers::ask(latest + std::to_string(asked), question, NEW_NAME);

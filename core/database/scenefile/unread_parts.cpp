@@ -20,20 +20,20 @@
 
 vn_UnreadParts::~vn_UnreadParts()
 {
-    for (const UnreadRelation &tie : ties)
-        vn_relFreeData(tie.id, tie.dest.chapter, tie.dest.index, tie.data);
+    for (const UnreadRelation &relation : ties)
+        vn_relFreeData(relation.id, relation.dest.chapter, relation.dest.index, relation.data);
 }
 
 // --- removing parts from the scene
 
 // The source's copy of a relation that has this data; data null: any data
-VN_ARelation *vn_UnreadParts::findCopy(VN_ElemDict *dict, const UnreadRelation &tie, const void *data)
+VN_ARelation *vn_UnreadParts::findCopy(VN_ElemDict *dict, const UnreadRelation &relation, const void *data)
 {
-    const __VN_Elem *source = VN_elemdictGetElem(dict, tie.source.chapter, tie.source.index);
-    if (source && tie.source.group < source->forward.nbGroups)
-        for (VN_ARelation &rel : vn_relations(source->forward.groups[tie.source.group]))
-            if (rel.id == tie.id && rel.serial == tie.serial && rel.group == tie.dest.group &&
-                tie.dest.isAt(rel.chapter, rel.elem) && rel.data && (!data || rel.data == data))
+    const __VN_Elem *source = VN_elemdictGetElem(dict, relation.source.chapter, relation.source.index);
+    if (source && relation.source.group < source->forward.nbGroups)
+        for (VN_ARelation &rel : vn_relations(source->forward.groups[relation.source.group]))
+            if (rel.id == relation.id && rel.serial == relation.serial && rel.group == relation.dest.group &&
+                relation.dest.isAt(rel.chapter, rel.elem) && rel.data && (!data || rel.data == data))
                 return &rel;
     return nullptr;
 }
@@ -50,16 +50,16 @@ void vn_UnreadParts::take(VN_ElemDict *dict, int chapter, const __VN_Elem *elem,
                 continue;
             const RelationEnd here = {chapter, elem->index, group},
                               there = {rel.chapter, rel.elem, rel.group};
-            UnreadRelation tie = {forward ? here : there,
-                                  forward ? there : here,
-                                  rel.id,
-                                  rel.serial,
-                                  rel.active,
-                                  nullptr,
-                                  owner};
-            if (VN_ARelation *copy = findCopy(dict, tie, nullptr))
-                tie.data = std::exchange(copy->data, nullptr);
-            ties.push_back(std::move(tie));
+            UnreadRelation relation = {forward ? here : there,
+                                       forward ? there : here,
+                                       rel.id,
+                                       rel.serial,
+                                       rel.active,
+                                       nullptr,
+                                       owner};
+            if (VN_ARelation *copy = findCopy(dict, relation, nullptr))
+                relation.data = std::exchange(copy->data, nullptr);
+            ties.push_back(std::move(relation));
         }
 }
 
@@ -92,36 +92,38 @@ void vn_UnreadParts::takeOutRelations(VN_ElemDict *dict, int chapter, __VN_Elem 
 
 void vn_UnreadParts::forget(int chapter, int index)
 {
-    std::erase_if(parts,
-                  [=](const UnreadElement &part) { return part.chapter == chapter && part.index == index; });
-    std::erase_if(ties, [=](const UnreadRelation &tie) {
-        if (!tie.source.isAt(chapter, index) && !tie.dest.isAt(chapter, index))
+    std::erase_if(parts, [=](const UnreadElement &element) {
+        return element.chapter == chapter && element.index == index;
+    });
+    std::erase_if(ties, [=](const UnreadRelation &relation) {
+        if (!relation.source.isAt(chapter, index) && !relation.dest.isAt(chapter, index))
             return false;
-        vn_relFreeData(tie.id, tie.dest.chapter, tie.dest.index, tie.data);
+        vn_relFreeData(relation.id, relation.dest.chapter, relation.dest.index, relation.data);
         return true;
     });
 }
 
 void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
 {
-    for (const UnreadElement &part : std::vector(parts)) {
-        __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
+    for (const UnreadElement &element : std::vector(parts)) {
+        __VN_Elem *elem = VN_elemdictGetElem(dict, element.chapter, element.index);
         if (elem && (!onlyNew || elem->isNew == VN_ELEM_ENTERED))
-            VN_elemdictSetDeleteElem(dict, part.chapter, elem, part.index, -1, 0, 1); // also calls forget()
+            // Also calls forget()
+            VN_elemdictSetDeleteElem(dict, element.chapter, elem, element.index, -1, 0, 1);
     }
 }
 
 // --- adding parts to the description
 
 // Whether the relation's source still exists, and has no new relation in place of this one.
-bool vn_WithUnreadParts::isFree(const UnreadRelation &tie) const
+bool vn_WithUnreadParts::isFree(const UnreadRelation &relation) const
 {
-    __VN_Elem *source = vn_elemdictLiveElem(dict, tie.source.chapter, tie.source.index);
-    if (!source || (!tie.owner.empty() && tie.owner != source->listNode->fullName))
+    __VN_Elem *source = vn_elemdictLiveElem(dict, relation.source.chapter, relation.source.index);
+    if (!source || (!relation.owner.empty() && relation.owner != source->listNode->fullName))
         return false;
-    const bool isSingle =
-        !tie.owner.empty() || vn_isAnimFileRelation(tie.id) || tie.id == VN_REL_SHAPE_ANIMATION;
-    return !isSingle || !VN_elemdictRelationCheck(dict, source, 1, tie.id, tie.dest.chapter);
+    const bool isSingle = !relation.owner.empty() || vn_isAnimFileRelation(relation.id) ||
+                          relation.id == VN_REL_SHAPE_ANIMATION;
+    return !isSingle || !VN_elemdictRelationCheck(dict, source, 1, relation.id, relation.dest.chapter);
 }
 
 // A file that was deleted doesn't count. If the scene is saved into another database, the file isn't copied, so a file
@@ -142,16 +144,16 @@ bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode 
     return isIn(origin) != isIn(db->path);
 }
 
-bool vn_WithUnreadParts::isWanted(const UnreadElement &part, const VN_DbInfo *db) const
+bool vn_WithUnreadParts::isWanted(const UnreadElement &element, const VN_DbInfo *db) const
 {
-    const __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, element.chapter, element.index);
     if (!elem || elem->deleteState != VN_ELEM_UNREAD ||
-        !vn_hasUnreadFile(dict, part.chapter, elem->listNode, part.database.c_str(), db))
+        !vn_hasUnreadFile(dict, element.chapter, elem->listNode, element.database.c_str(), db))
         return false;
-    const VN_ChapKind kind = vn_chapterKind(part.chapter);
+    const VN_ChapKind kind = vn_chapterKind(element.chapter);
     const bool standsAlone = kind == VN_CHAP_WAVES || kind == VN_CHAP_SPREADSHEET_SETUP;
-    return standsAlone || std::ranges::any_of(unread->ties, [&](const UnreadRelation &tie) {
-               return tie.dest.isAt(part.chapter, part.index) && isFree(tie);
+    return standsAlone || std::ranges::any_of(unread->ties, [&](const UnreadRelation &relation) {
+               return relation.dest.isAt(element.chapter, element.index) && isFree(relation);
            });
 }
 
@@ -165,27 +167,28 @@ static void *copyOf(int id, const void *data)
     return copy;
 }
 
-void vn_WithUnreadParts::show(UnreadRelation *tie)
+void vn_WithUnreadParts::show(UnreadRelation *relation)
 {
-    void *const copy = copyOf(tie->id, tie->data);
-    tie->isShown =
-        VN_elemdictAddSerialRelation(dict, &VN_RD, tie->source.chapter, tie->dest.chapter, tie->source.group,
-                                     tie->dest.group, tie->source.index, tie->dest.index, tie->id,
-                                     tie->serial, 1, 0, copy ? copy : tie->data, tie->active, 0) != 0;
-    if (!tie->isShown && copy)
-        vn_relFreeData(tie->id, tie->dest.chapter, tie->dest.index, copy);
-    else if (tie->isShown && !copy && !vn_UnreadParts::findCopy(dict, *tie, tie->data))
-        tie->data = nullptr; // it couldn't be added, and its data was freed
+    void *const copy = copyOf(relation->id, relation->data);
+    relation->isShown =
+        VN_elemdictAddSerialRelation(dict, &VN_RD, relation->source.chapter, relation->dest.chapter,
+                                     relation->source.group, relation->dest.group, relation->source.index,
+                                     relation->dest.index, relation->id, relation->serial, 1, 0,
+                                     copy ? copy : relation->data, relation->active, 0) != 0;
+    if (!relation->isShown && copy)
+        vn_relFreeData(relation->id, relation->dest.chapter, relation->dest.index, copy);
+    else if (relation->isShown && !copy && !vn_UnreadParts::findCopy(dict, *relation, relation->data))
+        relation->data = nullptr; // it couldn't be added, and its data was freed
 }
 
 // Whether an object to which the part belongs is selected
-bool vn_WithUnreadParts::isSelected(const UnreadElement &part) const
+bool vn_WithUnreadParts::isSelected(const UnreadElement &element) const
 {
-    return std::ranges::any_of(unread->ties, [&](const UnreadRelation &tie) {
-        const __VN_Elem *source = vn_elemdictLiveElem(dict, tie.source.chapter, tie.source.index),
-                        *root =
-                            source ? VN_elemdictGetElem(dict, tie.source.chapter, source->hierRoot) : nullptr;
-        return tie.dest.isAt(part.chapter, part.index) && root && root->selected;
+    return std::ranges::any_of(unread->ties, [&](const UnreadRelation &relation) {
+        const __VN_Elem *source = vn_elemdictLiveElem(dict, relation.source.chapter, relation.source.index),
+                        *root = source ? VN_elemdictGetElem(dict, relation.source.chapter, source->hierRoot)
+                                       : nullptr;
+        return relation.dest.isAt(element.chapter, element.index) && root && root->selected;
     });
 }
 
@@ -198,22 +201,22 @@ vn_WithUnreadParts::vn_WithUnreadParts(VN_ElemDict *sceneDict, const VN_DbInfo *
     // Repeats until no more parts are added, since some belong to other parts, which must be there first.
     for (bool isAnyNew = true; isAnyNew;) {
         isAnyNew = false;
-        for (const UnreadElement &part : unread->parts)
-            if (isWanted(part, db)) {
-                __VN_Elem *elem = VN_elemdictGetElem(dict, part.chapter, part.index);
+        for (const UnreadElement &element : unread->parts)
+            if (isWanted(element, db)) {
+                __VN_Elem *elem = VN_elemdictGetElem(dict, element.chapter, element.index);
                 elem->deleteState = VN_ELEM_LIVE;
-                elem->selected = isSelected(part);
-                shown.push_back(part);
+                elem->selected = isSelected(element);
+                shown.push_back(element);
                 isAnyNew = true;
             }
     }
     // all are chosen first, since a model may have several relations of one type
     std::vector<UnreadRelation *> wanted;
-    for (UnreadRelation &tie : unread->ties)
-        if (isFree(tie) && vn_elemdictLiveElem(dict, tie.dest.chapter, tie.dest.index))
-            wanted.push_back(&tie);
-    for (UnreadRelation *tie : wanted)
-        show(tie);
+    for (UnreadRelation &relation : unread->ties)
+        if (isFree(relation) && vn_elemdictLiveElem(dict, relation.dest.chapter, relation.dest.index))
+            wanted.push_back(&relation);
+    for (UnreadRelation *relation : wanted)
+        show(relation);
 }
 
 vn_WithUnreadParts::~vn_WithUnreadParts()
@@ -221,13 +224,14 @@ vn_WithUnreadParts::~vn_WithUnreadParts()
     if (!unread)
         return;
 
-    for (const UnreadRelation &tie : unread->ties)
-        if (VN_ARelation *copy =
-                tie.isShown && tie.data ? vn_UnreadParts::findCopy(dict, tie, tie.data) : nullptr)
+    for (const UnreadRelation &relation : unread->ties)
+        if (VN_ARelation *copy = relation.isShown && relation.data
+                                     ? vn_UnreadParts::findCopy(dict, relation, relation.data)
+                                     : nullptr)
             copy->data = nullptr; // the data still belongs to `ties`
-    for (UnreadRelation &tie : unread->ties)
-        if (std::exchange(tie.isShown, false) && !tie.owner.empty())
-            VN_elemdictRemoveRelationId(dict, &VN_RD, tie.source.index, tie.id);
-    for (const UnreadElement &part : shown)
-        hide(dict, part.chapter, VN_elemdictGetElem(dict, part.chapter, part.index));
+    for (UnreadRelation &relation : unread->ties)
+        if (std::exchange(relation.isShown, false) && !relation.owner.empty())
+            VN_elemdictRemoveRelationId(dict, &VN_RD, relation.source.index, relation.id);
+    for (const UnreadElement &element : shown)
+        hide(dict, element.chapter, VN_elemdictGetElem(dict, element.chapter, element.index));
 }

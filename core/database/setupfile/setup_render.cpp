@@ -189,8 +189,8 @@ const T *fieldsOf(const Key &key, const void *record)
 
 // ---- Reading ----
 
-// The state of the reader after a key.
-enum class ReaderState { Read, Current, SectionEnd };
+// What comes after a key and its values: a token that has to be read, or the present one, which is the next key
+enum class AfterKey { ReadNext, TokenIsNext, EndOfSection };
 
 void complain(const Key &key)
 {
@@ -217,7 +217,7 @@ void readText(FILE *file, char **field)
     }
 }
 
-ReaderState readRenderType(FILE *file, VN_RenControl *control)
+AfterKey readRenderType(FILE *file, VN_RenControl *control)
 {
     vn_inToken(file);
     const auto type = std::find_if(std::begin(renderTypes), std::end(renderTypes), vn_isToken);
@@ -230,9 +230,9 @@ ReaderState readRenderType(FILE *file, VN_RenControl *control)
     } else {
         vn_printMessage(VN_SEVERITY_ERROR, UNKNOWN("ren type"), vn_chrToken);
         if (findKey(controlKeys, vn_chrToken)) // the value is missing, but the next key is valid
-            return ReaderState::Current;
+            return AfterKey::TokenIsNext;
     }
-    return ReaderState::Read;
+    return AfterKey::ReadNext;
 }
 
 void readAntialias(FILE *file, const Key &key, VN_RenControl *control)
@@ -296,7 +296,7 @@ void readLinkText(FILE *file, char **text)
     }
 }
 
-ReaderState readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
+AfterKey readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
 {
     switch (key.kind) {
     case Kind::Faces: {
@@ -306,39 +306,39 @@ ReaderState readTracerKey(FILE *file, const Key &key, VN_MentalRay *tracer)
             tracer->mrface = static_cast<int32_t>(face - faces);
         else
             complain(key);
-        return ReaderState::Read;
+        return AfterKey::ReadNext;
     }
     case Kind::SceneFile:
         free(tracer->mroutnam);
         tracer->mroutnam = vn_stringAsciiRead(file);
         if (!tracer->mroutnam)
             tracer->mroutnam = strdup(sceneFileName);
-        return ReaderState::Read;
+        return AfterKey::ReadNext;
     case Kind::OutputCount:
         readShaderCount(file, &tracer->mrnotshd, &tracer->mroutshd);
-        return ReaderState::Read;
+        return AfterKey::ReadNext;
     case Kind::LensCount:
         readShaderCount(file, &tracer->mrnlnshd, &tracer->mrlenshd);
-        return ReaderState::Read;
+        return AfterKey::ReadNext;
     case Kind::LinkText:
         readLinkText(file, &tracer->mrlnkstr);
-        return ReaderState::Read;
+        return AfterKey::ReadNext;
     default:
         break;
     }
 
     if (!vn_inToken(file))
-        return ReaderState::Current;
+        return AfterKey::TokenIsNext;
     if (key.kind == Kind::Atmosphere)
         vn_udfAsciiRead(file, &tracer->mratmshd);
     else if (key.kind == Kind::OutputShader)
         readShader(file, VN_SHADERTYPE_OUTPUT, tracer->mrnotshd, tracer->mroutshd);
     else
         readShader(file, VN_SHADERTYPE_CAMERA, tracer->mrnlnshd, tracer->mrlenshd);
-    return ReaderState::Current;
+    return AfterKey::TokenIsNext;
 }
 
-ReaderState readControlKey(FILE *file, const Key &key, VN_RenControl *control)
+AfterKey readControlKey(FILE *file, const Key &key, VN_RenControl *control)
 {
     switch (key.kind) {
     case Kind::RenderType:
@@ -350,26 +350,26 @@ ReaderState readControlKey(FILE *file, const Key &key, VN_RenControl *control)
         for (int16_t *size : {&control->sfoxres, &control->sfoyres})
             if (vn_inSvalueNa(file))
                 *size = static_cast<int16_t>(vn_svalue);
-        return ReaderState::Read;
+        return AfterKey::ReadNext;
     case Kind::Picture:
         vn_inToken(file);
         vn_pictureAsciiRead(file, control);
-        return ReaderState::Current;
+        return AfterKey::TokenIsNext;
     case Kind::Antialias:
         readAntialias(file, key, control);
-        return ReaderState::Read;
+        return AfterKey::ReadNext;
     default:
         vn_inIvalue(file, &control->dither);
         vn_inIvalue(file, &control->noise);
         vn_inFvalue(file, &control->noiseamt);
-        return ReaderState::SectionEnd;
+        return AfterKey::EndOfSection;
     }
 }
 
 // Keys whose kinds are used both by the render control and by the tracer. False: another kind.
-bool readPlainKey(FILE *file, const Key &key, void *record, ReaderState *then)
+bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
 {
-    *then = ReaderState::Read;
+    *state = AfterKey::ReadNext;
     switch (key.kind) {
     case Kind::Shorts:
         for (int i = 0; i < key.count && vn_inSvalueNa(file); ++i)
@@ -387,7 +387,7 @@ bool readPlainKey(FILE *file, const Key &key, void *record, ReaderState *then)
             vn_value3AsciiRead(file, values, values + 1, values + 2, nullptr, nullptr, nullptr, nullptr);
         else
             vn_valueAsciiRead(file, values, nullptr, nullptr, 1);
-        *then = ReaderState::Current;
+        *state = AfterKey::TokenIsNext;
         return true;
     }
     case Kind::YesNo:
@@ -571,15 +571,15 @@ int vn_renderAsciiRead(FILE *file, VN_RenControl *control)
         if (!key)
             return 0;
 
-        ReaderState then;
+        AfterKey state;
         void *record = controlKey ? static_cast<void *>(control) : &control->tracer;
-        if (!readPlainKey(file, *key, record, &then))
-            then = controlKey ? readControlKey(file, *key, control)
-                              : readTracerKey(file, *key, &control->tracer);
+        if (!readPlainKey(file, *key, record, &state))
+            state = controlKey ? readControlKey(file, *key, control)
+                               : readTracerKey(file, *key, &control->tracer);
 
-        if (then == ReaderState::SectionEnd)
+        if (state == AfterKey::EndOfSection)
             return 1;
-        if (then == ReaderState::Read && !vn_inToken(file))
+        if (state == AfterKey::ReadNext && !vn_inToken(file))
             return 0;
     }
 }

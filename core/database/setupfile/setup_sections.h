@@ -41,8 +41,6 @@ void vn_showFlagsRead(FILE *file);                          // SHOW_FLAG
 void vn_showFlagsWrite(FILE *file);
 void vn_preferencesRead(FILE *file); // PREFERENCE
 void vn_preferencesWrite(FILE *file);
-void vn_mouseSettingsRead(FILE *file); // PREFERENCE_MOUSE: mouse_settings.cpp
-void vn_mouseSettingsWrite(FILE *file);
 void vn_autosaveRead(FILE *file); // PREFERENCE_AUTO_SAVE
 void vn_autosaveWrite(FILE *file);
 void vn_incrementsRead(FILE *file); // PREFERENCE_INCREMENTATION

@@ -14,8 +14,8 @@
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/database/spreadsheet.h"
 #include "core/database/spreadsheet/query.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/new_file.h"
 #include "core/system/read_file.h"
@@ -231,14 +231,21 @@ int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetu
 
     std::unique_ptr<VN_SprdSetup> read(vn_sprdNewSetup());
     Reader reader(file, attributes);
-    const bool whole = reader.next() && Reader::is("STARTofQUERY") && reader.read(&read->root);
+    const bool isWhole = reader.next() && Reader::is("STARTofQUERY") && reader.read(&read->root);
     if (!VN_pipedFiles)
         fclose(file);
-    vn_fileWasCut |= !whole;
-    if (!whole)
+    vn_fileWasCut |= !isWhole;
+    if (!isWhole)
         return 0;
     *setup = read.release();
     return 1;
+}
+
+void VN_sprdAllContentDispose()
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
+        if (view->sprdSetup)
+            view->sprdSetup->dirty = 1;
 }
 
 void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)

@@ -80,16 +80,14 @@ void VN_klusterListAssignToModel(__VN_Model *model, kluster *list)
         return;
     model->klusters = list;
 
-    int owner;
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, &owner) : nullptr;
+    const __VN_Elem *elem = vn_elementOf(model);
     for (kluster *cluster = elem ? list : nullptr; cluster; cluster = cluster->next) {
-        int index;
-        __VN_Elem *own = VN_edGetElemFromCluster(cluster, &index);
+        __VN_Elem *own = vn_elementOf(cluster);
         if (!own)
             continue;
-        VN_relRemoveRelations(dict, own, chapters::clusters, index, 1);
-        VN_elemdictAddRelation(dict, &VN_RD, owner, index, VN_REL_MODEL_CLUSTER, 1, 0);
+        VN_relRemoveRelations(dict, own, chapters::clusters, own->index, 1);
+        VN_elemdictAddRelation(dict, &VN_RD, elem->index, own->index, VN_REL_MODEL_CLUSTER, 1, 0);
         renameElement(cluster, elem->listNode ? elem->listNode->prefix : nullptr,
                       std::string(model->name ? model->name : "") + (cluster->name ? cluster->name : ""));
     }
@@ -115,9 +113,7 @@ static bool copyKeys(const kluster *from, kluster *to, VN_ModelType type)
 // Copies keys and curves, or nothing if one of them fails, since they belong together.
 static void copyAnimation(kluster *from, kluster *to, VN_ModelType type)
 {
-    int fromIndex, toIndex;
-    __VN_Elem *source = VN_edGetElemFromCluster(from, &fromIndex);
-    __VN_Elem *target = VN_edGetElemFromCluster(to, &toIndex);
+    __VN_Elem *source = vn_elementOf(from), *target = vn_elementOf(to);
     to->anim = from->anim && source && target ? VN_clusterDataAllocate() : nullptr;
     if (!to->anim)
         return;
@@ -129,7 +125,8 @@ static void copyAnimation(kluster *from, kluster *to, VN_ModelType type)
         return;
     }
     VN_setFcvTableEntriesFromChap(chapters::clusters);
-    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::clusters, fromIndex, toIndex);
+    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::clusters, source->index,
+                            target->index);
     VN_updateWeightFcvNames(target, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }
 

@@ -340,12 +340,11 @@ static void assignPoints(__VN_Model *skin, const std::vector<Taker> &takers, VN_
 
 static void relateToItself(__VN_Model *skin)
 {
-    int index = -1;
     VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = dict ? VN_edGetElemFromModel(skin, &index) : nullptr;
+    __VN_Elem *elem = vn_elementOf(skin);
     if (elem &&
-        !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapters::models, index, -1))
-        VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, -1);
+        !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapters::models, elem->index, -1))
+        VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_MODEL_ENVELOPE, 1, -1);
 }
 
 void vn_skinFollows(__VN_Model *skin)

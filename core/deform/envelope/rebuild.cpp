@@ -20,11 +20,11 @@
 static void placeChain(__VN_Model *model, int level)
 {
     __VN_Model *son = model->son;
-    const bool root = vn_modelIsChainRoot(model) && son && son->envInfo;
-    if (!root && !model->envInfo)
+    const bool isRoot = vn_modelIsChainRoot(model) && son && son->envInfo;
+    if (!isRoot && !model->envInfo)
         return;
 
-    if (root && !model->envInfo) {
+    if (isRoot && !model->envInfo) {
         if (model->envRole == VN_ENV_NONE)
             model->envRole = VN_ENV_SKEL;
         model->envInfo = VN_envelopInfoAllocate();
@@ -34,7 +34,7 @@ static void placeChain(__VN_Model *model, int level)
             vn_envelopListAppend(model->envInfo, list->model);
         if (!model->envRest)
             vn_takeRest(model);
-    } else if (!root && model->envRole != VN_ENV_ROOT_CHAIN) {
+    } else if (!isRoot && model->envRole != VN_ENV_ROOT_CHAIN) {
         model->envRole = VN_ENV_SKEL;
     }
 
@@ -95,10 +95,10 @@ static int nbPoints(__VN_Model *skin)
 // Removes entries for points that don't exist. A rigid envelope has a single entry, with number -1.
 static void dropStrayPoints(envlist *list)
 {
-    const bool whole = list->model->envRole == VN_ENV_RIGID;
+    const bool isWhole = list->model->envRole == VN_ENV_RIGID;
     const int count = nbPoints(list->model);
     for (envvert **link = &list->verts; envvert *vertex = *link;) {
-        if (whole ? vertex->vertex == -1 : vertex->vertex >= 0 && vertex->vertex < count) {
+        if (isWhole ? vertex->vertex == -1 : vertex->vertex >= 0 && vertex->vertex < count) {
             link = &vertex->next;
             continue;
         }

@@ -49,9 +49,8 @@ static void forgetSkeleton(const __VN_Model *envelope, __VN_Model *root)
 
 void vn_skinEnds(__VN_Model *envelope)
 {
-    int index = -1;
-    if (VN_edGetElemFromModel(envelope, &index) && index >= 0)
-        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, index, VN_REL_MODEL_ENVELOPE);
+    if (const __VN_Elem *elem = vn_elementOf(envelope))
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, elem->index, VN_REL_MODEL_ENVELOPE);
     VN_modelUpdateDependency(envelope, nullptr);
     if (envelope->type == VN_MODELTYPE_PATCH && envelope->definition)
         VN_patchComputeSurface(static_cast<VN_Patch *>(envelope->definition), 0);

@@ -21,12 +21,12 @@ vn_WeightsCopy::vn_WeightsCopy(__VN_Model *skin) : colours(coloursOf(skin))
 {
     for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin)))
         if (const envlist *list = vn_skinOfBone(bone.model, skin))
-            held.push_back({bone.model, bone.model->serial, VN_envelopVertCopy(list->verts)});
+            weights.push_back({bone.model, bone.model->serial, VN_envelopVertCopy(list->verts)});
 }
 
 vn_WeightsCopy::~vn_WeightsCopy()
 {
-    for (BoneWeights &each : held)
+    for (BoneWeights &each : weights)
         vn_envelopVertListDispose(&each.points);
 }
 
@@ -43,22 +43,23 @@ bool vn_WeightsCopy::isOf(__VN_Model *skin) const
     size_t i = 0;
     for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin)))
         if (const envlist *list = vn_skinOfBone(bone.model, skin)) {
-            if (i == held.size() || held[i].bone != bone.model || !isSame(held[i].points, list->verts))
+            if (i == weights.size() || weights[i].bone != bone.model ||
+                !isSame(weights[i].points, list->verts))
                 return false;
             ++i;
         }
-    return i == held.size() && coloursOf(skin) == colours;
+    return i == weights.size() && coloursOf(skin) == colours;
 }
 
 void vn_WeightsCopy::exchange(__VN_Model *skin, const std::function<void()> &movePoints)
 {
     std::vector<int> now = coloursOf(skin);
     for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin))) {
-        const auto saved = std::find_if(held.begin(), held.end(), [&](const BoneWeights &each) {
+        const auto saved = std::find_if(weights.begin(), weights.end(), [&](const BoneWeights &each) {
             return each.bone == bone.model && each.serial == bone.model->serial;
         });
         envlist *list = vn_skinOfBone(bone.model, skin);
-        if (saved != held.end() && list)
+        if (saved != weights.end() && list)
             std::swap(list->verts, saved->points);
     }
     vn_envelopPointsChanged();

@@ -28,6 +28,6 @@ class vn_WeightsCopy
         int serial; // identifies the model, since another one may get the same address
         envvert *points;
     };
-    std::vector<BoneWeights> held;
+    std::vector<BoneWeights> weights;
     std::vector<int> colours;
 };

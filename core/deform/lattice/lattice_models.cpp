@@ -149,10 +149,9 @@ void VN_modelDeleteLatticeAnimation(__VN_Model *model, int branch)
     if (!model)
         return;
 
-    int index;
-    if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, &index)) {
+    if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
         VN_setFcvTableEntriesFromChap(chapters::lattices);
-        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::lattices, index, 1);
+        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapters::lattices, elem->index, 1);
     }
 
     while (listOf(model, branch).count > 1)
@@ -203,12 +202,12 @@ void vn_copyLattice(__VN_Model *setup, __VN_Model *model, int branch)
         return;
 
     model->curLat = setup->curLat;
-    int from, to;
-    __VN_Elem *source = VN_edGetElemFromLattice(setup, branch, &from);
-    __VN_Elem *target = VN_edGetElemFromLattice(model, branch, &to);
+    __VN_Elem *source = VN_edGetElemFromLattice(setup, branch, nullptr);
+    __VN_Elem *target = VN_edGetElemFromLattice(model, branch, nullptr);
     if (source && target) {
         VN_setFcvTableEntriesFromChap(chapters::lattices);
-        VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::lattices, from, to);
+        VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::lattices, source->index,
+                                target->index);
     }
 }
 

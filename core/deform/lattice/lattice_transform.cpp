@@ -78,11 +78,11 @@ struct AxisGrid {
 class Cage
 {
   public:
-    explicit Cage(const VN_Lattice &of)
-        : lattice(of), axes{{of.boxMin.x, of.cell.x, of.interpX != VN_LATINTERP_LINEAR},
-                            {of.boxMin.y, of.cell.y, of.interpY != VN_LATINTERP_LINEAR},
-                            {of.boxMin.z, of.cell.z, of.interpZ != VN_LATINTERP_LINEAR}},
-          counts{of.nx + 1 + AFTER, of.ny + 1 + AFTER, of.nz + 1 + AFTER}
+    explicit Cage(const VN_Lattice &lattice)
+        : lattice(lattice), axes{{lattice.boxMin.x, lattice.cell.x, lattice.interpX != VN_LATINTERP_LINEAR},
+                                 {lattice.boxMin.y, lattice.cell.y, lattice.interpY != VN_LATINTERP_LINEAR},
+                                 {lattice.boxMin.z, lattice.cell.z, lattice.interpZ != VN_LATINTERP_LINEAR}},
+          counts{lattice.nx + 1 + AFTER, lattice.ny + 1 + AFTER, lattice.nz + 1 + AFTER}
     {
         points.reserve(size_t(counts[0]) * counts[1] * counts[2]);
         for (int i = 0; i < counts[0]; ++i)
@@ -109,9 +109,9 @@ class Cage
   private:
     static constexpr int AFTER = 2; // additional points after the grid; there is one before it
 
-    bool holds(const AxisWeights &reach, int axis) const
+    bool holds(const AxisWeights &axisWeights, int axis) const
     {
-        return reach.first >= -1 && reach.first + 1 + reach.count <= counts[axis];
+        return axisWeights.first >= -1 && axisWeights.first + 1 + axisWeights.count <= counts[axis];
     }
 
     template <class PointAt>

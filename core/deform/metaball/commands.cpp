@@ -2,7 +2,6 @@
 
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"

@@ -388,8 +388,8 @@ class JoinedPieces
     std::unordered_map<uint64_t, const Piece *> byPlace;
 };
 
-JoinedPieces::JoinedPieces(const Polygonizer &by, std::vector<std::unique_ptr<Piece>> made)
-    : maker(by), pieces(std::move(made))
+JoinedPieces::JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> made)
+    : maker(maker), pieces(std::move(made))
 {
     for (const auto &piece : pieces) {
         byPlace[key(piece->at[0], piece->at[1], piece->at[2])] = piece.get();

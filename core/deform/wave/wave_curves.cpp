@@ -11,6 +11,7 @@
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -39,14 +40,13 @@ fcurve *VN_getWaveFcurvePointer(wave_list_struct *wave, int fcvType)
 // Replaces an existing curve. Null: the wave isn't in the scene
 static fcurve *newCurve(wave_list_struct *wave, int relation)
 {
-    int index = -1;
-    __VN_Elem *elem = wave ? VN_edGetElemFromWave(wave, &index) : nullptr;
+    __VN_Elem *elem = wave ? vn_elementOf(wave) : nullptr;
     if (!elem)
         return nullptr;
 
     vn_edFcvRemove(wave, chapters::waves, VN_RELGR_PARAM, relation, relation);
     fcurve *fcv = VN_fcurveAllocate(VN_relGetFcvType(relation), wave);
-    if (fcv && VN_edFcvAdd(fcv, elem, chapters::waves, index) < 0)
+    if (fcv && VN_edFcvAdd(fcv, elem, chapters::waves, elem->index) < 0)
         VN_fcurveDispose(&fcv);
     if (fcv && wave->periodic)
         fcv->preExtrap = fcv->postExtrap = VN_EXTRAP_CYCLE;

@@ -34,16 +34,16 @@ static bool isInTime(const wave_list_struct &wave, float *time)
     return true;
 }
 
-vn_Ripple::vn_Ripple(wave_list_struct *of, float time, VN_ModelType type)
-    : wave(*of), isSpline(type == VN_MODELTYPE_SPLINE)
+vn_Ripple::vn_Ripple(wave_list_struct *record, float time, VN_ModelType type)
+    : wave(*record), isSpline(type == VN_MODELTYPE_SPLINE)
 {
-    fcurve *decay = VN_getWaveFcurvePointer(of, VN_FCV_WAVE_DECAY);
-    fcurve *narrow = VN_getWaveFcurvePointer(of, VN_FCV_WAVE_SPREAD);
+    fcurve *decay = VN_getWaveFcurvePointer(record, VN_FCV_WAVE_DECAY);
+    fcurve *narrow = VN_getWaveFcurvePointer(record, VN_FCV_WAVE_SPREAD);
     float inRun = time;
     if (type == VN_MODELTYPE_FACE || !decay || !narrow || !wave.icon || !isInTime(wave, &inRun))
         return;
 
-    vn_waveComputeVectors(of, &origin, &up, &on, &scale);
+    vn_waveComputeVectors(record, &origin, &up, &direction, &scale);
     height = vn_drivenValue(decay, time) * scale.y;
     spread = vn_drivenValue(narrow, time);
     if (wave.type != VN_WAVE_SPHERICAL && !isSpline && scale.x != 0)
@@ -69,9 +69,9 @@ VN_Vector vn_Ripple::moved(const VN_Vector &point, const VN_Vector *normal) cons
     float amount = height, along;
     VN_Vector outwards = from; // direction of the wave here, of any length
     if (wave.type == VN_WAVE_PLANAR) {
-        along = dot(from, on);
-        outwards = on;
-        const float aside = length(from - above * up - along * on);
+        along = dot(from, direction);
+        outwards = direction;
+        const float aside = length(from - above * up - along * direction);
         amount *= vn_waveFindGraphValue(&wave.horizProfile, scale.z != 0 ? aside / fabsf(scale.z) : aside);
     } else {
         if (wave.type != VN_WAVE_SPHERICAL)

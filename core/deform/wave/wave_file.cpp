@@ -14,7 +14,6 @@
 #include "core/database/scenefile.h"
 #include "core/deform/wave.h"
 #include "core/deform/wave/wave_text.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/transform.h"
@@ -182,14 +181,14 @@ static bool readAmplitude(FILE *file, VN_WaveGraph *graph)
     vn_inIvalue(file, &count);
     std::vector<VN_Fcoor2D> points;
     VN_Fcoor2D point;
-    bool whole = true;
-    while (count >= 2 && whole && int64_t(points.size()) < count) {
-        whole = readNumber(file, &point.x) && readNumber(file, &point.y);
-        if (whole)
+    bool isWhole = true;
+    while (count >= 2 && isWhole && int64_t(points.size()) < count) {
+        isWhole = readNumber(file, &point.x) && readNumber(file, &point.y);
+        if (isWhole)
             points.push_back(point);
     }
     vn_waveSetGraph(graph, points.size() >= 2 ? points : std::vector<VN_Fcoor2D>());
-    return whole;
+    return isWhole;
 }
 
 template <class Field, size_t N>

@@ -19,7 +19,7 @@ class vn_Ripple
   private:
     const wave_list_struct &wave;
     const bool isSpline;
-    VN_Vector origin = {}, up = {}, on = {}, scale = {};
+    VN_Vector origin = {}, up = {}, direction = {}, scale = {};
     float height = 0; // 0 when the wave isn't running
     float spread = 0;
     float front = 0; // distance that the ripple has travelled

@@ -23,9 +23,9 @@ struct Interval {
 } // namespace
 
 // The stretch of the line in which `plane` cuts the face, or an empty one
-static Interval stretchOn(const VN_Dvector &line, const csg_face *face, const double (&plane)[4])
+static Interval intervalOn(const VN_Dvector &line, const csg_face *face, const double (&plane)[4])
 {
-    Interval stretch;
+    Interval interval;
     double lowest = 0, highest = 0;
     vn_eachNode(face->contours->edges, [&](const edge_list *node) {
         const double a = vn_distance(plane, vn_startOf(node)->at), b = vn_distance(plane, vn_endOf(node)->at);
@@ -35,16 +35,16 @@ static Interval stretchOn(const VN_Dvector &line, const csg_face *face, const do
             return;
         const VN_Dvector from = vn_placeOf(vn_startOf(node)), to = vn_placeOf(vn_endOf(node));
         const double at = dot(line, from + (to - from) * (a / (a - b)));
-        stretch = {std::min(stretch.from, at), std::max(stretch.to, at)};
+        interval = {std::min(interval.from, at), std::max(interval.to, at)};
     });
-    return lowest < -onPlane && highest > onPlane ? stretch : Interval{};
+    return lowest < -onPlane && highest > onPlane ? interval : Interval{};
 }
 
 static bool areCrossing(const csg_face *a, const csg_face *b)
 {
     const VN_Dvector line = cross(VN_Dvector{a->plane[0], a->plane[1], a->plane[2]},
                                   VN_Dvector{b->plane[0], b->plane[1], b->plane[2]});
-    const Interval first = stretchOn(line, a, b->plane), second = stretchOn(line, b, a->plane);
+    const Interval first = intervalOn(line, a, b->plane), second = intervalOn(line, b, a->plane);
     return std::min(first.to, second.to) - std::max(first.from, second.from) > vn_cutDistance * length(line);
 }
 

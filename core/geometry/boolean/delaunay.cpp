@@ -17,8 +17,8 @@ namespace
 class DelaunayFlips
 {
   public:
-    DelaunayFlips(const VN_Mesh *whose, const VN_Polygon &which, std::vector<VN_Itriangle> &all)
-        : mesh(whose), polygon(which), triangles(all)
+    DelaunayFlips(const VN_Mesh *mesh, const VN_Polygon &polygon, std::vector<VN_Itriangle> &all)
+        : mesh(mesh), polygon(polygon), triangles(all)
     {
         for (size_t i = 0; i < triangles.size(); ++i)
             enter(i);

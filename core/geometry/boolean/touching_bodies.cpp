@@ -9,7 +9,7 @@
 class BodyParter
 {
   public:
-    BodyParter(vn_MadeSurface &which) : made(which), polygons(which.polygons) {}
+    BodyParter(vn_MadeSurface &made) : made(made), polygons(made.polygons) {}
 
     void part(std::vector<bool> where)
     {

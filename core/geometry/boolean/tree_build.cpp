@@ -64,8 +64,8 @@ static VN_BoolCorner cornerOf(const VN_Node &node)
 class MeshEdges
 {
   public:
-    MeshEdges(const VN_Mesh *which, const std::vector<VN_BoolVertex *> &records)
-        : mesh(which), vertices(records), edges(which->edges ? size_t(which->nbEdges) + 1 : 1)
+    MeshEdges(const VN_Mesh *mesh, const std::vector<VN_BoolVertex *> &records)
+        : mesh(mesh), vertices(records), edges(mesh->edges ? size_t(mesh->nbEdges) + 1 : 1)
     {
     }
 
@@ -116,8 +116,8 @@ class MeshEdges
 class FaceMaker
 {
   public:
-    FaceMaker(const VN_Mesh *whose, int which, const std::vector<VN_BoolVertex *> &vertices)
-        : mesh(whose), operand(which), edges(whose, vertices)
+    FaceMaker(const VN_Mesh *mesh, int which, const std::vector<VN_BoolVertex *> &vertices)
+        : mesh(mesh), operand(which), edges(mesh, vertices)
     {
     }
 

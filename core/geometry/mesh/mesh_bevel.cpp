@@ -45,7 +45,7 @@ class TexturePlaces
 class Bevel
 {
   public:
-    Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance);
+    Bevel(VN_Mesh *mesh, float size, bool taggedOnly, bool byDistance);
     ~Bevel();
     Bevel(const Bevel &) = delete;
     VN_Mesh *make(); // null: there would be too many polygons
@@ -83,8 +83,8 @@ class Bevel
 };
 } // namespace
 
-Bevel::Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance)
-    : mesh(whose), width(size), isDistance(byDistance), kept(size_t(mesh->nbVertices), -1),
+Bevel::Bevel(VN_Mesh *mesh, float size, bool taggedOnly, bool byDistance)
+    : mesh(mesh), width(size), isDistance(byDistance), kept(size_t(mesh->nbVertices), -1),
       ends(size_t(mesh->nbEdges) + 1)
 {
     for (size_t i = 0; i < kept.size(); ++i) {
@@ -105,15 +105,17 @@ Bevel::~Bevel()
         free(polygon.nodes);
 }
 
-TexturePlaces::TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &of, const Plane &in)
-    : polygon(of), plane(in)
+TexturePlaces::TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &polygon, const Plane &in)
+    : polygon(polygon), plane(in)
 {
-    const bool isSpread = std::any_of(of.nodes, of.nodes + of.nbNodes, [&](const VN_Node &corner) {
-        return corner.vertex != -1 && (corner.u != of.nodes[0].u || corner.v != of.nodes[0].v);
-    });
-    for (int i = 0; isSpread && i < of.nbNodes; ++i)
-        flat.push_back(of.nodes[i].vertex != -1 ? plane.lay(mesh->vertices[of.nodes[i].vertex].position)
-                                                : VN_Vector{});
+    const bool isSpread =
+        std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
+            return corner.vertex != -1 && (corner.u != polygon.nodes[0].u || corner.v != polygon.nodes[0].v);
+        });
+    for (int i = 0; isSpread && i < polygon.nbNodes; ++i)
+        flat.push_back(polygon.nodes[i].vertex != -1
+                           ? plane.lay(mesh->vertices[polygon.nodes[i].vertex].position)
+                           : VN_Vector{});
 }
 
 void TexturePlaces::find(const VN_Vector &place, VN_Node &corner) const

@@ -128,8 +128,8 @@ vn_Numbers vn_meshMarkedPolygons(VN_Mesh *mesh)
 
 // ---- Recording changes
 
-vn_KeepMeshState::vn_KeepMeshState(VN_Mesh *which)
-    : mesh(which), state(vn_meshState(which)), frameState(vn_meshFrameState(which))
+vn_KeepMeshState::vn_KeepMeshState(VN_Mesh *mesh)
+    : mesh(mesh), state(vn_meshState(mesh)), frameState(vn_meshFrameState(mesh))
 {
 }
 
@@ -139,9 +139,9 @@ vn_KeepMeshState::~vn_KeepMeshState()
     mesh->frameState = frameState;
 }
 
-vn_OverrideMeshChange::vn_OverrideMeshChange(VN_Mesh *which)
-    : isUpToDate(vn_meshIsUpToDate(which)), mesh(which), before(vn_meshState(which)),
-      frameBefore(vn_meshFrameState(which))
+vn_OverrideMeshChange::vn_OverrideMeshChange(VN_Mesh *mesh)
+    : isUpToDate(vn_meshIsUpToDate(mesh)), mesh(mesh), before(vn_meshState(mesh)),
+      frameBefore(vn_meshFrameState(mesh))
 {
 }
 

@@ -40,8 +40,8 @@ static std::vector<VN_Vector> placesOf(const VN_Mesh *mesh)
 class PointCells
 {
   public:
-    PointCells(const std::vector<VN_Vector> &which, float distance)
-        : places(which), scale(0.5 / double(distance))
+    PointCells(const std::vector<VN_Vector> &places, float distance)
+        : places(places), scale(0.5 / double(distance))
     {
         size_t size = 1;
         while (size < places.size())
@@ -329,8 +329,8 @@ static void dropPolygons(VN_Mesh *mesh, IsDead isDead)
 class PolygonJoiner
 {
   public:
-    PolygonJoiner(VN_Mesh *whose, float limit)
-        : mesh(whose), cosine(limit), members(size_t(mesh->nbPolygons)), groups(size_t(mesh->nbPolygons)),
+    PolygonJoiner(VN_Mesh *mesh, float limit)
+        : mesh(mesh), cosine(limit), members(size_t(mesh->nbPolygons)), groups(size_t(mesh->nbPolygons)),
           at(size_t(mesh->nbPolygons))
     {
         for (int i = 0; i < mesh->nbPolygons; ++i) {

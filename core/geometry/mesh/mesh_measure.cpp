@@ -136,9 +136,9 @@ struct Measures {
 };
 } // namespace
 
-static Measures extentOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
+static Measures measuresOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
-    Measures extent;
+    Measures measures;
     const VN_Dvector normal = toDouble(polygon.normal);
     vn_eachLoop(polygon, [&](int first, int last) {
         if (!hasItsVertices(mesh, polygon, first, last))
@@ -146,33 +146,33 @@ static Measures extentOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
         const VN_Dvector p = position(mesh, polygon, first);
         for (int i = first + 2; i <= last; ++i) {
             const VN_Dvector area = cross(position(mesh, polygon, i - 1) - p, position(mesh, polygon, i) - p);
-            extent.surface += dot(area, normal) > 0 ? length(area) : -length(area);
-            extent.volume += dot(area, p);
+            measures.surface += dot(area, normal) > 0 ? length(area) : -length(area);
+            measures.volume += dot(area, p);
         }
         return true;
     });
-    return extent;
+    return measures;
 }
 
-static void report(const Measures &extent, bool scale, float *volume, float *surface)
+static void report(const Measures &measures, bool scale, float *volume, float *surface)
 {
-    *volume = float(scale ? extent.volume / 6 : extent.volume);
-    *surface = float(scale ? extent.surface / 2 : extent.surface);
+    *volume = float(scale ? measures.volume / 6 : measures.volume);
+    *surface = float(scale ? measures.surface / 2 : measures.surface);
 }
 
 void VN_meshPolygonVolumeSurface(VN_Mesh *mesh, int polygon, int scale, float *volume, float *surface)
 {
     const bool there = polygon >= 0 && polygon < mesh->nbPolygons;
-    report(there ? extentOf(mesh, mesh->polygons[polygon]) : Measures{}, scale, volume, surface);
+    report(there ? measuresOf(mesh, mesh->polygons[polygon]) : Measures{}, scale, volume, surface);
 }
 
 void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface)
 {
     Measures sum;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
-        const Measures extent = extentOf(mesh, mesh->polygons[i]);
-        sum.volume += extent.volume;
-        sum.surface += extent.surface;
+        const Measures measures = measuresOf(mesh, mesh->polygons[i]);
+        sum.volume += measures.volume;
+        sum.surface += measures.surface;
     }
     report(sum, true, volume, surface);
 }

@@ -141,7 +141,7 @@ namespace
 class ItemRow
 {
   public:
-    ItemRow(FILE *where, const char *title, int blanks) : file(where), indent(blanks) { fputs(title, file); }
+    ItemRow(FILE *file, const char *title, int blanks) : file(file), indent(blanks) { fputs(title, file); }
     ~ItemRow() { fputc('\n', file); }
 
     template <class... Values>

@@ -208,8 +208,8 @@ static VN_NurbsDir smoothlyOpened(const VN_NurbsDir &dir, int *first)
 
     // If nothing lies between the two ends, the whole closed shape is kept.
     const double start = dir.knots[from];
-    const bool whole = dir.knots[to] - start <= NURBS_SAME;
-    const double end = whole ? start + dir.knots[last] - dir.knots[0] : dir.knots[to];
+    const bool isWhole = dir.knots[to] - start <= NURBS_SAME;
+    const double end = isWhole ? start + dir.knots[last] - dir.knots[0] : dir.knots[to];
     while (vn_knotAt(dir, from + 1) - start <= NURBS_SAME)
         ++from;
     *first = from - order + 2;

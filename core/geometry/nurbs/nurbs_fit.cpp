@@ -150,7 +150,7 @@ class Fit
             const VN_Dvector away = missing(i);
             const double *shares = &weights[size_t(i) * order];
             for (int a = 0; a < order; ++a) {
-                const int point = vn_wrapped(places[i].first + a, count);
+                const int point = vn_wrapped(spans[i].first + a, count);
                 pull[point] += shares[a] * away;
                 for (int b = a; b < order; ++b)
                     band.at(point, b - a) += shares[a] * shares[b];
@@ -186,7 +186,7 @@ class Fit
             if (dot(away, away) <= tolerance * tolerance)
                 continue;
             near = false;
-            const int span = places[i].span;
+            const int span = spans[i].span;
             poor[span] = true;
             if (row.params[i] - dir.knots[span] < NURBS_SAME)
                 poor[span > vn_firstKnot(dir) ? span - 1 : vn_lastKnot(dir) - 1] = true;
@@ -218,7 +218,7 @@ class Fit
     __VN_NurbsCrv &curve;
     const VN_NurbsDir &dir;
     const Row &row;
-    std::vector<KnotSpan> places; // by point of the row
+    std::vector<KnotSpan> spans;  // by point of the row
     std::vector<double> weights;  // by point of the row: the weights of its `order` control points
     std::vector<bool> poor;       // by span: a point is too far from the curve
 
@@ -234,10 +234,10 @@ class Fit
         const double clearly = row.steady ? 1e-4 : 0; // a part of the span
         std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
         for (int i = 0; i < row.count();) {
-            const int span = places[i].span;
+            const int span = spans[i].span;
             const double start = dir.knots[span], end = dir.knots[span + 1], middle = (start + end) / 2.0;
             double best = start;
-            for (; i < row.count() && places[i].span == span; ++i)
+            for (; i < row.count() && spans[i].span == span; ++i)
                 if (std::fabs(knotAfter(i) - middle) < std::fabs(best - middle) - clearly * (end - start))
                     best = knotAfter(i);
             if (poor[span] && best - start > NURBS_SAME && end - best > NURBS_SAME)
@@ -249,19 +249,19 @@ class Fit
 
     void weigh()
     {
-        places.resize(row.count());
+        spans.resize(row.count());
         weights.resize(size_t(row.count()) * dir.order);
         for (int i = 0; i < row.count(); ++i) {
             const vn_NurbsSpan span(dir, row.params[i]);
             span.weights(0, &weights[size_t(i) * dir.order]);
-            places[i] = {span.span, span.first};
+            spans[i] = {span.span, span.first};
         }
     }
 
     // Returns the vector from the curve to a point of the row
     VN_Dvector missing(int i) const
     {
-        const VN_NurbsPoint at = vn_nurbsMix(curve.points, 1, dir.noPoints, places[i].first,
+        const VN_NurbsPoint at = vn_nurbsMix(curve.points, 1, dir.noPoints, spans[i].first,
                                              &weights[size_t(i) * dir.order], dir.order);
         return row.points[i] - VN_Dvector{at.x, at.y, at.z};
     }

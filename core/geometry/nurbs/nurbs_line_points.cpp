@@ -61,13 +61,13 @@ static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
                        const vn_NurbsSamples &samples, VN_NurbsLine *line)
 {
     // True if the line is new, or was sampled with other steps
-    const bool whole = size_t(line->noPoints) != samples.count();
-    if (whole) {
+    const bool isWhole = size_t(line->noPoints) != samples.count();
+    if (isWhole) {
         free(line->points);
         *line = vn_nurbsNewLine(kind, -1, samples.count());
         line->lastSpan = samples.span(samples.count() - 1);
     }
-    if (line->noPoints == 0 || (!whole && !line->dirty))
+    if (line->noPoints == 0 || (!isWhole && !line->dirty))
         return;
 
     const bool ofU = kind == VN_LINE_CONSTANT_U;

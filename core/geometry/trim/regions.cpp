@@ -132,7 +132,7 @@ struct BorderSection {
 };
 } // namespace
 
-static BorderSection wayBack(const vn_Outline &line)
+static BorderSection sectionBehind(const vn_Outline &line)
 {
     const double from = alongBorder(line.points.back()), to = alongBorder(line.points.front());
     return {from, to < from ? to + 4.0 : to};
@@ -140,42 +140,43 @@ static BorderSection wayBack(const vn_Outline &line)
 
 // Each open line is closed along the border, counter-clockwise. Several such lines together may surround the whole
 // square too often. Returns how often: the least number of closings at any place of the border.
-static int roundsTooMany(const std::vector<BorderSection> &ways)
+static int roundsTooMany(const std::vector<BorderSection> &sections)
 {
     std::vector<double> ends = {0.0, 4.0};
-    for (const BorderSection &way : ways)
-        for (const double end : {way.from, way.to})
+    for (const BorderSection &section : sections)
+        for (const double end : {section.from, section.to})
             ends.push_back(std::fmod(end, 4.0));
     std::sort(ends.begin(), ends.end());
 
-    int least = int(ways.size());
+    int least = int(sections.size());
     for (size_t i = 1; i < ends.size(); ++i) {
         constexpr double SMALL = 1e-6;
         if (ends[i] - ends[i - 1] < SMALL)
             continue;
         const double middle = (ends[i - 1] + ends[i]) / 2;
-        least = std::min(least, int(std::count_if(ways.begin(), ways.end(), [&](const BorderSection &way) {
-                             return (way.from < middle && middle < way.to) || middle + 4.0 < way.to;
-                         })));
+        least = std::min(
+            least, int(std::count_if(sections.begin(), sections.end(), [&](const BorderSection &section) {
+                return (section.from < middle && middle < section.to) || middle + 4.0 < section.to;
+            })));
     }
     return least;
 }
 
 void Arrangement::add(const std::vector<vn_Outline> &outlines, Region region)
 {
-    std::vector<BorderSection> ways;
+    std::vector<BorderSection> sections;
     for (const vn_Outline &outline : outlines) {
         if (outline.points.empty())
             continue;
         std::vector<VN_Dpoint2D> loop = outline.points;
         if (outline.open) {
-            ways.push_back(wayBack(outline));
-            for (int corner = int(ways.back().from) + 1; corner < ways.back().to; ++corner)
+            sections.push_back(sectionBehind(outline));
+            for (int corner = int(sections.back().from) + 1; corner < sections.back().to; ++corner)
                 loop.push_back(CORNERS[corner % 4]);
         }
         addLoop(loop, region, outline.source, outline.parts);
     }
-    for (int i = roundsTooMany(ways); i > 0; --i)
+    for (int i = roundsTooMany(sections); i > 0; --i)
         addLoop({CORNERS[0], CORNERS[3], CORNERS[2], CORNERS[1]}, region, VN_REGION_BORDER);
 }
 
@@ -411,42 +412,42 @@ class Boundary
     explicit Boundary(const std::vector<GridPoint> &places) : places(places), firstFrom(places.size(), -1) {}
     void add(int from, int to, const Edge &edge)
     {
-        ways.push_back({from, to, edge.source, edge.part, firstFrom[from], false});
-        firstFrom[from] = int(ways.size()) - 1;
+        sections.push_back({from, to, edge.source, edge.part, firstFrom[from], false});
+        firstFrom[from] = int(sections.size()) - 1;
     }
     // Divides the edges into simple loops and calls addLoop for each
     template <class AddLoop>
     void partIntoLoops(const AddLoop &addLoop);
 
   private:
-    DirectedEdge *after(const DirectedEdge &way);
-    double angleOf(const DirectedEdge &way) const
+    DirectedEdge *after(const DirectedEdge &section);
+    double angleOf(const DirectedEdge &section) const
     {
-        const GridPoint &a = places[way.from], &b = places[way.to];
+        const GridPoint &a = places[section.from], &b = places[section.to];
         return std::atan2(double(b.y - a.y), double(b.x - a.x));
     }
 
     const std::vector<GridPoint> &places;
-    std::vector<DirectedEdge> ways;
+    std::vector<DirectedEdge> sections;
     std::vector<int> firstFrom; // by place: an edge that starts there, or -1
 };
 } // namespace
 
 // Returns the edge that follows: the next one clockwise from the way back, with the region in between.
-DirectedEdge *Boundary::after(const DirectedEdge &way)
+DirectedEdge *Boundary::after(const DirectedEdge &section)
 {
-    const int only = firstFrom[way.to];
-    if (only < 0 || ways[only].other < 0)
-        return only < 0 ? nullptr : &ways[only];
-    const double back = angleOf(way) + M_PI;
+    const int only = firstFrom[section.to];
+    if (only < 0 || sections[only].other < 0)
+        return only < 0 ? nullptr : &sections[only];
+    const double back = angleOf(section) + M_PI;
     DirectedEdge *next = nullptr;
     double least = HUGE_VAL;
-    for (int i = only; i >= 0; i = ways[i].other) {
-        double turn = std::fmod(back - angleOf(ways[i]), 2 * M_PI);
+    for (int i = only; i >= 0; i = sections[i].other) {
+        double turn = std::fmod(back - angleOf(sections[i]), 2 * M_PI);
         turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
-        if (!ways[i].taken && turn < least) {
+        if (!sections[i].taken && turn < least) {
             least = turn;
-            next = &ways[i];
+            next = &sections[i];
         }
     }
     return next;
@@ -457,23 +458,23 @@ void Boundary::partIntoLoops(const AddLoop &addLoop)
 {
     std::vector<const DirectedEdge *> path;
     std::vector<int> visited(places.size(), -1); // by place: its index in `path`
-    for (DirectedEdge &start : ways) {
+    for (DirectedEdge &start : sections) {
         path.clear();
-        for (DirectedEdge *way = &start; way && !way->taken; way = after(*way)) {
-            way->taken = true;
-            visited[way->from] = int(path.size());
-            path.push_back(way);
+        for (DirectedEdge *section = &start; section && !section->taken; section = after(*section)) {
+            section->taken = true;
+            visited[section->from] = int(path.size());
+            path.push_back(section);
 
             // When the path returns to one of its places, the loop from there on is complete.
-            if (const int first = visited[way->to]; first >= 0) {
+            if (const int first = visited[section->to]; first >= 0) {
                 addLoop(std::span(path).subspan(size_t(first)));
                 for (size_t i = size_t(first); i < path.size(); ++i)
                     visited[path[i]->from] = -1;
                 path.resize(size_t(first));
             }
         }
-        for (const DirectedEdge *way : path)
-            visited[way->from] = -1;
+        for (const DirectedEdge *section : path)
+            visited[section->from] = -1;
     }
 }
 
@@ -493,17 +494,17 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
     std::vector<vn_RegionLoop> loops;
     boundary.partIntoLoops([&](std::span<const DirectedEdge *const> path) {
         vn_RegionLoop loop = {{}, {}, 0.0, -1};
-        for (const DirectedEdge *way : path) {
-            const GridPoint &place = places[way->from];
+        for (const DirectedEdge *section : path) {
+            const GridPoint &place = places[section->from];
             loop.points.push_back({double(place.x) / GRID, double(place.y) / GRID});
-            const bool isBorder = onBorder({way->from, way->to, {}, 0, 0});
-            loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : way->source);
-            loop.parts.push_back(isBorder ? -1 : way->part);
+            const bool isBorder = onBorder({section->from, section->to, {}, 0, 0});
+            loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : section->source);
+            loop.parts.push_back(isBorder ? -1 : section->part);
         }
         loop.area = vn_areaOf(loop.points);
         const int source = path[0]->source;
         if (source >= 0 && lengths[source] == path.size() &&
-            std::ranges::all_of(path, [&](const DirectedEdge *way) { return way->source == source; }))
+            std::ranges::all_of(path, [&](const DirectedEdge *section) { return section->source == source; }))
             loop.whole = source;
         loops.push_back(std::move(loop));
     });
@@ -611,10 +612,11 @@ static std::vector<vn_RegionLoop> setApart(std::vector<vn_Outline> *kept, const 
 static bool isSliver(const vn_RegionLoop &loop)
 {
     constexpr double NARROW = 8.0 / GRID;
-    double way = 0.0;
+    double section = 0.0;
     for (size_t i = 0, before = loop.points.size() - 1; i < loop.points.size(); before = i++)
-        way += std::hypot(loop.points[i].u - loop.points[before].u, loop.points[i].v - loop.points[before].v);
-    return std::fabs(loop.area) < vn_smallestRegion && std::fabs(loop.area) < NARROW * way / 2;
+        section +=
+            std::hypot(loop.points[i].u - loop.points[before].u, loop.points[i].v - loop.points[before].v);
+    return std::fabs(loop.area) < vn_smallestRegion && std::fabs(loop.area) < NARROW * section / 2;
 }
 
 std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const std::vector<vn_Outline> &cut,

@@ -165,26 +165,26 @@ static std::vector<Cut> cutsOf(const VN_NurbsSrf &srf)
 
 static __VN_NurbsCrv *lineOf(const VN_NurbsSrf &srf, const Cut &cut)
 {
-    const bool whole = cut.runs[0].whole;
+    const bool isWhole = cut.runs[0].whole;
     std::vector<VN_Dpoint2D> points;
     std::vector<int> loops;
     for (const Run &run : cut.runs) {
         std::vector<VN_Dpoint2D> onSurface;
         for (const VN_Dpoint2D &point : run.points)
             onSurface.push_back(vn_fromSquare(srf, point));
-        onSurface = withBends(srf, onSurface, whole);
+        onSurface = withBends(srf, onSurface, isWhole);
         // The first point is left out, since both sides of a seam are the same place.
         points.insert(points.end(), onSurface.begin() + (points.empty() ? 0 : 1), onSurface.end());
         loops.resize(points.size(), run.loop);
     }
-    if (cut.closed && !whole)
+    if (cut.closed && !isWhole)
         points.pop_back();
 
     __VN_NurbsCrv *line = vn_polyline(points, cut.closed);
     if (!line)
         return nullptr;
-    line->auxWord = whole ? cut.runs[0].loop : -1;
-    for (int i = 0; !whole && i < line->dir.noPoints; ++i)
+    line->auxWord = isWhole ? cut.runs[0].loop : -1;
+    for (int i = 0; !isWhole && i < line->dir.noPoints; ++i)
         line->points[i].flags = uint32_t(loops[size_t(i)]);
     for (const Run &run : cut.runs)
         setStyle(*srf.trims[run.loop], line);

@@ -8,7 +8,6 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"

@@ -34,13 +34,12 @@ static bool cameraMoves; // for building the list again with the same items
 static bool selectCamera(VN_ElemDict *dict)
 {
     VN_elemdictSetSelection(dict, VN_SELECTED_NOT);
-    int interest = -1;
-    __VN_Elem *elem = VN_edGetElemFromCamera(VN_procData->camera, &interest);
-    if (!elem)
+    __VN_Elem *interest = vn_elementOf(VN_procData->camera);
+    if (!interest)
         return false;
-    elem->selected = VN_SELECTED_NODE;
+    interest->selected = VN_SELECTED_NODE;
 
-    __VN_Elem *camera = VN_elemdictGetElem(dict, chapters::cameras, VN_edGetCamFromCamInt(interest));
+    __VN_Elem *camera = VN_elemdictGetElem(dict, chapters::cameras, VN_edGetCamFromCamInt(interest->index));
     if (!camera)
         return false;
     camera->selected = VN_SELECTED_NODE;

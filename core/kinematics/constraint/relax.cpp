@@ -159,10 +159,10 @@ static void releaseConstrained(__VN_Model *model, int id)
 
 int VN_constraintRelaxFromData(void *item, VN_GrafType type)
 {
-    if (!item || !vn_graftypeIsModel(type))
+    __VN_Model *model = vn_modelOf(item, type);
+    if (!model)
         return 0;
 
-    auto *model = static_cast<__VN_Model *>(item);
     for (const int id : {VN_REL_TWO_POINT_CONSTRAINT, VN_REL_THREE_POINT_CONSTRAINT, VN_REL_CLUSTER_CENTRE,
                          VN_REL_CLUSTER_CENTRE_MATRIX})
         releaseConstrained(model, id);

@@ -40,26 +40,27 @@ struct AxisPosition {
 };
 } // namespace
 
-static AxisPosition sideOf(float centre, float radius, float min, float max)
+static AxisPosition positionOn(float centre, float radius, float min, float max)
 {
-    AxisPosition side;
-    side.within = min <= centre && centre <= max;
+    AxisPosition position;
+    position.within = min <= centre && centre <= max;
     if (centre > 0 && centre - radius <= max) {
-        side.face = max;
-        side.sign = 1;
+        position.face = max;
+        position.sign = 1;
     } else if (centre <= 0 && min <= centre + radius) {
-        side.face = min;
-        side.sign = -1;
+        position.face = min;
+        position.sign = -1;
     }
-    return side;
+    return position;
 }
 
 int vn_dynaSphereBoxContact(VN_Vector centre, float radius, VN_Vector min, VN_Vector max, VN_Vector *offset,
                             VN_Vector *angles)
 {
     *offset = *angles = {};
-    const AxisPosition x = sideOf(centre.x, radius, min.x, max.x), y = sideOf(centre.y, radius, min.y, max.y),
-                       z = sideOf(centre.z, radius, min.z, max.z);
+    const AxisPosition x = positionOn(centre.x, radius, min.x, max.x),
+                       y = positionOn(centre.y, radius, min.y, max.y),
+                       z = positionOn(centre.z, radius, min.z, max.z);
 
     // Contact with a face
     if (x.sign && y.within && z.within) {

@@ -62,11 +62,10 @@ static void keyVector(__VN_Model *model, int firstType, float time, VN_Vector va
 
 static void keyPlace(__VN_Model *chain, float time)
 {
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(chain, &index);
+    __VN_Elem *elem = vn_elementOf(chain);
     if (elem && VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, VN_REL_EXPLICIT_PATH,
                                            chapters::models, nullptr, nullptr)) {
-        VN_modelAnimPlotTrajectory(elem, chain, index, time);
+        VN_modelAnimPlotTrajectory(elem, chain, elem->index, time);
         return;
     }
 
@@ -153,10 +152,10 @@ static void evaluateAt(int frame, float time)
 static vn_MovingObstacle motionOf(__VN_Model *model, const std::set<const void *> &bodies, float time,
                                   float duration)
 {
-    int index;
     VN_ElemDict *dict = vn_currentDict();
-    const bool isSorted = VN_edGetElemFromModel(model, &index) &&
-                          VN_elemdictTopoSortElement(&VN_RD, dict, chapters::models, index, -1, 0);
+    const __VN_Elem *elem = vn_elementOf(model);
+    const bool isSorted =
+        elem && VN_elemdictTopoSortElement(&VN_RD, dict, chapters::models, elem->index, -1, 0);
     const VN_UpdList &needed = dict->localUpdList;
     const bool followsBody =
         isSorted && std::any_of(needed.nodes, needed.nodes + needed.count,

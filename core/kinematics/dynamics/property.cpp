@@ -20,22 +20,21 @@ static const __VN_Model *firstWithProperties(__VN_Model *start)
 }
 
 // Checks a hierarchy. The topmost solid is simulated or attached to a joint. Solids below it are part of its mass, down
-// to the first one without matter; below that one, none may have matter. above: there is a solid above; matter: that
-// solid has matter
-static bool isSound(const __VN_Model *model, bool above, bool matter)
+// to the first one without matter; below that one, none may have matter. hasMatter: the solid above has matter
+static bool isSound(const __VN_Model *model, bool isBelowSolid, bool hasMatter)
 {
     if (vn_modelIsSolid(model)) {
         const bool own = model->phyProps != nullptr;
         const bool onJoint = model->father && model->father->type == VN_MODELTYPE_JOINT;
-        if (above ? model->chnVars || (own && !matter) : !own || (!model->chnVars && !onJoint))
+        if (isBelowSolid ? model->chnVars || (own && !hasMatter) : !own || (!model->chnVars && !onJoint))
             return false;
-        above = true;
-        matter = own;
-    } else if (!above) {
+        isBelowSolid = true;
+        hasMatter = own;
+    } else if (!isBelowSolid) {
         return false;
     }
     for (const __VN_Model *son = model->son; son; son = son->brother)
-        if (!vn_modelIsChainRoot(son) && !isSound(son, above, matter))
+        if (!vn_modelIsChainRoot(son) && !isSound(son, isBelowSolid, hasMatter))
             return false;
     return true;
 }

@@ -257,7 +257,7 @@ static void prepareObstacles(__VN_Model *owner)
 {
     if (owner->jntVars) {
         owner->jntVars->ground = nullptr;
-        owner->jntVars->stay = {};
+        owner->jntVars->tremble = {};
     }
     for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next) {
         if (entry->model && entry->model->kineInfo && !entry->model->jntVars)

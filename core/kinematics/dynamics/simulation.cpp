@@ -61,7 +61,7 @@ class Frame
     };
 
     void findMeetings();
-    bool areNear(const PossibleContact &meeting, double way, double time) const;
+    bool areNear(const PossibleContact &contact, double way, double time) const;
     double farthest(double time) const;
     void holdStill();
     std::vector<Island> findIslands(double time);
@@ -72,7 +72,7 @@ class Frame
     std::vector<vn_ActedBody> bodies;
     std::vector<vn_Body> starts;
     std::vector<double> reach; // radius of each body about its place
-    std::vector<PossibleContact> meetings;
+    std::vector<PossibleContact> contacts;
     double gravity = 1; // the largest of all bodies
 };
 } // namespace
@@ -151,8 +151,8 @@ Frame::~Frame()
 {
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->running = 0;
-    for (const PossibleContact &meeting : meetings)
-        meeting.entry->partner = nullptr;
+    for (const PossibleContact &contact : contacts)
+        contact.entry->partner = nullptr;
 }
 
 // The greatest distance by which two bodies can approach each other: both move with the highest speed, and fall. The
@@ -167,16 +167,16 @@ double Frame::farthest(double time) const
     return 0.1 + 2 * fastest * time + 2 * gravity * time * time;
 }
 
-bool Frame::areNear(const PossibleContact &meeting, double way, double time) const
+bool Frame::areNear(const PossibleContact &contact, double way, double time) const
 {
-    const __VN_Model *obstacle = meeting.entry->model;
-    const VN_Dvector place = bodies[meeting.owner].body().place;
-    double size = reach[meeting.owner] + way;
-    if (meeting.carrier < 0) {
+    const __VN_Model *obstacle = contact.entry->model;
+    const VN_Dvector place = bodies[contact.owner].body().place;
+    double size = reach[contact.owner] + way;
+    if (contact.carrier < 0) {
         const vn_GroundMotion motion = vn_motionOf(obstacle, toFloat(place));
         size += (length(motion.v) + length(motion.w) * size) * time;
     }
-    if (meeting.entry->surfContact->obstacleKind == VN_OBSTACLE_PLANE)
+    if (contact.entry->surfContact->obstacleKind == VN_OBSTACLE_PLANE)
         return vn_pointInto(obstacle, toFloat(place)).y - size <=
                fmaxf(obstacle->bmin.y * obstacle->gscl.y, obstacle->bmax.y * obstacle->gscl.y);
 
@@ -200,13 +200,13 @@ void Frame::findMeetings()
             const auto moving =
                 std::find_if(carried.begin(), carried.end(),
                              [=](const AnimatedObstacle &each) { return each.model == entry->model; });
-            const PossibleContact meeting = {owner, carrier ? carrier->jntVars->running - 1 : -1,
+            const PossibleContact contact = {owner, carrier ? carrier->jntVars->running - 1 : -1,
                                              moving == carried.end() ? -1 : int(moving - carried.begin()),
                                              entry};
             entry->partner = nullptr;
-            if (acted.chain->vars->collisionActive && meeting.carrier != owner &&
-                areNear(meeting, way, duration))
-                meetings.push_back(meeting);
+            if (acted.chain->vars->collisionActive && contact.carrier != owner &&
+                areNear(contact, way, duration))
+                contacts.push_back(contact);
             else
                 entry->contactState = VN_CONTACT_NONE;
         }
@@ -214,11 +214,11 @@ void Frame::findMeetings()
 
     std::unordered_set<uint64_t> pairs;
     const auto pair = [](int a, int b) { return uint64_t(uint32_t(a)) << 32 | uint32_t(b); };
-    for (const PossibleContact &meeting : meetings)
-        pairs.insert(pair(meeting.owner, meeting.carrier));
-    for (const PossibleContact &meeting : meetings)
-        if (meeting.carrier >= 0 && pairs.contains(pair(meeting.carrier, meeting.owner)))
-            meeting.entry->partner = bodies[meeting.carrier].body().model;
+    for (const PossibleContact &contact : contacts)
+        pairs.insert(pair(contact.owner, contact.carrier));
+    for (const PossibleContact &contact : contacts)
+        if (contact.carrier >= 0 && pairs.contains(pair(contact.carrier, contact.owner)))
+            contact.entry->partner = bodies[contact.carrier].body().model;
 }
 
 std::vector<Island> Frame::findIslands(double time)
@@ -235,21 +235,21 @@ std::vector<Island> Frame::findIslands(double time)
     };
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->nearObstacles = nullptr;
-    for (size_t i = meetings.size(); i-- > 0;) { // backwards, since entries are added at the start of lists
-        const PossibleContact &meeting = meetings[i];
-        if (!areNear(meeting, way, time)) {
-            meeting.entry->contactState = VN_CONTACT_NONE;
+    for (size_t i = contacts.size(); i-- > 0;) { // backwards, since entries are added at the start of lists
+        const PossibleContact &contact = contacts[i];
+        if (!areNear(contact, way, time)) {
+            contact.entry->contactState = VN_CONTACT_NONE;
             continue;
         }
-        const vn_ActedBody &owner = bodies[meeting.owner];
+        const vn_ActedBody &owner = bodies[contact.owner];
         __VN_DynaConstrInfo *&first = owner.body().model->jntVars->nearObstacles;
-        meeting.entry->nextNear = first;
-        first = meeting.entry;
+        contact.entry->nextNear = first;
+        first = contact.entry;
         isMet[numberOf(owner.chain)] = true;
-        if (meeting.carrier >= 0)
-            near.join(numberOf(bodies[meeting.carrier].chain), numberOf(owner.chain));
-        if (meeting.carried >= 0)
-            meet(size_t(meeting.carried), owner.chain);
+        if (contact.carrier >= 0)
+            near.join(numberOf(bodies[contact.carrier].chain), numberOf(owner.chain));
+        if (contact.carried >= 0)
+            meet(size_t(contact.carried), owner.chain);
     }
     for (const vn_ActedBody &acted : bodies)
         for (const __VN_DynaConstrInfo *entry : acted.forces)
@@ -349,22 +349,22 @@ static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector place, const vn_Matrix3
 static bool trembles(vn_ActedBody &acted, double reach, double moved, double fall, double duration)
 {
     const vn_Body &body = acted.body();
-    vn_TrembleCheck &stay = body.model->jntVars->stay;
-    const VN_Dvector place = toDouble(stay.pos);
-    const vn_Matrix3 turn = vn_matrixFrom<3>(stay.rot);
+    vn_TrembleCheck &tremble = body.model->jntVars->tremble;
+    const VN_Dvector place = toDouble(tremble.pos);
+    const vn_Matrix3 turn = vn_matrixFrom<3>(tremble.rot);
     const double apart = wayBetween(body, place, turn, reach);
-    stay.time += float(duration);
-    stay.way += float(moved);
-    stay.farthest = fmaxf(stay.farthest, float(apart));
-    const bool leaves = apart > 0.2 * reach || length(pullAt(acted, place, turn) - toDouble(stay.pull)) >
+    tremble.time += float(duration);
+    tremble.way += float(moved);
+    tremble.farthest = fmaxf(tremble.farthest, float(apart));
+    const bool leaves = apart > 0.2 * reach || length(pullAt(acted, place, turn) - toDouble(tremble.pull)) >
                                                    0.02 * length(acted.gravity);
-    if (leaves || stay.time > 0.9f) {
-        const bool isVisible = stay.way * duration > 0.01 * fall * stay.time;
-        const bool trembled = !leaves && isVisible && stay.way > 4 * stay.farthest;
-        stay = {toFloat(body.place), {}, toFloat(pullAt(acted, body.place, body.turn)), 0, 0, 0, trembled};
-        vn_matrixTo<3>(body.turn, stay.rot);
+    if (leaves || tremble.time > 0.9f) {
+        const bool isVisible = tremble.way * duration > 0.01 * fall * tremble.time;
+        const bool trembled = !leaves && isVisible && tremble.way > 4 * tremble.farthest;
+        tremble = {toFloat(body.place), {}, toFloat(pullAt(acted, body.place, body.turn)), 0, 0, 0, trembled};
+        vn_matrixTo<3>(body.turn, tremble.rot);
     }
-    return stay.trembled;
+    return tremble.trembled;
 }
 
 // Calms bodies that would creep or tremble for ever. Bodies with a noticeable speed were just hit, and go on.

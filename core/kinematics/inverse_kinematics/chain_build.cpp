@@ -211,14 +211,14 @@ void VN_skeChainRename(__VN_Model *root, int newChain)
 void VN_modelRename(__VN_Model *model, int recurse, int newChain)
 {
     for (; model; model = model->brother) {
-        const bool chain = vn_modelIsChainRoot(model);
-        if (chain)
+        const bool isChain = vn_modelIsChainRoot(model);
+        if (isChain)
             VN_skeChainRename(model, newChain);
         if (!recurse)
             return;
 
         // The joints of the chain have their names already, so this continues below its effector.
-        while (chain && model->son && !vn_modelIsEffector(model))
+        while (isChain && model->son && !vn_modelIsEffector(model))
             model = model->son;
         VN_modelRename(model->son, 1, newChain);
     }

@@ -18,7 +18,7 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
 
 // Moves it by `way` in the world, and replaces *way by the new place. branch 1: moves everything below, 0: the next
 // joint keeps its place
-void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, bool branch);
+void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, bool isBranch);
 
 // The sum of all bone lengths; 0 if the model isn't the root of a chain
 float vn_skeChainLength(const __VN_Model *root);

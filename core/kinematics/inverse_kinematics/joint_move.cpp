@@ -55,15 +55,15 @@ static void preferPresentPose(__VN_Model *joint)
         VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
 }
 
-void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, bool branch)
+void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, bool isBranch)
 {
     vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
     *way += model->gtrs;
-    vn_skeMoveJointBranch(model, *way, aim, branch);
+    vn_skeMoveJointBranch(model, *way, aim, isBranch);
 
     // Turns the moved joint towards the next one, which keeps its place in the world.
     __VN_Model *next = vn_modelIsEffector(model) ? nullptr : model->son;
-    if (next && !branch)
+    if (next && !isBranch)
         vn_skeMoveJointBranch(next, VN_Vector(next->gtrs), true, false);
 
     if (__VN_Model *root = VN_skeChainRoot(model); root && root->son) {
@@ -75,7 +75,7 @@ void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, boo
         preferPresentPose(model->father);
     if (model->role == VN_ALGO_CHAIN) {
         preferPresentPose(model);
-        if (!branch)
+        if (!isBranch)
             preferPresentPose(next);
     }
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -53,8 +52,7 @@ int camIsActive(int viewType)
 
 void VN_changeCameraAspect(VN_Camera *camera, int format)
 {
-    if (VN_camAspSet(camera, format))
-        vn_camRefreshViews(camera);
+    VN_camAspSet(camera, format);
 }
 
 // --- looking straight at a polygon

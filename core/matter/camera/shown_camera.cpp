@@ -3,7 +3,6 @@
 #include "core/matter/camera/shown_camera.h"
 
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -37,7 +36,6 @@ void vn_cameraShow(VN_Camera *camera, VN_ShowState state)
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
         if (__VN_GrafNode *node = vn_cameraNode(camera, type))
             node->display = state;
-    vn_fastPlaySceneChanged();
 }
 
 void VN_showCamera()

@@ -43,9 +43,8 @@ int VN_lightValidateSelective(light *lig)
     if (lig->selective)
         return ACCEPTED;
 
-    int index;
-    if (VN_ElemDict *dict = vn_currentDict(); dict && VN_edGetElemFromLight(lig, &index))
-        VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_SELECTIVE_MODELS);
+    if (const __VN_Elem *elem = vn_elementOf(lig))
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, elem->index, VN_REL_SELECTIVE_MODELS);
 
     free(lig->selectiveList);
     lig->selectiveList = nullptr;

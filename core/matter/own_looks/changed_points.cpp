@@ -107,8 +107,8 @@ class PictureMove
 
     void run()
     {
-        __VN_Model *const owner = lender(MATERIALS), *const painted = lender(PICTURES),
-                          *const filled = lender(SOLID);
+        __VN_Model *const owner = lookOwner(MATERIALS), *const painted = lookOwner(PICTURES),
+                          *const filled = lookOwner(SOLID);
         const Materials materials = materialsOf(owner);
         const Pictures over = picturesOf(painted);
 
@@ -140,15 +140,15 @@ class PictureMove
     const bool bends;
     bool isAnyLeft = false;
 
-    // The model that lends materials or textures; null if an instance shares them with its master, and so follows it.
-    __VN_Model *lender(LookKind kind) const
+    // The model whose materials or textures are shown; null if an instance shares them with its master, and so follows it.
+    __VN_Model *lookOwner(LookKind kind) const
     {
-        __VN_Model *found = lenderOf(model, kind);
-        return model->role == VN_ALGO_INSTANCE && found == lenderOf(source, kind) ? nullptr : found;
+        __VN_Model *found = lookOwnerOf(model, kind);
+        return model->role == VN_ALGO_INSTANCE && found == lookOwnerOf(source, kind) ? nullptr : found;
     }
     bool isOfMaster(const __VN_Material *material) const
     {
-        const Materials its = materialsOf(lenderOf(source, MATERIALS));
+        const Materials its = materialsOf(lookOwnerOf(source, MATERIALS));
         return model->role == VN_ALGO_INSTANCE && std::ranges::count(its, material);
     }
 
@@ -216,46 +216,51 @@ class PictureMove
 
     // ---- Other models with the same looks
 
-    static bool borrows(__VN_Model *son, LookKind kind)
+    static bool inheritsVisibly(__VN_Model *son, LookKind kind)
     {
         const bool isSeen = son->nbdef > 0 || son->son || son->role == VN_ALGO_INSTANCE;
         return isSeen && inherits(son, kind);
     }
-    static bool lends(const __VN_Model *model, LookKind kind)
+    static bool sonsInherit(const __VN_Model *model, LookKind kind)
     {
-        bool isLent = false;
+        bool isAny = false;
         for (__VN_Model *son = model->son; son; son = son->brother)
-            isLent |= borrows(son, kind);
-        return isLent;
+            isAny |= inheritsVisibly(son, kind);
+        return isAny;
     }
-    bool isOnlyMine(const __VN_Model *lender, LookKind kind) const
+    bool isOnlyMine(const __VN_Model *lookOwner, LookKind kind) const
     {
-        return lender == model && !lends(model, kind);
+        return lookOwner == model && !sonsInherit(model, kind);
     }
     // The sons of a master show the look of its instance, too. They can't get another one there
-    void tellOfSons(LookKind kind) { isAnyLeft |= model->role == VN_ALGO_INSTANCE && lends(source, kind); }
-    // An instance keeps all that it inherits, since inheritance ends with its first material.
-    static Lenders lendersOf(__VN_Model *son, const __VN_Model *lender, LookKind kind)
+    void tellOfSons(LookKind kind)
     {
-        Lenders lenders = {};
+        isAnyLeft |= model->role == VN_ALGO_INSTANCE && sonsInherit(source, kind);
+    }
+    // An instance keeps all that it inherits, since inheritance ends with its first material.
+    static LookOwners lookOwnersOf(__VN_Model *son, const __VN_Model *lookOwner, LookKind kind)
+    {
+        LookOwners lookOwners = {};
         if (son->role == VN_ALGO_INSTANCE && kind != PICTURES)
             for (const LookKind each : {MATERIALS, PICTURES, SOLID})
-                lenders[each] = inherits(son, each) ? lenderOf(son, each) : nullptr;
-        lenders[kind] = lender;
-        return lenders;
+                lookOwners[each] = inherits(son, each) ? lookOwnerOf(son, each) : nullptr;
+        lookOwners[kind] = lookOwner;
+        return lookOwners;
     }
     // The sons get as their own what they inherited, and so does the model. Instances with a look of their own no
     // longer show it on these sons
-    void leaveToSons(const __VN_Model *lender, LookKind kind)
+    void leaveToSons(const __VN_Model *lookOwner, LookKind kind)
     {
-        const __VN_Model *top = lends(model, kind) ? model : model == lender ? nullptr : model->father;
+        const __VN_Model *top = sonsInherit(model, kind) ? model
+                                : model == lookOwner     ? nullptr
+                                                         : model->father;
         for (__VN_Model *son = model->son; son; son = son->brother)
-            if (borrows(son, kind))
-                useLooksOf(son, lendersOf(son, lender, kind), false);
-        for (; top; top = top == lender ? nullptr : top->father)
+            if (inheritsVisibly(son, kind))
+                useLooksOf(son, lookOwnersOf(son, lookOwner, kind), false);
+        for (; top; top = top == lookOwner ? nullptr : top->father)
             for (const __VN_Elem *elem : instancesOf(top)) {
                 const __VN_Model *instance = vn_modelOf(elem);
-                const bool isAlike = kind == MATERIALS && materialsOf(instance) == materialsOf(lender);
+                const bool isAlike = kind == MATERIALS && materialsOf(instance) == materialsOf(lookOwner);
                 isAnyLeft |= has(instance, kind) && !isAlike;
             }
     }
@@ -275,7 +280,7 @@ class PictureMove
 
     // ---- Materials and textures after the change
 
-    void useMaterials(const __VN_Model *lender, const Materials &materials,
+    void useMaterials(const __VN_Model *lookOwner, const Materials &materials,
                       const std::vector<TexturePositions> &places)
     {
         Materials now = materials;
@@ -285,7 +290,7 @@ class PictureMove
             if (places[i] == placesNow(material))
                 continue;
             tellOfSons(MATERIALS);
-            bool isOthers = !isOnlyMine(lender, MATERIALS) || sharesTextures(material);
+            bool isOthers = !isOnlyMine(lookOwner, MATERIALS) || sharesTextures(material);
             const std::vector<__VN_Model *> instances = instancesWith(material, &isOthers);
             const auto known =
                 std::find_if(sharedCopies.begin(), sharedCopies.end(), [&](const SharedCopy &each) {
@@ -301,7 +306,7 @@ class PictureMove
             if (known != sharedCopies.end()) {
                 now[i] = known->copy;
             } else {
-                now[i] = vn_materialCopyWithTextures(material, lender, model, true);
+                now[i] = vn_materialCopyWithTextures(material, lookOwner, model, true);
                 put(now[i], places[i]);
                 if (sharing)
                     sharedCopies.push_back({material, places[i], now[i]});
@@ -311,7 +316,7 @@ class PictureMove
         if (now == materials)
             return;
 
-        leaveToSons(lender, MATERIALS);
+        leaveToSons(lookOwner, MATERIALS);
         for (__VN_Model *each : alike)
             exchange(each, each == model ? materials : materialsOf(each), materials, now);
     }
@@ -334,25 +339,25 @@ class PictureMove
         VN_edDisposeMaterial(copy, 1);
     }
 
-    // Whether an instance no longer inherits from the lender, because it now has a material of its own
-    bool hasLost(const __VN_Model *lender, LookKind kind) const
+    // Whether an instance no longer inherits from the owner, because it now has a material of its own
+    bool hasLost(const __VN_Model *lookOwner, LookKind kind) const
     {
-        return lender && lenderOf(model, kind) != lender;
+        return lookOwner && lookOwnerOf(model, kind) != lookOwner;
     }
 
-    void usePictures(const __VN_Model *lender, const Pictures &pictures, const TexturePositions &places)
+    void usePictures(const __VN_Model *lookOwner, const Pictures &pictures, const TexturePositions &places)
     {
-        bool changes = false, isShared = !isOnlyMine(lender, PICTURES);
+        bool changes = false, isShared = !isOnlyMine(lookOwner, PICTURES);
         for (size_t i = 0; i < pictures.size(); ++i) {
             changes |= !(places[i] == looks::placeOf(pictures[i]));
             isShared |= nbUsers(pictures[i]) > 1;
         }
-        if (!changes && !hasLost(lender, PICTURES))
+        if (!changes && !hasLost(lookOwner, PICTURES))
             return;
         tellOfSons(PICTURES);
         if (isShared) {
-            leaveToSons(lender, PICTURES);
-            useCopies(model, lender, PICTURES, true);
+            leaveToSons(lookOwner, PICTURES);
+            useCopies(model, lookOwner, PICTURES, true);
         }
         __VN_LclMap *picture = model->txt;
         for (const TexturePosition &place : places) {
@@ -361,17 +366,17 @@ class PictureMove
         }
     }
 
-    void useSolid(const __VN_Model *lender)
+    void useSolid(const __VN_Model *lookOwner)
     {
-        if (!lender)
+        if (!lookOwner)
             return;
-        const TexturePosition place = placeOf(lender->txt3D);
-        if (place == looks::placeOf(lender->txt3D) && !hasLost(lender, SOLID))
+        const TexturePosition place = placeOf(lookOwner->txt3D);
+        if (place == looks::placeOf(lookOwner->txt3D) && !hasLost(lookOwner, SOLID))
             return;
         tellOfSons(SOLID);
-        if (!isOnlyMine(lender, SOLID) || nbUsers(lender->txt3D) > 1) {
-            leaveToSons(lender, SOLID);
-            useCopies(model, lender, SOLID, true);
+        if (!isOnlyMine(lookOwner, SOLID) || nbUsers(lookOwner->txt3D) > 1) {
+            leaveToSons(lookOwner, SOLID);
+            useCopies(model, lookOwner, SOLID, true);
         }
         put(model->txt3D, place);
     }

@@ -26,13 +26,13 @@ void tellWhatStays();
 // some
 
 enum LookKind { MATERIALS, PICTURES, SOLID };
-using Lenders = std::array<const __VN_Model *, 3>; // the lender of each kind; null: nothing is lent
+using LookOwners = std::array<const __VN_Model *, 3>; // of each kind; null: none
 
 bool has(const __VN_Model *model, LookKind kind);
 
 // Returns the model whose materials or textures `model` shows, or null. `instances` are those already visited: a master
 // may be a descendant of its own instance.
-__VN_Model *lenderOf(__VN_Model *model, LookKind kind, std::vector<const __VN_Model *> instances = {});
+__VN_Model *lookOwnerOf(__VN_Model *model, LookKind kind, std::vector<const __VN_Model *> instances = {});
 
 // Whether a model inherits from its father. An instance looks like its master, and inherits only if neither has a
 // material
@@ -44,10 +44,10 @@ Pictures picturesOf(const __VN_Model *model);
 void assign(__VN_Model *model, const Materials &materials);
 void assign(__VN_Model *model, const Pictures &pictures);
 void assign(__VN_Model *model, __VN_Texture3D *solid);
-void useCopies(__VN_Model *model, const __VN_Model *lender, LookKind kind, bool moves);
+void useCopies(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind, bool moves);
 
-// All lenders are found before: an instance that has got a material no longer inherits the rest.
-void useLooksOf(__VN_Model *model, const Lenders &lenders, bool copies);
+// All owners are found before: an instance that has got a material no longer inherits the rest.
+void useLooksOf(__VN_Model *model, const LookOwners &lookOwners, bool copies);
 
 // ---- Projections and own coordinates
 

@@ -19,13 +19,13 @@ using namespace looks;
 
 std::vector<vn_Look> vn_looksOf(__VN_Model *model)
 {
-    __VN_Model *owner = lenderOf(model, MATERIALS);
+    __VN_Model *owner = lookOwnerOf(model, MATERIALS);
     Materials materials = materialsOf(owner);
     if (materials.empty())
         materials.push_back(nullptr);
     std::vector<vn_Look> looks;
     for (__VN_Material *material : materials)
-        looks.push_back({material, model, owner, lenderOf(model, PICTURES), lenderOf(model, SOLID)});
+        looks.push_back({material, model, owner, lookOwnerOf(model, PICTURES), lookOwnerOf(model, SOLID)});
     return looks;
 }
 
@@ -114,9 +114,9 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
     if (isAnyLeft)
         tellWhatStays();
     for (const LookKind kind : {PICTURES, SOLID})
-        if (const __VN_Model *lender = kind == PICTURES ? looks[0].painted : looks[0].filled;
-            lender && !byCorners)
-            useCopies(made, lender, kind, moves);
+        if (const __VN_Model *lookOwner = kind == PICTURES ? looks[0].painted : looks[0].filled;
+            lookOwner && !byCorners)
+            useCopies(made, lookOwner, kind, moves);
 }
 
 void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)

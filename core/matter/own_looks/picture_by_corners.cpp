@@ -35,17 +35,17 @@ static bool holds(const Pictures &pictures, const __VN_LclMap *picture)
 
 static std::vector<PictureUse> whereShown(__VN_Model *model, const __VN_LclMap *picture)
 {
-    const Pictures over = picturesOf(lenderOf(model, PICTURES));
-    const Materials materials = materialsOf(lenderOf(model, MATERIALS));
-    std::vector<PictureUse> places;
+    const Pictures over = picturesOf(lookOwnerOf(model, PICTURES));
+    const Materials materials = materialsOf(lookOwnerOf(model, MATERIALS));
+    std::vector<PictureUse> uses;
     Pictures all = over;
     for (size_t i = 0; i < materials.size(); ++i) {
         const Pictures own = chainOf(materials[i]->texture2D);
         all = all + own;
         if (holds(own, picture))
-            places.push_back({materials.size() == 1 ? -1 : int(i), own + over});
+            uses.push_back({materials.size() == 1 ? -1 : int(i), own + over});
     }
-    return holds(over, picture) ? std::vector<PictureUse>{{-1, all}} : places;
+    return holds(over, picture) ? std::vector<PictureUse>{{-1, all}} : uses;
 }
 
 std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture)
@@ -59,10 +59,10 @@ std::vector<__VN_Model *> vn_modelsWithTexture(const __VN_LclMap *picture)
     return models;
 }
 
-static bool isLaid(const std::vector<PictureUse> &places)
+static bool isLaid(const std::vector<PictureUse> &uses)
 {
-    return std::any_of(places.begin(), places.end(), [](const PictureUse &place) {
-        return std::any_of(place.pictures.begin(), place.pictures.end(),
+    return std::any_of(uses.begin(), uses.end(), [](const PictureUse &use) {
+        return std::any_of(use.pictures.begin(), use.pictures.end(),
                            [](const __VN_LclMap *each) { return each->method == VN_T2D_UV; });
     });
 }
@@ -71,13 +71,13 @@ static bool isLaid(const std::vector<PictureUse> &places)
 // edited one can, too. Instances use the texture coordinates of their master
 static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_Model *edited, bool others)
 {
-    const std::vector<PictureUse> places = whereShown(model, picture);
+    const std::vector<PictureUse> uses = whereShown(model, picture);
     if (model->role != VN_ALGO_INSTANCE)
         return model == edited ||
-               (others && model->type == VN_MODELTYPE_MESH && !places.empty() && !isLaid(places));
+               (others && model->type == VN_MODELTYPE_MESH && !uses.empty() && !isLaid(uses));
     __VN_Model *master = VN_modelMasterFromInstance(model);
     const auto isSame = [](const PictureUse &a, const PictureUse &b) { return a.material == b.material; };
-    return master && std::ranges::equal(places, whereShown(master, picture), isSame) &&
+    return master && std::ranges::equal(uses, whereShown(master, picture), isSame) &&
            canFollow(master, picture, edited, others);
 }
 
@@ -85,7 +85,7 @@ static bool canFollow(__VN_Model *model, const __VN_LclMap *picture, const __VN_
 static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
                          std::map<const __VN_Material *, __VN_Material *> *copies)
 {
-    const __VN_Model *owner = lenderOf(model, MATERIALS), *painted = lenderOf(model, PICTURES);
+    const __VN_Model *owner = lookOwnerOf(model, MATERIALS), *painted = lookOwnerOf(model, PICTURES);
     if (holds(picturesOf(painted), picture))
         useCopies(model, painted, PICTURES, true);
     const Materials former = materialsOf(owner);
@@ -110,8 +110,8 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     for (__VN_Model *model : vn_modelsWithTexture(picture))
         if (!canFollow(model, picture, edited, isMesh && !changes))
             leaving.push_back(model);
-    std::ranges::stable_partition( // models that inherit their materials come last: they follow their lenders
-        leaving, [](__VN_Model *each) { return lenderOf(each, MATERIALS) == each; });
+    std::ranges::stable_partition( // models that inherit their materials come last: they follow the owners
+        leaving, [](__VN_Model *each) { return lookOwnerOf(each, MATERIALS) == each; });
     std::map<const __VN_Material *, __VN_Material *> copies;
     for (__VN_Model *model : leaving)
         goOnWithCopy(model, picture, &copies);
@@ -128,8 +128,8 @@ void vn_layByCorners(__VN_LclMap *picture, __VN_Model *edited)
     for (__VN_Model *model : vn_modelsWithTexture(picture)) {
         if (model->role == VN_ALGO_INSTANCE)
             continue;
-        for (const PictureUse &place : whereShown(model, picture))
-            isWhole &= takeProjection(model, model, picture, place.material);
+        for (const PictureUse &use : whereShown(model, picture))
+            isWhole &= takeProjection(model, model, picture, use.material);
     }
     layByCorners(picture);
     if (!isWhole)

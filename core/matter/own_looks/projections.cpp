@@ -147,9 +147,11 @@ static bool isAnyOnInstances(__VN_Model *master)
     for (const __VN_Elem *elem : instancesOf(master)) {
         __VN_Model *instance = vn_modelOf(elem);
         Pictures own;
-        if (const __VN_Model *painted = lenderOf(instance, PICTURES); painted != lenderOf(master, PICTURES))
+        if (const __VN_Model *painted = lookOwnerOf(instance, PICTURES);
+            painted != lookOwnerOf(master, PICTURES))
             own = picturesOf(painted);
-        if (const __VN_Model *owner = lenderOf(instance, MATERIALS); owner != lenderOf(master, MATERIALS))
+        if (const __VN_Model *owner = lookOwnerOf(instance, MATERIALS);
+            owner != lookOwnerOf(master, MATERIALS))
             for (const __VN_Material *material : materialsOf(owner))
                 own = own + chainOf(material->texture2D);
         if (std::ranges::count(own, VN_T2D_UV, &__VN_LclMap::method))

@@ -11,7 +11,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"

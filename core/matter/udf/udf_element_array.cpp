@@ -275,17 +275,17 @@ static std::string modelText(__VN_Model *model, const std::string &symbol, std::
 std::string vn_udfElementArray(VN_ElemDict *dict, __VN_UDF *instance, int chapter, const char *value,
                                const std::string &symbol, const std::string &fields)
 {
-    const bool models = chapter == chapters::models;
-    if (!dict || !instance || !value || (!models && chapter != chapters::lights))
+    const bool areModels = chapter == chapters::models;
+    if (!dict || !instance || !value || (!areModels && chapter != chapters::lights))
         return "";
 
-    std::string names = namesOf(dict, instance, chapter, value, symbol, models ? "a model" : "a light");
-    if (!models)
+    std::string names = namesOf(dict, instance, chapter, value, symbol, areModels ? "a model" : "a light");
+    if (!areModels)
         names = withoutInvisible(dict, instance, chapter, names, symbol);
 
     std::string text;
-    const char *separator = models && !fields.empty() ? ",\n\t\t" : ", ";
-    if (models) {
+    const char *separator = areModels && !fields.empty() ? ",\n\t\t" : ", ";
+    if (areModels) {
         for (const __VN_Elem *elem : elementsOf(dict, chapter, names))
             text += (text.empty() ? "" : separator) + modelText(vn_modelOf(elem), symbol, fields);
     } else if (!elementsOf(dict, chapter, names).empty()) {

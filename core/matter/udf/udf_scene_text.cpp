@@ -213,13 +213,13 @@ static void writeItem(ParameterList &list, VN_ElemDict *dict, __VN_UDF *instance
         return trace("Image");
     case VN_SHTOKEN_MODEL:
     case VN_SHTOKEN_LIGHT: {
-        const bool models = type == VN_SHTOKEN_MODEL;
+        const bool areModels = type == VN_SHTOKEN_MODEL;
         const std::string array =
-            elementArray(dict, instance, *item, models ? VN_CHAP_MODELS : VN_CHAP_LIGHTS, value);
+            elementArray(dict, instance, *item, areModels ? VN_CHAP_MODELS : VN_CHAP_LIGHTS, value);
         if (array.empty())
             return;
         list.add(array);
-        return trace(models ? "Model array" : "Light array");
+        return trace(areModels ? "Model array" : "Light array");
     }
     case VN_SHTOKEN_ABSSTR_BEGIN: // statements that the shader's author writes, so they aren't quoted
         list.add("\t" + value + "\n");

@@ -15,18 +15,18 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 
-// A shader has one dialog for all its instances. This lends the values of an instance to the dialog, and afterwards
-// gives them back with the user's changes.
-class LentValues
+// A shader has one dialog for all its instances. This puts the values of an instance into the dialog, and afterwards
+// back into the instance, with the user's changes.
+class SwapValues
 {
   public:
-    LentValues(VN_CustomDialog *dialog, __VN_UDF *instance) : dialog(dialog), instance(instance)
+    SwapValues(VN_CustomDialog *dialog, __VN_UDF *instance) : dialog(dialog), instance(instance)
     {
         std::swap(dialog->values.next, instance->values);
     }
-    ~LentValues() { std::swap(dialog->values.next, instance->values); }
-    LentValues(const LentValues &) = delete;
-    LentValues &operator=(const LentValues &) = delete;
+    ~SwapValues() { std::swap(dialog->values.next, instance->values); }
+    SwapValues(const SwapValues &) = delete;
+    SwapValues &operator=(const SwapValues &) = delete;
 
   private:
     VN_CustomDialog *dialog;
@@ -52,7 +52,7 @@ int vn_udfParseValues(__VN_UDF *instance)
 
     instance->values = dialog->values.next ? vn_customValueListCopy(dialog->values.next) : nullptr;
     if (instance->valuesText) {
-        const LentValues lent(dialog, instance);
+        const SwapValues swapped(dialog, instance);
         instance->dataValues = VN_cusParseDataString(dialog, instance->valuesText, 1);
     }
     VN_strSet(&instance->valuesText, nullptr);
@@ -70,7 +70,7 @@ int vn_udfValuesToText(__VN_UDF *instance)
     if (!dialog)
         return 0;
 
-    const LentValues lent(dialog, instance);
+    const SwapValues swapped(dialog, instance);
     instance->valuesText = VN_cusEncodeDataString(dialog, 0, instance->dataValues);
     return instance->valuesText != nullptr;
 }
@@ -93,7 +93,7 @@ int VN_udfEditParms(__VN_UDF *instance)
 
     int changed;
     {
-        const LentValues lent(dialog, instance);
+        const SwapValues swapped(dialog, instance);
         changed = vn_cusDialogHandle(dialog, 1, instance, nullptr);
     }
     if (changed > 0) {
@@ -107,7 +107,7 @@ int VN_udfEditParms(__VN_UDF *instance)
 void VN_udfAttachArrayElements(__VN_UDF *instance)
 {
     if (VN_CustomDialog *dialog = dialogOf(instance)) {
-        const LentValues lent(dialog, instance);
+        const SwapValues swapped(dialog, instance);
         vn_cusDialogAttachArrayElements(dialog, instance);
     }
 }
@@ -126,7 +126,7 @@ static bool hasChosenElements(__VN_UDF *instance)
 void vn_udfTakeElements(__VN_UDF *copy, __VN_UDF *source)
 {
     if (VN_CustomDialog *dialog = hasChosenElements(source) ? dialogOf(copy) : nullptr) {
-        const LentValues lent(dialog, copy);
+        const SwapValues swapped(dialog, copy);
         vn_cusNameElements(dialog, source);
     }
 }

@@ -56,7 +56,10 @@ struct Box {
 class ArrayMaker
 {
   public:
-    ArrayMaker(const __VN_Model *of, bool tiled) : model(of), isTiled(tiled), isUsed(size_t(of->nbRenVrt)) {}
+    ArrayMaker(const __VN_Model *model, bool tiled)
+        : model(model), isTiled(tiled), isUsed(size_t(model->nbRenVrt))
+    {
+    }
 
     std::shared_ptr<VN_Tmesh::Rows> make(const Group &group, const vn_ShownTexture &look);
 
@@ -313,8 +316,8 @@ namespace
 class TrianglePlaces
 {
   public:
-    TrianglePlaces(const __VN_Model *of, const std::vector<VN_Tmesh::Part> &in, std::vector<int32_t> *kept)
-        : model(of), mesh(static_cast<const VN_Mesh *>(of->definition)), parts(in), starts(*kept),
+    TrianglePlaces(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &in, std::vector<int32_t> *kept)
+        : model(model), mesh(static_cast<const VN_Mesh *>(model->definition)), parts(in), starts(*kept),
           next(in.size())
     {
         if (starts.empty())

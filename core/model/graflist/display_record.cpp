@@ -34,9 +34,9 @@ static int chainLength(const __VN_LclMap *texture)
     return length;
 }
 
-vn_AsDrawn::vn_AsDrawn(__VN_Model *which)
-    : model(which), materials(which->mtrl), nbMaterials(which->nbMtrl), texture(which->txt),
-      nbTextures(which->nbTxt), shown(which->shown), matteMode(which->matteMode)
+vn_AsDrawn::vn_AsDrawn(__VN_Model *model)
+    : model(model), materials(model->mtrl), nbMaterials(model->nbMtrl), texture(model->txt),
+      nbTextures(model->nbTxt), shown(model->shown), matteMode(model->matteMode)
 {
     __VN_Material **found;
     int count;

@@ -23,9 +23,9 @@
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
+#include "core/database/spreadsheet.h"
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -37,6 +37,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/history.h"
@@ -59,10 +60,9 @@ static void removeFromCurveEditor(__VN_GrafNode *node)
     if (!vn_graftypeIsLight(node->type) || !node->data)
         return;
 
-    int index = -1;
-    if (__VN_Elem *elem = VN_edGetElemFromLight(vn_lightOf(node), &index))
-        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapters::lights, index, 24, VN_fcvScnglBDelete, 0,
-                                 0, 0, 0, 0);
+    if (__VN_Elem *elem = vn_elementOf(vn_lightOf(node)))
+        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapters::lights, elem->index, 24,
+                                 VN_fcvScnglBDelete, 0, 0, 0, 0, 0);
 }
 
 void VN_grafnodeCutConnections(__VN_GrafNode *node)
@@ -95,13 +95,12 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
 
 static void leaveSelectiveLights(__VN_Model *model)
 {
-    int index = -1;
-    const __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    const __VN_Elem *elem = vn_elementOf(model);
     for (__VN_Elem *source : vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
                                              VN_REL_SELECTIVE_MODELS, chapters::lights)) {
         light *lig = vn_lightOf(source);
-        if (lig && lig->selectiveList && index < lig->selectiveCount)
-            lig->selectiveList[index] = 0;
+        if (lig && lig->selectiveList && elem->index < lig->selectiveCount)
+            lig->selectiveList[elem->index] = 0;
     }
 }
 
@@ -155,7 +154,6 @@ static void leaveManipulation(const __VN_GrafNode *node)
         VN_glbManip.translateMode = VN_MANIP_DRG;
         VN_glbManip.inputKind = 4;
     }
-    VN_modeBoxRefresh();
 }
 
 static void releaseLight(light *lig)
@@ -174,8 +172,6 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 {
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
-        if (!vn_schematicNoRefreshFlag)
-            VN_fastSetDirty(nullptr, -1, 1);
         releaseModel(list, vn_modelOf(node), true);
         leaveManipulation(node);
         return true;
@@ -232,11 +228,10 @@ static std::vector<__VN_GrafNode *> countedBy(__VN_GrafNode *node)
 // be searched for among its brothers, and would become the root of those below it.
 static void cutElements(const __VN_GrafNode *node)
 {
-    for (int left = node->nbSub; node && left >= 0; --left, node = node->next) {
-        int index = -1;
-        if (VN_edGetElemFromModel(vn_modelOf(node), &index))
-            VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapters::models, index, VN_REL_PARENT_LINK, -1);
-    }
+    for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
+        if (const __VN_Elem *elem = vn_elementOf(vn_modelOf(node)))
+            VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapters::models, elem->index,
+                                           VN_REL_PARENT_LINK, -1);
 }
 
 // Ends the effects whose icons are in the branch. Otherwise they would end with their models and take their icons out of
@@ -309,8 +304,6 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     for (__VN_GrafNode *each : above)
         --each->nbSub;
     VN_graflistRemoveGrafnode(list, node);
-    if (node->type == VN_GRAF_SELECTION)
-        VN_fcvScrollBuild();
 
     if (!VN_historyActive && canComeBack(node, role))
         VN_grafnodeSaveHistoryDelete(node);
@@ -457,7 +450,7 @@ void vn_graflistDeleteAll(VN_GrafList *list)
         VN_historyCloseCluster();
     VN_schematicNoRefresh(noRefresh);
 
-    VN_fastPlayDeleteAll(nullptr);
+    vn_countEdit();
     VN_globalMapListDelete();
     restoreCamera(list, VN_procData->camera);
 }
@@ -573,6 +566,6 @@ void VN_sceneDeleteAllNotInHistory()
     disposeMergedMaterials(dict->chapters[chapters::materials]);
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
-    VN_sprdAllContentDispose(); // last, so that they can't list anything any more
+    VN_sprdAllContentDispose();
     vn_checkScene();
 }

@@ -9,7 +9,6 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -17,7 +16,6 @@
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/graflist/selected_last.h"
-#include "core/model/graflist/selection_change.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/model/view.h"
@@ -30,31 +28,6 @@ static void forBranch(__VN_GrafNode *node, Step step)
 {
     for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
         step(*node);
-}
-
-// ---- Informing other parts of the program
-
-static int openChanges = 0;
-static bool isNewsWaiting = false;
-
-static void selectionChanged()
-{
-    isNewsWaiting = openChanges > 0;
-    if (isNewsWaiting)
-        return;
-    VN_dopeFlagsSet(1, 1, 0, 0);
-    VN_sprdUpdateSelect();
-}
-
-vn_SelectionChange::vn_SelectionChange()
-{
-    ++openChanges;
-}
-
-vn_SelectionChange::~vn_SelectionChange()
-{
-    if (--openChanges == 0 && isNewsWaiting)
-        selectionChanged();
 }
 
 // ---- One node
@@ -76,7 +49,7 @@ void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     node->selected = VN_SELECTED_NOT;
     if (!list->multiSelect)
         list->lastSelected = nullptr;
-    selectionChanged();
+    VN_dopeFlagsSet(1, 1, 0, 0);
 }
 
 // The top of the branch to select: for a whole tree or a part of a chain, the root. Null: a chain without root
@@ -140,7 +113,7 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
             takeTurn(list, node, true);
         }
         noteNews(node);
-        return selectionChanged();
+        return VN_dopeFlagsSet(1, 1, 0, 0);
     }
 
     __VN_GrafNode *head = headOfBranch(list, node, mode);
@@ -158,7 +131,7 @@ void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mod
         takeTurn(list, mode == VN_SELECT_TREE ? head : node, before == VN_SELECTED_NOT && !hadMember);
     }
     noteNews(head);
-    selectionChanged();
+    VN_dopeFlagsSet(1, 1, 0, 0);
 }
 
 __VN_GrafNode *vn_selectedLast(VN_ChapKind kind)
@@ -244,7 +217,7 @@ static void toggleInBranch(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode
     if (out)
         forBranch(out, [](__VN_GrafNode &part) { part.selected = VN_SELECTED_NOT; });
     node->selected = VN_SELECTED_NOT;
-    selectionChanged();
+    VN_dopeFlagsSet(1, 1, 0, 0);
 }
 
 void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode)
@@ -318,7 +291,6 @@ void VN_allSelect(VN_Event *)
     if (!list)
         return;
 
-    const vn_SelectionChange change;
     VN_graflistSetMultiSelection(list, 1);
     const bool withMaterials = materialsAreSeen();
     int left = -1; // remaining nodes of the tree for which `mode` was chosen
@@ -335,7 +307,6 @@ void VN_allSelect(VN_Event *)
 
 void VN_clearSelection(VN_Event *)
 {
-    const vn_SelectionChange change;
     VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list))
         if (node->selected)
@@ -353,7 +324,7 @@ void VN_toggleSelect(VN_Event *)
     for (__VN_GrafNode *node : vn_nodes(list))
         node->selected =
             node->selected || !canBeSelected(node, withMaterials) ? VN_SELECTED_NOT : VN_SELECTED_NODE;
-    selectionChanged();
+    VN_dopeFlagsSet(1, 1, 0, 0);
 }
 
 void VN_graflistCheckMulti()

@@ -6,9 +6,9 @@
 #include "core/anim/dopesheet.h"
 #include "core/database/settings.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/instance.h"
@@ -81,7 +81,11 @@ void VN_graflistUnselectAll(VN_GrafList *list)
         node->selected = VN_SELECTED_NOT;
     list->lastSelected = nullptr;
     VN_dopeFlagsSet(1, 1, 0, 0);
-    VN_sprdUpdateSelect();
+}
+
+void vn_unselectAll()
+{
+    VN_graflistUnselectAll(vn_currentGrafList());
 }
 
 void VN_graflistSetMultiSelection(VN_GrafList *list, int on)
@@ -120,7 +124,7 @@ static void show(VN_GrafList *list, StateAfter stateAfter)
         if (display == VN_SHOW_HIDDEN || node->display == VN_SHOW_HIDDEN)
             vn_metaHiddenOrShown(vn_modelOf(node));
         node->display = display;
-        vn_fastPlaySceneChanged();
+        vn_countEdit();
     }
 }
 
@@ -236,7 +240,7 @@ void VN_toggleBoundGlSelected(VN_GrafList *list)
             continue;
 
         model->bboxDisp ^= 1;
-        vn_fastPlaySceneChanged();
+        vn_countEdit();
         if (model->role != VN_ALGO_INSTANCE)
             VN_modelTouchGeometry(model);
         else if (__VN_Model *master = VN_modelMasterFromInstance(model))

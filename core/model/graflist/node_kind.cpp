@@ -92,18 +92,11 @@ vn_NodeNames vn_namesOfNode(VN_GrafType type)
 }
 #pragma GCC diagnostic pop
 
-const VN_Vector *vn_placeOfNode(const void *data, VN_GrafType type)
+VN_Vector *vn_placeOfNode(void *object, VN_GrafType type)
 {
-    switch (data ? vn_kindOfNode(type) : VN_NO_KIND) {
-    case VN_CHAP_CAMERAS: {
-        const auto *camera = static_cast<const VN_Camera *>(data);
+    if (VN_Camera *camera = vn_cameraOf(object, type))
         return type == VN_GRAF_CAMERA_INTEREST ? &camera->interest : &camera->position;
-    }
-    case VN_CHAP_LIGHTS: {
-        const auto *lit = static_cast<const light *>(data);
-        return type == VN_GRAF_SPOT_INTEREST ? &lit->interest : &lit->position;
-    }
-    default:
-        return nullptr;
-    }
+    if (light *lamp = vn_lightOf(object, type))
+        return type == VN_GRAF_SPOT_INTEREST ? &lamp->interest : &lamp->position;
+    return nullptr;
 }

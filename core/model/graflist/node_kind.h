@@ -19,4 +19,4 @@ struct vn_NodeNames {
 vn_NodeNames vn_namesOfNode(VN_GrafType type);
 
 // The position of a camera, a light or an interest, whichever nodes of this type show; null: another kind of object
-const VN_Vector *vn_placeOfNode(const void *data, VN_GrafType type);
+VN_Vector *vn_placeOfNode(void *object, VN_GrafType type);

@@ -13,7 +13,7 @@ struct VN_GpropsGbl;
 class vn_AsDrawn
 {
   public:
-    explicit vn_AsDrawn(__VN_Model *which);
+    explicit vn_AsDrawn(__VN_Model *model);
     ~vn_AsDrawn();
     vn_AsDrawn(const vn_AsDrawn &) = delete;
 

@@ -130,11 +130,10 @@ struct SavedCluster {
         if (present.size() != curves.size()) {
             vn_edFcvRemove(cluster, chapters::clusters, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
                            VN_ATTR_CLUSTER_WEIGHTS);
-            int index;
-            if (__VN_Elem *elem = VN_edGetElemFromCluster(cluster, &index)) {
+            if (__VN_Elem *elem = vn_elementOf(cluster)) {
                 for (CurveCopy &curve : curves)
                     if (fcurve *own = curve.release(cluster);
-                        own && VN_edFcvAdd(own, elem, chapters::clusters, index) < 0)
+                        own && VN_edFcvAdd(own, elem, chapters::clusters, elem->index) < 0)
                         VN_fcurveDispose(&own);
                 VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
             }

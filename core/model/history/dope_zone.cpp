@@ -63,9 +63,9 @@ bool vn_dopeEvaluateRest()
         VN_sceneFrameUpdate(VN_frameCurrent);
     const HandValues given(std::exchange(state.valuesOnArrival, {}));
     const vn_IgnoreDopeZone wholeScene;
-    HandValues::Override held(given);
+    HandValues::Override overridden(given);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    if (held.releaseMoved())
+    if (overridden.releaseMoved())
         VN_sceneFrameUpdate(VN_frameCurrent);
     return true;
 }

@@ -15,9 +15,9 @@ using namespace history;
 
 void HeldSkins::clear()
 {
-    for (JointSkins &part : parts)
-        VN_envelopInfoDispose(&part.record);
-    parts.clear();
+    for (JointSkins &joint : joints)
+        VN_envelopInfoDispose(&joint.record);
+    joints.clear();
 }
 
 void HeldSkins::keep(__VN_Model *root)
@@ -28,15 +28,15 @@ void HeldSkins::keep(__VN_Model *root)
         const __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
         if (!node || (model->envRole == VN_ENV_NONE && !model->envInfo))
             continue;
-        JointSkins part = {Object(node), model->envRole, nullptr, {}, {}};
+        JointSkins joint = {Object(node), model->envRole, nullptr, {}, {}};
         if (model->envRest)
-            part.rest = *model->envRest;
+            joint.rest = *model->envRest;
         if (model->envInfo)
-            part.record = vn_envelopInfoCopy(model->envInfo, true);
+            joint.record = vn_envelopInfoCopy(model->envInfo, true);
         for (const envlist *held = vn_firstSkin(model->envInfo); held; held = held->next)
             if (const __VN_GrafNode *skin = VN_findGlData(list, held->model, VN_GRAF_MODEL))
-                part.skins.emplace_back(skin);
-        parts.push_back(std::move(part));
+                joint.skins.emplace_back(skin);
+        joints.push_back(std::move(joint));
     }
 }
 
@@ -67,26 +67,26 @@ void HeldSkins::keepIfTied(__VN_Model *branch)
 
 bool HeldSkins::isAny() const
 {
-    return std::any_of(parts.begin(), parts.end(),
-                       [](const JointSkins &part) { return !part.skins.empty(); });
+    return std::any_of(joints.begin(), joints.end(),
+                       [](const JointSkins &joint) { return !joint.skins.empty(); });
 }
 
 void HeldSkins::bringBack()
 {
     std::vector<__VN_Model *> skins;
-    for (JointSkins &part : parts) {
-        __VN_Model *model = part.model.model();
+    for (JointSkins &joint : joints) {
+        __VN_Model *model = joint.model.model();
         if (!model)
             continue;
-        model->envRole = part.role;
-        if (part.record) {
+        model->envRole = joint.role;
+        if (joint.record) {
             VN_envelopInfoDispose(&model->envInfo);
-            model->envInfo = std::exchange(part.record, nullptr);
-            nameSkins(model->envInfo, part.skins);
+            model->envInfo = std::exchange(joint.record, nullptr);
+            nameSkins(model->envInfo, joint.skins);
         }
-        if (part.rest) {
+        if (joint.rest) {
             vn_takeRest(model);
-            *model->envRest = *part.rest;
+            *model->envRest = *joint.rest;
         }
         if (vn_isLocalEnvelope(model) || vn_isGlobalEnvelope(model))
             skins.push_back(model);

@@ -34,7 +34,7 @@ class HeldSkins
     };
     static void nameSkins(__VN_EnvSkelJnt *record, const std::vector<Object> &skins);
 
-    std::vector<JointSkins> parts;
+    std::vector<JointSkins> joints;
 };
 
 } // namespace history

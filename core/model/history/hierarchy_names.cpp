@@ -44,9 +44,9 @@ static const __VN_Elem *presentAnimationOf(__VN_Model *root)
     return file;
 }
 
-HierarchyNames::AnimationName::AnimationName(__VN_Model *of) : model(of)
+HierarchyNames::AnimationName::AnimationName(__VN_Model *model) : model(model)
 {
-    if (const __VN_Elem *elem = presentAnimationOf(of); elem && elem->listNode)
+    if (const __VN_Elem *elem = presentAnimationOf(model); elem && elem->listNode)
         animation.emplace(chapters::animation, elem);
 }
 

@@ -33,7 +33,7 @@ class HierarchyNames
         int isNew, shared;
     };
     struct AnimationName {
-        explicit AnimationName(__VN_Model *of);
+        explicit AnimationName(__VN_Model *model);
 
         __VN_Model *model;
         std::optional<ElementName> animation; // none: the animation has no file of its own

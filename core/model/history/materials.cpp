@@ -90,7 +90,7 @@ class MaterialUser
 class MaterialExistence : public State
 {
   public:
-    MaterialExistence(__VN_Material *of, bool deleted) : material(of), wasMade(!deleted)
+    MaterialExistence(__VN_Material *material, bool deleted) : material(material), wasMade(!deleted)
     {
         if (deleted)
             prepare();

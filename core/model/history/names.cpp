@@ -128,7 +128,7 @@ class Name : public State
     {
         __VN_Elem *elem = owner.find();
         if (elem && owner.chapter == chapters::lights)
-            elem = vn_elementOf(static_cast<light *>(owner.object));
+            elem = vn_elementOf(vn_lightOf(elem));
         const __VN_Elem *file = elem ? vn_edFindOrAddAnimFile(elem, owner.chapter, 1, nullptr) : nullptr;
 
         std::vector<ElementName> names;

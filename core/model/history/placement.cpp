@@ -69,14 +69,14 @@ namespace
 class Placements : public State
 {
   public:
-    Placements(const __VN_GrafNode *node, bool branch)
+    Placements(const __VN_GrafNode *node, bool isBranch)
     {
         __VN_Model *model = vn_modelOf(node);
         if (vn_modelIsEffector(model))
             while (!vn_modelIsChainRoot(model) && model->father)
                 model = model->father;
         add(model);
-        if (model != node->data || !branch)
+        if (model != node->data || !isBranch)
             for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
                 add(son);
     }

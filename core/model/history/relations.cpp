@@ -47,12 +47,12 @@ RelationEnd::RelationEnd(int ofChapter, int ofIndex, void *ofObject)
         return;
     }
     if (isSelection) {
-        selection = static_cast<const VN_NamedSelection *>(object)->serial;
+        selection = vn_selectionOf(elem)->serial;
         return;
     }
     if (isCluster) {
         model = ownerBy(elem, VN_REL_MODEL_CLUSTER);
-        const auto *own = static_cast<const kluster *>(object);
+        const kluster *own = vn_clusterOf(elem);
         cluster = own->serial;
         name = own->name ? own->name : "";
         return;
@@ -73,7 +73,7 @@ void RelationEnd::noteCurve(const __VN_Elem *elem)
         if (const __VN_Elem *owner =
                 back.id != VN_REL_SELECTION_MEMBER ? vn_elementAt(vn_currentDict(), back) : nullptr) {
             driven = std::make_shared<RelationEnd>(back.chapter, back.elem, owner->data);
-            curve = static_cast<const fcurve *>(object)->type;
+            curve = vn_curveOf(elem)->type;
             return;
         }
 }

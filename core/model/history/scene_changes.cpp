@@ -26,7 +26,6 @@
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
@@ -90,7 +89,7 @@ struct KnownElement {
     bool isDriven = false;
     uint64_t state = 0, shape = 0;           // of a mesh; only used to check that commands save geometry
     std::shared_ptr<const RelationEnd> part; // of clusters, lattices and selections, which undo makes anew
-    SceneChanges::ElementState side;
+    SceneChanges::ElementState content;
 
     bool isSameObject(const KnownElement &other) const
     {
@@ -315,45 +314,45 @@ static VN_MetaSystem *metaSystemOf(const __VN_Model *model)
                                                             : nullptr;
 }
 
-// Adds the differences of an element. his: the present state, but without changes that only the time has made since the
-// command began
+// Adds the differences of an element. withoutTime: the present state, but without changes that only the time has made
+// since the command began
 static void compare(VN_ChapKind kind, int index, const KnownElement &before, const KnownElement &after,
-                    const SceneChanges::ElementState &his, std::vector<SceneChanges::Change> *changes)
+                    const SceneChanges::ElementState &withoutTime, std::vector<SceneChanges::Change> *changes)
 {
     if (!before.isSameObject(after)) {
         // The element was added or deleted. The other states of the step hold the object itself.
         if (before.object) {
             changes->push_back({before.part ? *before.part : endOf(kind, index, before.object),
-                                before.side,
+                                before.content,
                                 {},
                                 true,
                                 true,
                                 true,
                                 vn_allFields});
-            changes->back().went = true;
+            changes->back().wasDeleted = true;
         }
-        if (after.object && !after.side.isEmpty()) {
+        if (after.object && !after.content.isEmpty()) {
             changes->push_back(
-                {endOf(kind, index, after.object), {}, after.side, true, true, true, vn_allFields});
-            changes->back().came = true;
+                {endOf(kind, index, after.object), {}, after.content, true, true, true, vn_allFields});
+            changes->back().wasAdded = true;
         }
         return;
     }
-    const bool isTied = !isSame(before.side.relations, his.relations),
-               isAnimated = !isSame(before.side.curves, after.side.curves),
-               isSet = before.side.effect != his.effect ||
-                       !areGroupsSame(before.side.groups.get(), after.side.groups.get());
-    const vn_FieldSet own = changedFields(kind, before.side, his);
+    const bool relationsDiffer = !isSame(before.content.relations, withoutTime.relations),
+               curvesDiffer = !isSame(before.content.curves, after.content.curves),
+               settingsDiffer = before.content.effect != withoutTime.effect ||
+                                !areGroupsSame(before.content.groups.get(), after.content.groups.get());
+    const vn_FieldSet own = changedFields(kind, before.content, withoutTime);
     // Values that only the time has changed are restored too, unless undo goes to another frame.
     vn_FieldSet fields =
-        timesBefore.current == VN_frameCurrent ? changedFields(kind, before.side, after.side) : own;
-    const vn_FieldSet given = fields & ~own;
+        timesBefore.current == VN_frameCurrent ? changedFields(kind, before.content, after.content) : own;
+    const vn_FieldSet fromTime = fields & ~own;
     // Whatever drives a model may set its values only after the command, so all values that can be driven are restored.
-    if (isTied || isAnimated || before.isDriven != after.isDriven)
+    if (relationsDiffer || curvesDiffer || before.isDriven != after.isDriven)
         fields |= kind == VN_CHAP_WAVES ? vn_placeFields : vn_drivenFields;
-    if (isTied || isAnimated || isSet || fields != 0)
-        changes->push_back({endOf(kind, index, after.object), before.side, after.side, isTied, isAnimated,
-                            isSet, fields, given});
+    if (relationsDiffer || curvesDiffer || settingsDiffer || fields != 0)
+        changes->push_back({endOf(kind, index, after.object), before.content, after.content, relationsDiffer,
+                            curvesDiffer, settingsDiffer, fields, fromTime});
 }
 
 // Other models that a new driver of this model moves at the next evaluation: the joints of its chain, and the partner
@@ -380,8 +379,8 @@ static void addMovedWith(std::vector<SceneChanges::Change> *changes)
         own.insert(change.owner.object);
     std::vector<SceneChanges::Change> added;
     for (const SceneChanges::Change &change : *changes) {
-        const bool isDriven = change.owner.chapter == chapters::models && !change.came && !change.went &&
-                              (change.fields & vn_drivenFields) == vn_drivenFields;
+        const bool isDriven = change.owner.chapter == chapters::models && !change.wasAdded &&
+                              !change.wasDeleted && (change.fields & vn_drivenFields) == vn_drivenFields;
         __VN_Elem *elem = isDriven ? change.owner.find() : nullptr;
         if (!elem)
             continue;
@@ -389,9 +388,9 @@ static void addMovedWith(std::vector<SceneChanges::Change> *changes)
             const std::vector<KnownElement> &all = knownScene.elements[0];
             const KnownElement *kept =
                 other && size_t(other->elem) < all.size() ? &all[size_t(other->elem)] : nullptr;
-            if (kept && kept->side.record && own.insert(other).second)
-                added.push_back({endOf(VN_CHAP_MODELS, other->elem, other), kept->side, kept->side, false,
-                                 false, false, vn_placeFields, vn_placeFields});
+            if (kept && kept->content.record && own.insert(other).second)
+                added.push_back({endOf(VN_CHAP_MODELS, other->elem, other), kept->content, kept->content,
+                                 false, false, false, vn_placeFields, vn_placeFields});
         }
     }
     std::ranges::move(added, std::back_inserter(*changes));
@@ -421,23 +420,23 @@ namespace
 struct ChangedElement {
     int index;
     KnownElement now;
-    SceneChanges::ElementState his = {}; // for compare()
+    SceneChanges::ElementState withoutTime = {}; // for compare()
 };
 } // namespace
 
 static void takeRecords(int chapter, std::vector<ChangedElement> &found,
-                        SceneChanges::ElementState &(*sideOf)(ChangedElement &))
+                        SceneChanges::ElementState &(*contentOf)(ChangedElement &))
 {
     std::vector<__VN_Model *> models;
-    std::vector<SceneChanges::ElementState *> sides;
+    std::vector<SceneChanges::ElementState *> contents;
     for (ChangedElement &each : found)
         if (__VN_Model *model = each.now.object ? modelOf(chapter, each.now.object) : nullptr) {
             models.push_back(model);
-            sides.push_back(&sideOf(each));
+            contents.push_back(&contentOf(each));
         }
     std::vector<vn_ModelRecord> records = vn_modelRecordsOf(models);
     for (size_t i = 0; i < records.size(); ++i)
-        sides[i]->record = std::make_shared<vn_ModelRecord>(std::move(records[i]));
+        contents[i]->record = std::make_shared<vn_ModelRecord>(std::move(records[i]));
 }
 
 static std::vector<ChangedElement> findChanged(VN_ChapKind kind, const VN_ElemList &list,
@@ -453,8 +452,8 @@ static std::vector<ChangedElement> findChanged(VN_ChapKind kind, const VN_ElemLi
             if (now.isSameObject(former) && (!now.object || (now.digest && now.digest == former.digest)))
                 continue;
             if (now.object) {
-                now.side.relations = relationsOf(list.elems[i], VN_cid.id[kind]);
-                now.side.curves = KeptCurves::of(list.elems[i]);
+                now.content.relations = relationsOf(list.elems[i], VN_cid.id[kind]);
+                now.content.curves = KeptCurves::of(list.elems[i]);
             }
             own.push_back({i, std::move(now)});
         }
@@ -465,30 +464,31 @@ static std::vector<ChangedElement> findChanged(VN_ChapKind kind, const VN_ElemLi
     for (ChangedElement &each : found) {
         __VN_Model *model = each.now.object ? modelOf(VN_cid.id[kind], each.now.object) : nullptr;
         if (model && model->role == VN_ALGO_CUS_ICON)
-            each.now.side.effect = vn_iconSettings(model);
+            each.now.content.effect = vn_iconSettings(model);
         if (const VN_MetaSystem *system = metaSystemOf(model))
-            each.now.side.groups = std::make_shared<vn_MetaGrouping>(system);
+            each.now.content.groups = std::make_shared<vn_MetaGrouping>(system);
     }
     takeRecords(VN_cid.id[kind], found,
-                [](ChangedElement &each) -> SceneChanges::ElementState & { return each.now.side; });
+                [](ChangedElement &each) -> SceneChanges::ElementState & { return each.now.content; });
     return found;
 }
 
-static void takeHis(int chapter, const VN_ElemList &list, std::vector<ChangedElement> &found)
+static void takeWithoutTime(int chapter, const VN_ElemList &list, std::vector<ChangedElement> &found)
 {
     for (ChangedElement &each : found) {
-        each.his = each.now.side;
-        if (!each.his.effect.empty() && timesBefore.current != VN_frameCurrent)
-            each.his.effect = vn_iconSettingsAt(modelOf(chapter, each.now.object), timesBefore.current);
+        each.withoutTime = each.now.content;
+        if (!each.withoutTime.effect.empty() && timesBefore.current != VN_frameCurrent)
+            each.withoutTime.effect =
+                vn_iconSettingsAt(modelOf(chapter, each.now.object), timesBefore.current);
     }
     const vn_WithoutTime still(found.empty() ? nullptr : vn_currentDict(), vn_WithoutTime::COMMAND);
     if (!still.changesAny())
         return;
     for (ChangedElement &each : found)
-        if (each.now.side.relations)
-            each.his.relations = relationsOf(list.elems[each.index], chapter);
+        if (each.now.content.relations)
+            each.withoutTime.relations = relationsOf(list.elems[each.index], chapter);
     takeRecords(chapter, found,
-                [](ChangedElement &each) -> SceneChanges::ElementState & { return each.his; });
+                [](ChangedElement &each) -> SceneChanges::ElementState & { return each.withoutTime; });
 }
 
 // Compares all elements of a chapter with the last comparison, and adds the differences to `changes`, which may be null
@@ -500,11 +500,11 @@ static void look(VN_ChapKind kind, std::vector<KnownElement> *all, std::vector<S
     all->resize(std::max(all->size(), size_t(list->nbElems)));
     std::vector<ChangedElement> found = findChanged(kind, *list, *all);
     if (changes)
-        takeHis(VN_cid.id[kind], *list, found);
+        takeWithoutTime(VN_cid.id[kind], *list, found);
     for (ChangedElement &each : found) {
         KnownElement &former = (*all)[size_t(each.index)];
         if (changes) {
-            compare(kind, each.index, former, each.now, each.his, changes);
+            compare(kind, each.index, former, each.now, each.withoutTime, changes);
             tellUnsaved(former, each.now, list->elems[each.index]);
         }
         former = std::move(each.now);
@@ -533,7 +533,6 @@ void PlayTimes::apply() const
 {
     vn_PlayTimes::apply();
     vn_setRefreshObj(evaluates);
-    VN_playboxUpdate();
 }
 
 void history::forgetScene()
@@ -597,7 +596,8 @@ std::unique_ptr<SceneChanges> history::findSceneChanges()
 
 bool SceneChanges::isIdle() const
 {
-    return std::ranges::none_of(changes, &Change::isOwn) && !formulas && !animations && !devices && !times;
+    return std::ranges::none_of(changes, &Change::isByCommand) && !formulas && !animations && !devices &&
+           !times;
 }
 
 // ---- Undone, and done again
@@ -608,13 +608,13 @@ static void tellForgotten(const SceneChanges::Change &change, __VN_Elem *elem,
                           const SceneChanges::ElementState &wanted)
 {
     std::string what;
-    if (change.isTied && !isSame(relationsOf(elem, change.owner.chapter), wanted.relations))
+    if (change.relationsDiffer && !isSame(relationsOf(elem, change.owner.chapter), wanted.relations))
         what += " relations";
-    if (change.isAnimated && !isSame(KeptCurves::of(elem), wanted.curves))
+    if (change.curvesDiffer && !isSame(KeptCurves::of(elem), wanted.curves))
         what += " curves";
     if (__VN_Model *model = wanted.record ? modelOf(change.owner.chapter, elem->data) : nullptr) {
         const vn_FieldSet fields =
-            vn_modelRecordDiffers(vn_modelRecordOf(model), *wanted.record) & change.fields & ~change.given;
+            vn_modelRecordDiffers(vn_modelRecordOf(model), *wanted.record) & change.fields & ~change.fromTime;
         for (int code = 0; code < 64; ++code)
             if (fields & vn_field(code))
                 what += " field " + std::to_string(code);
@@ -649,7 +649,7 @@ void SceneChanges::restore(bool redo, Changes &told)
     // Hierarchies whose relations change. The shapes of all others stay, since nothing would compute them again while
     // evaluation is off.
     std::set<__VN_Model *> tied;
-    bool isAnimated = false;
+    bool curvesDiffer = false;
     const LooseAnimations *loose =
         animations ? (redo ? animations->second : animations->first).get() : nullptr;
     if (animations)
@@ -657,25 +657,25 @@ void SceneChanges::restore(bool redo, Changes &told)
     std::vector<vn_RecordChange> records;
     std::set<const __VN_Model *> paths;
     for (Change &change : changes) {
-        const bool isGone = redo ? change.went : change.came; // another element may have its name
+        const bool isGone = redo ? change.wasDeleted : change.wasAdded; // another element may have its name
         __VN_Elem *elem = isGone ? nullptr : change.owner.find();
         const ElementState &wanted = redo ? change.after : change.before;
         if (!elem)
             continue;
         tellForgotten(change, elem, wanted);
-        if (change.isTied) {
+        if (change.relationsDiffer) {
             static const Relations none;
             const std::shared_ptr<const Relations> now = relationsOf(elem, change.owner.chapter);
-            Relations given = wanted.relations ? *wanted.relations : Relations();
-            given.replace(elem, change.owner.chapter, now ? *now : none);
+            Relations restored = wanted.relations ? *wanted.relations : Relations();
+            restored.replace(elem, change.owner.chapter, now ? *now : none);
             if (__VN_Model *model = modelOf(change.owner.chapter, elem->data))
                 tied.insert(VN_modelRoot(model));
         }
-        if (change.isAnimated) {
+        if (change.curvesDiffer) {
             KeptCurves::apply(wanted.curves.get(), elem, change.owner.chapter, &paths);
-            isAnimated = true;
+            curvesDiffer = true;
         }
-        if (change.isSet && change.owner.chapter == chapters::models)
+        if (change.settingsDiffer && change.owner.chapter == chapters::models)
             setOwn(vn_modelOf(elem), wanted);
         if (wanted.record)
             if (__VN_Model *model = modelOf(change.owner.chapter, elem->data))
@@ -695,7 +695,7 @@ void SceneChanges::restore(bool redo, Changes &told)
         if (const std::optional<VN_Vector> &wanted = redo ? goal.after : goal.before)
             if (__VN_Elem *elem = goal.end.find())
                 setGoal(vn_modelOf(elem), *wanted);
-    if (isAnimated) // keys of simulations, or the curves that switch them, may have changed
+    if (curvesDiffer) // keys of simulations, or the curves that switch them, may have changed
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) {
             if (!vn_dynaTransitionCurve(chain))
                 VN_dynaAlgoTypeSet(chain, 0);
@@ -712,7 +712,7 @@ size_t SceneChanges::bytes() const
 {
     size_t sum = 0;
     for (const Change &change : changes)
-        for (const ElementState *side : {&change.before, &change.after})
-            sum += side->record ? side->record->bytes.size() : 0;
+        for (const ElementState *content : {&change.before, &change.after})
+            sum += content->record ? content->record->bytes.size() : 0;
     return sum;
 }

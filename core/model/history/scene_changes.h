@@ -60,16 +60,16 @@ class SceneChanges
     struct Change {
         RelationEnd owner;
         ElementState before, after;
-        bool isTied, isAnimated, isSet; // whether relations, curves, or the effect or groups differ
+        bool relationsDiffer, curvesDiffer, settingsDiffer; // settings: the effect or the groups
         vn_FieldSet fields;             // fields of the record that differ
-        vn_FieldSet given = 0;          // those of `fields` that only the time has changed
-        bool came = false, went = false;
+        vn_FieldSet fromTime = 0;       // those of `fields` that only the time has changed
+        bool wasAdded = false, wasDeleted = false;
 
         // A deleted element that had none of these is saved by the function that deleted it.
-        bool isOwn() const
+        bool isByCommand() const
         {
             const bool isKnown = !before.isEmpty() || !after.isEmpty();
-            return isKnown && (isTied || isAnimated || isSet || (fields & ~given));
+            return isKnown && (relationsDiffer || curvesDiffer || settingsDiffer || (fields & ~fromTime));
         }
     };
 

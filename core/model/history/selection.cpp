@@ -1,6 +1,5 @@
 #include "core/model/history/selection.h"
 
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 
 using namespace history;
@@ -28,5 +27,4 @@ void Selection::restore() const
     for (const SelectedObject &part : parts)
         if (__VN_GrafNode *node = part.object.node())
             node->selected = part.state;
-    VN_sprdUpdateSelect();
 }

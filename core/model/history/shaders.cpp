@@ -75,8 +75,8 @@ class ShaderCopy
 class Shader : public State
 {
   public:
-    Shader(void *of, int ofChapter, int shaders, const __VN_UDF *former)
-        : owner(of), ownerChapter(ofChapter), chapter(shaders), saved(former)
+    Shader(void *owner, int ofChapter, int shaders, const __VN_UDF *former)
+        : owner(owner), ownerChapter(ofChapter), chapter(shaders), saved(former)
     {
     }
 
@@ -106,17 +106,16 @@ class Shader : public State
     {
         if (ownerChapter == chapters::scenes)
             return &VN_defaultControl.tracer.mratmshd;
-        if (!VN_elemdictGetElemFromData(vn_currentDict(), ownerChapter, owner, nullptr))
+        const __VN_Elem *elem = VN_elemdictGetElemFromData(vn_currentDict(), ownerChapter, owner, nullptr);
+        if (__VN_LclMap *texture = vn_texture2DOf(elem, ownerChapter))
+            return &texture->shader;
+        if (__VN_Texture3D *texture = vn_texture3DOf(elem, ownerChapter))
+            return &texture->udf;
+        if (light *lamp = vn_lightOf(elem, ownerChapter))
+            return &lamp->shader;
+        __VN_Material *material = vn_materialOf(elem, ownerChapter);
+        if (!material)
             return nullptr;
-        if (ownerChapter == chapters::textures2D)
-            return &static_cast<__VN_LclMap *>(owner)->shader;
-        if (ownerChapter == chapters::textures3D)
-            return &static_cast<__VN_Texture3D *>(owner)->udf;
-        if (ownerChapter == chapters::lights)
-            return &static_cast<light *>(owner)->shader;
-        if (ownerChapter != chapters::materials)
-            return nullptr;
-        auto *material = static_cast<__VN_Material *>(owner);
         return chapter == chapters::volumeShaders   ? &material->volumeShader
                : chapter == chapters::shadowShaders ? &material->shadowShader
                                                     : &material->materialShader;

@@ -62,15 +62,16 @@ class Shapes : public State
         if (isAnimated)
             vn_seriesRemoveCurves(vn_shapeSeries(model), false);
         geometry->exchange(changes);
-        int index = -1;
-        if (isAnimated && !wasAnimated && VN_edGetElemFromShape(model, &index))
-            vn_elemdictFreeElement(vn_currentDict(), chapters::shapes, index);
+        __VN_Elem *elem = VN_edGetElemFromShape(model, nullptr);
+        if (isAnimated && !wasAnimated && elem)
+            vn_elemdictFreeElement(vn_currentDict(), chapters::shapes, elem->index);
         else if (!isAnimated && wasAnimated)
             VN_edAddShape(model);
+        elem = VN_edGetElemFromShape(model, nullptr);
         for (SwitchedCurve &curve : former)
-            if (__VN_Elem *elem = VN_edGetElemFromShape(model, nullptr))
+            if (elem)
                 applyCurve(curve, elem, chapters::shapes);
-        VN_updateWeightFcvNames(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
+        VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
         return true;
     }
     size_t bytes() const override { return geometry->bytes(); }

@@ -43,7 +43,10 @@ namespace
 class MaterialSettings : public State
 {
   public:
-    explicit MaterialSettings(__VN_Material *of) : material(of) { vn_materialTakeLook(of, &saved); }
+    explicit MaterialSettings(__VN_Material *material) : material(material)
+    {
+        vn_materialTakeLook(material, &saved);
+    }
 
     bool isIdle() const override
     {
@@ -228,7 +231,7 @@ class TextureSettings : public State
     using Texture = typename Kind::Texture;
 
   public:
-    explicit TextureSettings(Texture *of) : texture(of), saved(Kind::copy(of)) {}
+    explicit TextureSettings(Texture *texture) : texture(texture), saved(Kind::copy(texture)) {}
     ~TextureSettings() override
     {
         if (saved)
@@ -325,7 +328,7 @@ struct TextureOwner {
 class TextureSet : public State
 {
   public:
-    explicit TextureSet(const TextureOwner &by) : owner(by), saved(by)
+    explicit TextureSet(const TextureOwner &owner) : owner(owner), saved(owner)
     {
         // Textures that the same command has made aren't part of the former state
         std::erase_if(saved.pictures, isNewObject);
@@ -409,7 +412,7 @@ class TextureExistence : public State
     using Texture = typename Kind::Texture;
 
   public:
-    TextureExistence(Texture *of, bool deleted) : texture(of), wasMade(!deleted)
+    TextureExistence(Texture *texture, bool deleted) : texture(texture), wasMade(!deleted)
     {
         if (deleted)
             takeAway();

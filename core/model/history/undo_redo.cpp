@@ -16,7 +16,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
-#include "core/editor_calls.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/history/new_objects.h"
@@ -30,27 +30,25 @@ using namespace history;
 static void evaluateAt(int frame, const std::optional<HandValues> &given)
 {
     VN_frameCurrent = frame;
-    std::optional<HandValues::Override> held;
+    std::optional<HandValues::Override> overridden;
     if (given)
-        held.emplace(*given);
+        overridden.emplace(*given);
     VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
-    if (held && held->releaseMoved())
+    if (overridden && overridden->releaseMoved())
         VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
 }
 
 static void showChanges(const Changes &changes, const std::optional<HandValues> &given)
 {
-    std::optional<HandValues::Override> held;
+    std::optional<HandValues::Override> overridden;
     if (given)
-        held.emplace(*given);
-    VN_fastSetDirty(nullptr, -1, 1);
-    if (changes.values || changes.placement)
-        VN_sprdRefreshSprdView(nullptr);
+        overridden.emplace(*given);
+    vn_countEdit();
 
     // Only evaluating the whole scene updates everything that depends on a placement.
     if (changes.placement || !changes.geometry || !VN_updateGeometryRelation())
         VN_sceneRefresh();
-    if (held && held->releaseMoved())
+    if (overridden && overridden->releaseMoved())
         VN_sceneRefresh();
     vn_noteSurfaces();
 }

@@ -317,7 +317,7 @@ class LightSettings : public Settings<light>
 class TypedValue : public State
 {
   public:
-    TypedValue(const VN_ElemIdentity &of, const VN_AttGrpIndex &attribute) : elem(of), index(attribute) {}
+    TypedValue(const VN_ElemIdentity &elem, const VN_AttGrpIndex &attribute) : elem(elem), index(attribute) {}
 
     bool read()
     {

@@ -131,12 +131,12 @@ class WavePlacement : public State
 class WaveSettings : public State
 {
   public:
-    explicit WaveSettings(const __VN_GrafNode *node) : object(node), saved(of(waveOf(node))) {}
+    explicit WaveSettings(const __VN_GrafNode *node) : object(node), saved(vn_waveOf(node)) {}
 
     bool isIdle() const override
     {
         const __VN_GrafNode *node = object.node();
-        return !node || of(waveOf(node)) == saved;
+        return !node || Values(vn_waveOf(node)) == saved;
     }
 
     bool exchange(Changes &changes) override
@@ -144,16 +144,9 @@ class WaveSettings : public State
         const __VN_GrafNode *node = object.node();
         if (!node)
             return true;
-        wave_list_struct *wave = waveOf(node);
-        const Settings former = std::exchange(saved, of(wave));
-        wave->displacement = former.displacement;
-        wave->frame_start = former.start;
-        wave->frame_end = former.end;
-        wave->periodic = former.periodic;
-        wave->velocity = former.velocity;
-        wave->acceleration = former.acceleration;
-        wave->falloff_start = former.falloffStart;
-        wave->falloff_end = former.falloffEnd;
+        wave_list_struct *wave = vn_waveOf(node);
+        const Values former = std::exchange(saved, Values(wave));
+        static_cast<VN_WaveSettings &>(*wave) = former.settings;
         std::vector<VN_Fcoor2D> points(former.profile.size() / 2);
         for (size_t i = 0; i < points.size(); ++i)
             points[i] = {former.profile[2 * i], former.profile[2 * i + 1]};
@@ -165,24 +158,21 @@ class WaveSettings : public State
     }
 
   private:
-    struct Settings {
-        int32_t displacement, start, end, periodic, extrapolation;
-        float velocity, acceleration, falloffStart, falloffEnd;
+    struct Values {
+        explicit Values(const wave_list_struct *wave) : settings(*wave), extrapolation(wave->amplitude.extrapolation)
+        {
+            if (const VN_WaveGraph &graph = wave->amplitude; graph.points)
+                profile.assign(graph.points, graph.points + 2 * std::max(graph.nbPoints, 0));
+        }
+        bool operator==(const Values &) const = default;
+
+        VN_WaveSettings settings;
+        int32_t extrapolation;
         std::vector<float> profile; // pairs of numbers
-        bool operator==(const Settings &) const = default;
     };
-    static wave_list_struct *waveOf(const __VN_GrafNode *node) { return vn_waveOf(node); }
-    static Settings of(const wave_list_struct *wave)
-    {
-        const VN_WaveGraph &graph = wave->amplitude;
-        return {wave->displacement,  wave->frame_start,   wave->frame_end,
-                wave->periodic,      graph.extrapolation, wave->velocity,
-                wave->acceleration,  wave->falloff_start, wave->falloff_end,
-                {graph.points, graph.points + (graph.points ? 2 * std::max(graph.nbPoints, 0) : 0)}};
-    }
 
     Object object;
-    Settings saved;
+    Values saved;
 };
 
 } // namespace

@@ -259,16 +259,16 @@ void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max)
 int VN_modelComputeBoundingEL(__VN_Model *model, VN_Vector *min, VN_Vector *max, const float matrix[4][4])
 {
     BoundsBuilder box;
-    const bool joint = model->type == VN_MODELTYPE_JOINT;
+    const bool isJoint = model->type == VN_MODELTYPE_JOINT;
     int status = 0;
 
-    if (joint || model->type == VN_MODELTYPE_NULL) {
+    if (isJoint || model->type == VN_MODELTYPE_NULL) {
         // The box of what is drawn: the bone up to the next joint, or a symbol with a size of one unit.
         const VN_Vector &place = model->gtrs;
         box.first = matrix;
-        box.add(joint ? place : VN_Vector{place.x - 1.0f, place.y - 1.0f, place.z - 1.0f});
-        box.add(joint && model->son ? model->son->gtrs
-                                    : VN_Vector{place.x + 1.0f, place.y + 1.0f, place.z + 1.0f});
+        box.add(isJoint ? place : VN_Vector{place.x - 1.0f, place.y - 1.0f, place.z - 1.0f});
+        box.add(isJoint && model->son ? model->son->gtrs
+                                      : VN_Vector{place.x + 1.0f, place.y + 1.0f, place.z + 1.0f});
 
         model->bmin = model->bmax = {0.0f, 0.0f, 0.0f};
         model->hradius = model->radius = 0.0f;

@@ -601,12 +601,13 @@ void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions)
     if (!model)
         return;
 
-    const bool patch = model->type == VN_MODELTYPE_PATCH, nurbs = model->type == VN_MODELTYPE_NURBS_SURFACE;
-    if (surfaces && model->nbdef && (patch || nurbs)) {
+    const bool isPatch = model->type == VN_MODELTYPE_PATCH,
+               isNurbs = model->type == VN_MODELTYPE_NURBS_SURFACE;
+    if (surfaces && model->nbdef && (isPatch || isNurbs)) {
         const int count = model->nbdef + isSeparate(model);
         for (int i = 0; i < count; ++i) {
             void *record = i < model->nbdef ? model->data[i] : model->definition;
-            if (patch)
+            if (isPatch)
                 takePatchSettings(*static_cast<VN_Patch *>(model->definition),
                                   *static_cast<VN_Patch *>(record));
             else

@@ -187,7 +187,7 @@ void noteMirror(VN_ModelType type, void *copy, const float matrix[4][4])
 class DeformPass
 {
   public:
-    explicit DeformPass(__VN_Model *of) : model(of), time(vn_evaluatedTime()) {}
+    explicit DeformPass(__VN_Model *model) : model(model), time(vn_evaluatedTime()) {}
 
     void node();
     void quickStretch();
@@ -324,16 +324,16 @@ static void restartWorkingCopy(__VN_Model *model)
 }
 
 // Resets the working copy to the current shape, posed by its skeleton
-static void restart(__VN_Model *model, bool skin)
+static void restart(__VN_Model *model, bool isSkin)
 {
     restartWorkingCopy(model);
     model->flags &= ~VN_MARK_SKIN_POSED;
-    if (skin && VN_envelopActive(model))
+    if (isSkin && VN_envelopActive(model))
         VN_envelopCompUpdate(model);
 }
 
 // Applies all deformers. Returns true if the model has deformers of its own
-static bool deform(__VN_Model *model, bool skin, bool stretched)
+static bool deform(__VN_Model *model, bool isSkin, bool stretched)
 {
     DeformPass pass(model);
     pass.node();
@@ -345,7 +345,7 @@ static bool deform(__VN_Model *model, bool skin, bool stretched)
 
     // Goes up to the model on which this one depends; each father's branch deformers act in the father's space. A
     // drawing may have set a dependency that is no ancestor, so the loop also ends at the root.
-    const bool skinInMotion = skin && VN_interactive && (model->flags & VN_MARK_UPDATING);
+    const bool skinInMotion = isSkin && VN_interactive && (model->flags & VN_MARK_UPDATING);
     for (__VN_Model *node = model; node != model->latdep && node->father; node = node->father) {
         if (!skinInMotion)
             pass.carry(node->lmat);
@@ -364,12 +364,12 @@ void VN_modelReadjustDefinition(__VN_Model *model)
     if (VN_glbAnim.evaluating)
         points.emplace(model);
     if (model->nbdef > 0) {
-        const bool skin = vn_modelIsSkin(model);
+        const bool isSkin = vn_modelIsSkin(model);
         // A skin that was just posed for this frame isn't deformed yet.
-        if (!(skin && VN_glbAnim.evaluating && (model->flags & VN_MARK_SKIN_POSED)))
-            restart(model, skin);
-        if (!deform(model, skin, true) && model->nbCus == 0 && model->latdep == model &&
-            !(skin && VN_envelopActive(model)))
+        if (!(isSkin && VN_glbAnim.evaluating && (model->flags & VN_MARK_SKIN_POSED)))
+            restart(model, isSkin);
+        if (!deform(model, isSkin, true) && model->nbCus == 0 && model->latdep == model &&
+            !(isSkin && VN_envelopActive(model)))
             VN_modelDeleteDefinition(model, 1);
     }
     VN_modelTouchDefinition(model);
@@ -386,9 +386,9 @@ void *vn_modelUnstretched(__VN_Model *model)
         return nullptr;
 
     void *const shown = std::exchange(model->definition, copy);
-    const bool skin = vn_modelIsSkin(model);
-    restart(model, skin);
-    deform(model, skin, false);
+    const bool isSkin = vn_modelIsSkin(model);
+    restart(model, isSkin);
+    deform(model, isSkin, false);
     finishNormals(model);
     return std::exchange(model->definition, shown);
 }

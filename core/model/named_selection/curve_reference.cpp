@@ -15,7 +15,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/model/named_selection.h"
 #include "core/system/tokens.h"
 
@@ -112,10 +111,10 @@ static void findCurves(VN_ElemDict *dict, const __VN_Elem *elem)
     for (VN_NSelFcvData &each : wanted) {
         __VN_Elem *animated = vn_elemdictLiveElem(dict, each.chapter, each.element);
         fcurve *curve = findCurve(animated, each.fcvType, nullptr, &each.occurrence);
-        int index = -1;
-        if (curve && VN_edGetElemFromAnimFile(curve, &index))
+        if (const __VN_Elem *held = curve ? vn_elementOf(curve) : nullptr)
             VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::selections, chapters::animation,
-                                             elem->index, index, VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
+                                             elem->index, held->index, VN_REL_SELECTION_MEMBER, 1, 0, nullptr,
+                                             1);
     }
 }
 
@@ -133,6 +132,5 @@ int VN_nselectionUpdate(VN_ElemDict *dict)
             selection->type = VN_NSEL_USERTAG;
         findCurves(dict, elem);
     }
-    VN_fcvScrollBuild();
     return 1;
 }

@@ -39,11 +39,11 @@ struct Strip {
 
     explicit Strip(const float *box)
     {
-        const bool column = VN_glbSchem.organisation != 0;
-        start = column ? -box[3] : box[0];
-        end = column ? -box[1] : box[2];
-        low = box[column ? 0 : 1];
-        high = box[column ? 2 : 3];
+        const bool isColumn = VN_glbSchem.organisation != 0;
+        start = isColumn ? -box[3] : box[0];
+        end = isColumn ? -box[1] : box[2];
+        low = box[isColumn ? 0 : 1];
+        high = box[isColumn ? 2 : 3];
     }
 
     bool holds(const Strip &other) const

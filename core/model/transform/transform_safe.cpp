@@ -48,7 +48,7 @@ int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int
     if (centre && !vn_cantFollowCentre(model, kind).empty())
         return VN_ERR_DEFORMED_CENTRE;
 
-    const bool joint = model->type == VN_MODELTYPE_JOINT;
+    const bool isJoint = model->type == VN_MODELTYPE_JOINT;
     switch (kind) {
     case VN_ATTR_MODEL_SCALING:
         if (alone && vn_modelIsSkeletonPart(model))
@@ -56,7 +56,7 @@ int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int
         return constrained(model, VN_REL_SCALING_CONSTRAINT) ? 104 : 0;
 
     case VN_ATTR_MODEL_ROTATION:
-        if (alone && joint)
+        if (alone && isJoint)
             return 105;
         if (alone && vn_modelIsChainRoot(model))
             return 106;
@@ -65,7 +65,7 @@ int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int
     case VN_ATTR_MODEL_TRANSLATION:
         if (alone && vn_modelIsChainRoot(model))
             return 108;
-        if (joint)
+        if (isJoint)
             return 109;
         if (alone && model->role == VN_ALGO_DYN_EFFECTOR)
             return 110;
@@ -94,7 +94,7 @@ int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref,
     if (const int refusal = deformationRefusal(model))
         return refusal;
 
-    const bool joint = model->type == VN_MODELTYPE_JOINT;
+    const bool isJoint = model->type == VN_MODELTYPE_JOINT;
     switch (kind) {
     case VN_ATTR_MODEL_SCALING:
         if (!vn_modelIsSkeletonPart(model))
@@ -104,17 +104,17 @@ int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref,
         return 0;
 
     case VN_ATTR_MODEL_ROTATION:
-        if (!joint && !vn_modelIsChainRoot(model))
+        if (!isJoint && !vn_modelIsChainRoot(model))
             return constrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? 107 : 0;
         *hier = VN_TRANSFOHIER_BRANCH;
-        if (joint)
+        if (isJoint)
             *manip = VN_TRANSFOMANIP_OBJECT;
         return 0;
 
     case VN_ATTR_MODEL_TRANSLATION:
         if (vn_modelIsChainRoot(model) || model->role == VN_ALGO_DYN_EFFECTOR)
             *hier = VN_TRANSFOHIER_BRANCH;
-        else if (joint)
+        else if (isJoint)
             return 109;
         else if (VN_mainGlobEnv(model))
             *manip = VN_TRANSFOMANIP_OBJECT;

@@ -476,7 +476,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
         local = 0;
     }
 
-    const bool effector = model->role == VN_ALGO_EFFECTOR;
+    const bool isEffector = model->role == VN_ALGO_EFFECTOR;
     VN_Vector translation = position;
     if (!local && model->father) {
         const __VN_Model *father = model->father;
@@ -493,7 +493,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
     model->scal = scaling;
     model->vrot = {0.0f, 0.0f, 0.0f};
     VN_matrixExtractXyzRotation(rotation, &model->vrot);
-    if (!effector) {
+    if (!isEffector) {
         model->trans = translation;
     } else if (model->invKin) {
         // The chain moves its effector to the goal at the next evaluation.

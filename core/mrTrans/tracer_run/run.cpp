@@ -93,11 +93,11 @@ bool TracerProcess::startTracer()
         vn_printMessage(VN_SEVERITY_ERROR, "Can't create pipes for the ray tracer: %s", strerror(errno));
         return false;
     }
-    std::vector<ChildProcess::PassedDescriptor> given = {
+    std::vector<ChildProcess::PassedDescriptor> descriptors = {
         {scene.readEnd, 0}, {messages.writeEnd, 1}, {messages.writeEnd, 2}};
     if (parms->tileWindow) {
         words.insert(words.end(), {"-imgpipe", std::to_string(tiles.writeEnd)});
-        given.push_back({tiles.writeEnd, tiles.writeEnd});
+        descriptors.push_back({tiles.writeEnd, tiles.writeEnd});
     }
     if (std::find(words.begin(), words.end(), "-core") == words.end())
         words.insert(words.end(), {"-core", "on"});
@@ -109,7 +109,7 @@ bool TracerProcess::startTracer()
         commandLine += (commandLine.empty() ? "" : " ") + word;
     }
     arguments.push_back(nullptr);
-    if (!tracer.start(arguments.data(), given)) {
+    if (!tracer.start(arguments.data(), descriptors)) {
         vn_printMessage(VN_SEVERITY_ERROR, "Cannot run executable [%s]: %s", arguments[0], strerror(errno));
         return false;
     }

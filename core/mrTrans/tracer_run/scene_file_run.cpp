@@ -57,9 +57,9 @@ int vn_mrRunOnFile(const std::vector<std::string> &words)
     const int status = tracer.wait();
 
     // A process that the tracer has started may keep the pipes open.
-    const auto enough = std::chrono::steady_clock::now() + 2s;
+    const auto deadline = std::chrono::steady_clock::now() + 2s;
     for (const std::future<void> &reader : readers)
-        reader.wait_until(enough);
+        reader.wait_until(deadline);
     stop = 1;
     return status;
 }

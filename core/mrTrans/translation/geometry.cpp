@@ -40,23 +40,23 @@ vn_GroupText &vn_GroupText::operator<<(VN_Vector v)
 
 // ---- Motion
 
-vn_Motion::ModelMotion vn_Motion::wayOf(const vn_TracedModel &traced, VN_Vector centre,
-                                        std::vector<VN_Vector> positions) const
+vn_Motion::ModelMotion vn_Motion::motionOf(const vn_TracedModel &traced, VN_Vector centre,
+                                           std::vector<VN_Vector> positions) const
 {
-    ModelMotion way = {
+    ModelMotion motion = {
         shutter != 0 ? traced.model->renderMode : 0, centre, centre, std::move(positions), {}, shutter};
-    const auto place = places.find(traced.elem->index);
-    if (way.mode != 0 && place != places.end()) {
-        way.formerCentre = place->second.centre;
-        way.former = place->second.positions;
+    const auto place = points.find(traced.elem->index);
+    if (motion.mode != 0 && place != points.end()) {
+        motion.formerCentre = place->second.centre;
+        motion.former = place->second.positions;
     }
-    return way;
+    return motion;
 }
 
-void vn_Motion::remember(const vn_TracedModel &traced, ModelMotion way)
+void vn_Motion::remember(const vn_TracedModel &traced, ModelMotion motion)
 {
-    if (way.mode != 0)
-        places[traced.elem->index] = {way.centre, std::move(way.positions)};
+    if (motion.mode != 0)
+        points[traced.elem->index] = {motion.centre, std::move(motion.positions)};
 }
 
 // Points that didn't exist in the previous frame don't move.
@@ -103,14 +103,14 @@ void vn_TracedProjection::place(const std::vector<Corner> &corners, std::vector<
     for (size_t k = 0; k < pictures.size(); ++k) {
         const Picture &picture = pictures[k];
         VN_Vector *const pairs = vectors->data() + hasSolid + k;
-        std::vector<__VN_Tcoord> places;
+        std::vector<__VN_Tcoord> points;
         for (const Corner &corner : corners) {
             const VN_Vector place = picture.texture->method == VN_T2D_UV ? VN_Vector{corner.u, corner.v, 0}
                                                                          : pair(picture, corner.rest);
-            places.push_back({place.x, place.y});
+            points.push_back({place.x, place.y});
         }
-        vn_txtJoinEnds(*picture.texture, places);
+        vn_txtJoinEnds(*picture.texture, points);
         for (size_t i = 0; i < corners.size(); ++i)
-            pairs[i * each] = {places[i].u, places[i].v, 0};
+            pairs[i * each] = {points[i].u, points[i].v, 0};
     }
 }

@@ -37,7 +37,8 @@ class vn_Motion
     };
 
     explicit vn_Motion(float shutterSpeed) : shutter(shutterSpeed) {} // 0: no motion blur
-    ModelMotion wayOf(const vn_TracedModel &traced, VN_Vector centre, std::vector<VN_Vector> positions) const;
+    ModelMotion motionOf(const vn_TracedModel &traced, VN_Vector centre,
+                         std::vector<VN_Vector> positions) const;
     void remember(const vn_TracedModel &traced, ModelMotion way);
 
   private:
@@ -46,7 +47,7 @@ class vn_Motion
         std::vector<VN_Vector> positions;
     };
     float shutter;
-    std::unordered_map<int, FormerPoints> places; // by index of the element
+    std::unordered_map<int, FormerPoints> points; // by index of the element
 };
 
 struct vn_TracedGroup {

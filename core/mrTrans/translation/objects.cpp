@@ -60,13 +60,13 @@ static std::unique_ptr<vn_TracedGeometry> geometryOf(__VN_Model *model)
     }
 }
 
-static vn_Motion::ModelMotion wayOf(const vn_TracedModel &traced, const vn_TracedGeometry &geometry,
+static vn_Motion::ModelMotion motionOf(const vn_TracedModel &traced, const vn_TracedGeometry &geometry,
                                     const float toCamera[4][4], const vn_Motion &motion)
 {
     VN_modelComputeBounding(traced.model);
     std::vector<VN_Vector> positions = geometry.positions();
     VN_vectorMultiplyMatrix(positions.data(), toCamera, positions.data(), int(positions.size()));
-    return motion.wayOf(traced, vn_point((traced.model->bmin + traced.model->bmax) * 0.5f, toCamera),
+    return motion.motionOf(traced, vn_point((traced.model->bmin + traced.model->bmax) * 0.5f, toCamera),
                         std::move(positions));
 }
 
@@ -97,7 +97,7 @@ static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &trace
     float toCamera[4][4], transform[4][4];
     placeOf(traced.model, world, toCamera);
     vn_inverseTransform(toCamera, transform);
-    vn_Motion::ModelMotion way = wayOf(traced, *geometry, toCamera, *motion);
+    vn_Motion::ModelMotion way = motionOf(traced, *geometry, toCamera, *motion);
 
     const int flags = traced.model->renderFlags;
     for (const bool shadowsOnly : {false, true}) {
@@ -132,6 +132,6 @@ void vn_rememberObjects(const vn_TracedScene &scene, const float toCamera[4][4],
             continue;
         float matrix[4][4];
         placeOf(traced.model, toCamera, matrix);
-        motion->remember(traced, wayOf(traced, *geometry, matrix, *motion));
+        motion->remember(traced, motionOf(traced, *geometry, matrix, *motion));
     }
 }

@@ -94,22 +94,25 @@ class Sequence
         int frame, index, field; // `index` is that of the frame in the run; index and field count from 0
     };
 
-    static float timeOf(const SequenceFrame &place)
+    static float timeOf(const SequenceFrame &sequenceFrame)
     {
-        const vn_FieldMoment moment(place.field);
-        return vn_shownTime(place.frame);
+        const vn_FieldMoment moment(sequenceFrame.field);
+        return vn_shownTime(sequenceFrame.frame);
     }
     int nbFields() const { return VN_ren.onfields ? 2 : 1; }
-    int fieldNumber(const SequenceFrame &place) const { return VN_ren.onfields ? place.field + 1 : -1; }
+    int fieldNumber(const SequenceFrame &sequenceFrame) const
+    {
+        return VN_ren.onfields ? sequenceFrame.field + 1 : -1;
+    }
     void writeFrames();
-    void translateFrame(const SequenceFrame &place);
-    void writeFrame(const SequenceFrame &place);
-    void writeFrameFile(const SequenceFrame &place, const std::string &file);
+    void translateFrame(const SequenceFrame &sequenceFrame);
+    void writeFrame(const SequenceFrame &sequenceFrame);
+    void writeFrameFile(const SequenceFrame &sequenceFrame, const std::string &file);
     void writeHeader() const;
     void writeStillPictures();
-    void evaluate(const SequenceFrame &place);
+    void evaluate(const SequenceFrame &sequenceFrame);
     void bringTo(float time) const;
-    void writeScript(const char *script, const SequenceFrame &place) const;
+    void writeScript(const char *script, const SequenceFrame &sequenceFrame) const;
     bool waitFor(const std::string &picture) const;
     void waitForTracer() const;
 
@@ -217,15 +220,15 @@ void Sequence::writeStillPictures()
 
 // ---- A frame
 
-void Sequence::evaluate(const SequenceFrame &place)
+void Sequence::evaluate(const SequenceFrame &sequenceFrame)
 {
-    VN_frameCurrent = place.frame;
+    VN_frameCurrent = sequenceFrame.frame;
     if (!blurs && parms->mode == VN_TRACER_PREVIEW) // the scene is rendered as the user sees it
         return;
 
     hasMoved = true;
-    const vn_FieldMoment moment(place.field);
-    bringTo(vn_shownTime(place.frame));
+    const vn_FieldMoment moment(sequenceFrame.field);
+    bringTo(vn_shownTime(sequenceFrame.frame));
 }
 
 void Sequence::bringTo(float time) const
@@ -243,22 +246,22 @@ void Sequence::bringTo(float time) const
 }
 
 // Makes the tracer run a script before or after the frame
-void Sequence::writeScript(const char *script, const SequenceFrame &place) const
+void Sequence::writeScript(const char *script, const SequenceFrame &sequenceFrame) const
 {
     if (VN_emptyString(script))
         return;
-    const std::string command = std::string(script) + " " +
-                                shellWord(VN_ren.rleprefx ? VN_ren.rleprefx : "") + " " +
-                                std::to_string(place.frame) + " " + std::to_string(place.index) + " " +
-                                std::to_string(place.field + 1);
+    const std::string command =
+        std::string(script) + " " + shellWord(VN_ren.rleprefx ? VN_ren.rleprefx : "") + " " +
+        std::to_string(sequenceFrame.frame) + " " + std::to_string(sequenceFrame.index) + " " +
+        std::to_string(sequenceFrame.field + 1);
     VN_mrpipeFPRINTF("system %s\n\n", vn_sceneQuoted(command).c_str());
 }
 
-void Sequence::writeFrame(const SequenceFrame &place)
+void Sequence::writeFrame(const SequenceFrame &sequenceFrame)
 {
-    std::string progress = "Translating Frame " + std::to_string(place.frame);
+    std::string progress = "Translating Frame " + std::to_string(sequenceFrame.frame);
     if (VN_ren.onfields)
-        progress += "  Field " + std::to_string(place.field + 1);
+        progress += "  Field " + std::to_string(sequenceFrame.field + 1);
     if (!parms->batch)
         progress += "... Escape ends it.";
     {
@@ -266,30 +269,30 @@ void Sequence::writeFrame(const SequenceFrame &place)
         vn_statusWork(progress.c_str());
     }
 
-    evaluate(place);
+    evaluate(sequenceFrame);
     VN_ElemDict *dict = parms->renderDict;
     const VN_Camera *camera = &VN_database.camera;
     vn_TracedScene scene(dict, parms->modelChoice == 1);
     float toCamera[4][4];
     vn_tracedCameraMatrix(camera, toCamera);
 
-    writeScript(VN_ren.prescrpt, place);
-    VN_mrpipeFPRINTF("frame %d %f\n\n", place.frame, vn_shownTime(place.frame));
-    const vn_FieldMoment moment(place.field); // shader values are also those of the field
-    VN_udfGenerateTextureDefs(place.frame, nullptr);
+    writeScript(VN_ren.prescrpt, sequenceFrame);
+    VN_mrpipeFPRINTF("frame %d %f\n\n", sequenceFrame.frame, vn_shownTime(sequenceFrame.frame));
+    const vn_FieldMoment moment(sequenceFrame.field); // shader values are also those of the field
+    VN_udfGenerateTextureDefs(sequenceFrame.frame, nullptr);
     {
         const vn_RunLock locked(parms);
-        pictures.defineFrame(&scene, place.frame);
+        pictures.defineFrame(&scene, sequenceFrame.frame);
     }
     vn_writeLights(scene, toCamera, true);
     vn_writeTextures(scene);
-    vn_writeView(dict, VN_ren, camera, place.frame, place.field + 1);
+    vn_writeView(dict, VN_ren, camera, sequenceFrame.frame, sequenceFrame.field + 1);
     vn_writeMaterials(scene);
     vn_writeObjects(scene, toCamera, &motion);
     VN_mrpipeFPRINTF("end frame\n\n");
 }
 
-void Sequence::writeFrameFile(const SequenceFrame &place, const std::string &file)
+void Sequence::writeFrameFile(const SequenceFrame &sequenceFrame, const std::string &file)
 {
     NewFile target(file.c_str());
     if (!target.file()) {
@@ -301,8 +304,8 @@ void Sequence::writeFrameFile(const SequenceFrame &place, const std::string &fil
         const vn_TextOutput output(fileno(target.file()), &parms->stop, &parms->buffer);
         pictures = {};
         writeHeader();
-        writeFrame(place);
-        writeScript(VN_ren.pstscrpt, place);
+        writeFrame(sequenceFrame);
+        writeScript(VN_ren.pstscrpt, sequenceFrame);
         writeEnd();
     }
     if (!target.keep())
@@ -340,13 +343,13 @@ void Sequence::waitForTracer() const
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
-void Sequence::translateFrame(const SequenceFrame &place)
+void Sequence::translateFrame(const SequenceFrame &sequenceFrame)
 {
     if (parms->stop)
         throw vn_TranslationEnd{VN_TRACER_STOPPED};
 
-    const std::string target = hasFileForEach ? sceneFileOf(place.frame, fieldNumber(place))
-                                              : pictureOf(place.frame, place.field + 1);
+    const std::string target = hasFileForEach ? sceneFileOf(sequenceFrame.frame, fieldNumber(sequenceFrame))
+                                              : pictureOf(sequenceFrame.frame, sequenceFrame.field + 1);
     std::list<FrameLock> lock;
     if (VN_ren.jump && (hasFileForEach || parms->mode != VN_TRACER_SCENE_FILE)) {
         lock.emplace_back(target);
@@ -355,17 +358,18 @@ void Sequence::translateFrame(const SequenceFrame &place)
     }
 
     if (hasFileForEach)
-        return writeFrameFile(place, target);
-    writeFrame(place);
+        return writeFrameFile(sequenceFrame, target);
+    writeFrame(sequenceFrame);
     if (parms->pictures)
-        parms->pictures->push_back({pictureOf(place.frame, place.field + 1), timeOf(place)});
+        parms->pictures->push_back(
+            {pictureOf(sequenceFrame.frame, sequenceFrame.field + 1), timeOf(sequenceFrame)});
     if (!lock.empty()) {
         vn_TextOutput::flush();
         if (!waitFor(target))
             unfinished.splice(unfinished.end(), lock);
         lock.clear();
     }
-    writeScript(VN_ren.pstscrpt, place);
+    writeScript(VN_ren.pstscrpt, sequenceFrame);
 }
 
 // ---- All frames

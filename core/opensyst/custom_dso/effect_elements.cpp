@@ -109,15 +109,15 @@ int vn_cusDsoDataCopy(const VN_CustomDsoData *from, VN_CustomDsoData *to)
     if (!from || !to)
         return 0;
 
-    bool whole = true;
+    bool isWhole = true;
     *to = *from;
-    to->argOccurrences = copyOf(from->argOccurrences, from->nbArgLines, &whole);
-    to->args = copyOf(from->args, from->nbArgs, &whole);
-    to->resOccurrences = copyOf(from->resOccurrences, from->nbResLines, &whole);
-    to->results = copyOf(from->results, from->nbResults, &whole);
-    if (!whole)
+    to->argOccurrences = copyOf(from->argOccurrences, from->nbArgLines, &isWhole);
+    to->args = copyOf(from->args, from->nbArgs, &isWhole);
+    to->resOccurrences = copyOf(from->resOccurrences, from->nbResLines, &isWhole);
+    to->results = copyOf(from->results, from->nbResults, &isWhole);
+    if (!isWhole)
         vn_cusFreeLines(to);
-    return whole;
+    return isWhole;
 }
 
 void vn_cusDsoDataDelete(VN_CustomDsoData *data)

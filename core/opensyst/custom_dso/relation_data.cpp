@@ -14,13 +14,12 @@ VN_CustomRelData *VN_cusRelDataCreate(__VN_Model *icon, int resLine, int argLine
                                       int argOccurrence, int argGroup, int resGroup, const char *effect,
                                       const char *module)
 {
-    int index = -1;
-    const __VN_Elem *elem = VN_edGetElemFromModel(icon, &index);
+    const __VN_Elem *elem = vn_elementOf(icon);
     auto *data = elem ? static_cast<VN_CustomRelData *>(VN_calloc(1, sizeof(VN_CustomRelData))) : nullptr;
     if (!data)
         return nullptr;
 
-    data->iconElem = index;
+    data->iconElem = elem->index;
     data->resLine = resLine;
     data->argLine = argLine;
     data->resGroup = resGroup;

@@ -104,12 +104,12 @@ static Answer take(const custom_effect_list_struct *effect, float time)
         const bool withBelow = command->nameLink && command->nameLink->type != VN_CUS_FIXED_MODEL;
         for (__VN_Model *one = command->type == VN_CUS_REPLACE ? model : nullptr; one;
              one = withBelow ? VN_modelNextSon(model, one) : nullptr) {
-            ModelResult left = {one, false, {}, {}, {}, {}};
+            ModelResult result = {one, false, {}, {}, {}, {}};
             if (one->nbdef > 0)
                 eachPoint(one, [&](const vn_PointRun &run, int place) {
-                    left.points.push_back(vn_readPosition(run, place));
+                    result.points.push_back(vn_readPosition(run, place));
                 });
-            answer.models.push_back(std::move(left));
+            answer.models.push_back(std::move(result));
         }
     }
     return answer;

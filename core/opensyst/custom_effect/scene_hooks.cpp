@@ -11,7 +11,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -188,6 +187,4 @@ void VN_cusDeleteIcon(__VN_Model *icon)
         vn_cusEffectClose(effect);
     }
     VN_cusDeleteEffect(effect);
-    if (!VN_standaloneRenderer)
-        VN_fcvScrollBuild();
 }

@@ -78,11 +78,11 @@ bool readBytes(const char *name, const char *suffix, bool report, std::string *b
 int writeBytes(const char *path, const std::string &bytes)
 {
     if (path[0] == '-') {
-        const bool whole =
+        const bool isWhole =
             fwrite(bytes.data(), 1, bytes.size(), stdout) == bytes.size() && fflush(stdout) == 0;
-        if (!whole)
+        if (!isWhole)
             vn_tellUnfinished(path);
-        return whole;
+        return isWhole;
     }
 
     NewFile target(path);

@@ -44,8 +44,8 @@ int VN_pictureVantToYuv(VN_Picture *picture, uint8_t *frame, int standard, int a
             for (int i = 0; i < 2; ++i) {
                 const int r = row.red[x + i], g = row.green[x + i], b = row.blue[x + i];
                 luma = 16829 * r + 33039 * g + 6416 * b + (luma & 0xFFFF);
-                const bool key = alphaKey && row.alpha && row.alpha[x + i] == 0;
-                to[1 + 2 * i] = uint8_t((luma >> 16) + (key ? 0 : 16));
+                const bool isKeyColour = alphaKey && row.alpha && row.alpha[x + i] == 0;
+                to[1 + 2 * i] = uint8_t((luma >> 16) + (isKeyColour ? 0 : 16));
                 if (i == 0) {
                     cb += -4853 * r - 9530 * g + 14383 * b;
                     cr += 14386 * r - 12046 * g - 2340 * b;

@@ -75,18 +75,18 @@ static Clip transform(const VN_Vector &p, const Matrix &m)
 }
 
 // Finds on which sides of the planes a mesh has vertices. Near maps to z = w, far to -w.
-static DepthRange reachOf(const VN_Mesh *mesh, const Matrix &matrix)
+static DepthRange depthsOf(const VN_Mesh *mesh, const Matrix &matrix)
 {
     std::vector<DepthRange> pieces(nbPieces(mesh->nbVertices));
     VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
-        DepthRange reach;
+        DepthRange depths;
         for (int64_t i = first; i < last; ++i) {
             const Clip p = transform(mesh->vertices[i].position, matrix);
             const bool isBefore = p.z > p.w, isBeyond = !isBefore && p.z < -p.w;
             if (isfinite(p.z + p.w)) // undefined points can't be clipped either
-                reach.add({isBefore, !isBefore && !isBeyond, isBeyond});
+                depths.add({isBefore, !isBefore && !isBeyond, isBeyond});
         }
-        pieces[size_t(first / piece)] = reach;
+        pieces[size_t(first / piece)] = depths;
     });
     DepthRange all;
     for (const DepthRange &some : pieces)
@@ -566,10 +566,10 @@ void vn_LineScene::add(__VN_Model *model)
 
     const bool isMirrored = vn_isShownMirrored(model);
 
-    const DepthRange reach = reachOf(mesh, matrix);
-    if (!reach.isWithin && !(reach.isBefore && reach.isBeyond))
+    const DepthRange depths = depthsOf(mesh, matrix);
+    if (!depths.isWithin && !(depths.isBefore && depths.isBeyond))
         return;
-    if (!reach.isBefore && !reach.isBeyond)
+    if (!depths.isBefore && !depths.isBeyond)
         return addMesh(mesh, matrix, isMirrored);
 
     const OwnMesh within(clip(mesh, matrix), dispose);

@@ -1,6 +1,5 @@
 // Renders sequences of frames into line files.
 
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
@@ -13,18 +12,22 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 
+static bool writeHiddenLines(const char *file, bool allEdges)
+{
+    __VN_Grafport *view = VN_standaloneRenderer ? nullptr : vn_viewOfLines();
+    vn_LinesInSight found;
+    return (view || VN_standaloneRenderer) && vn_findLinesInSight(view, allEdges, &found) &&
+           vn_writeLinesInSight(file, found);
+}
+
 int VN_sequenceHiddenLine(int allEdges)
 {
-    const VN_RenControl &control = VN_defaultControl;
-    if (!control.outtofil && !control.dispfb) {
-        VN_statusDisplayMessage("Process aborted: Put the selected window in line mode.",
-                                VN_SEVERITY_WARNING);
+    if (!VN_defaultControl.outtofil) {
+        VN_displayStatusError("Hidden lines only go into files.");
         return 0;
     }
-
-    return vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
-        return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, 0, allEdges) != 0;
-    });
+    return vn_eachDrawnFrame(VN_DRAWN_LINES,
+                             [=](const char *name) { return writeHiddenLines(name, allEdges != 0); });
 }
 
 // ---- Wireframe

@@ -72,21 +72,21 @@ struct Lead {
 
 // Returns the part of a line inside a triangle. The sides of a triangle seen edge-on are parallel but for rounding, so
 // only its corners limit the part.
-LineSection partInside(const vn_LineScene &scene, const vn_Cover &cover, const vn_LinePoint &a,
-                       const vn_LinePoint &b, LineSection part)
+LineSection sectionInside(const vn_LineScene &scene, const vn_Cover &cover, const vn_LinePoint &a,
+                          const vn_LinePoint &b, LineSection section)
 {
     for (const vn_LinearValue &side : cover.side) {
-        part.keepAbove0(side.at(a) + beside, side.at(b) + beside);
-        if (part.to < part.from)
-            return part;
+        section.keepAbove0(side.at(a) + beside, side.at(b) + beside);
+        if (section.to < section.from)
+            return section;
     }
     const auto corner = [&](int i) { return scene.points[size_t(cover.corner[i])]; };
     for (const auto axis : {&vn_LinePoint::x, &vn_LinePoint::y}) {
         const auto [low, high] = std::minmax({corner(0).*axis, corner(1).*axis, corner(2).*axis});
-        part.keepAbove0(a.*axis - low + beside, b.*axis - low + beside);
-        part.keepAbove0(high - a.*axis + beside, high - b.*axis + beside);
+        section.keepAbove0(a.*axis - low + beside, b.*axis - low + beside);
+        section.keepAbove0(high - a.*axis + beside, high - b.*axis + beside);
     }
-    return part;
+    return section;
 }
 
 class EdgeHider
@@ -124,10 +124,10 @@ class EdgeHider
             const bool crosses = wantsCrossings && lead.changesSide();
             if (!hides && !crosses) {
                 if (wantsContacts && lead.isInPlane() && !haveCommonPoint(edge, cover))
-                    addContact(edge, cover, partInside(scene, cover, a, b, {from, to}));
+                    addContact(edge, cover, sectionInside(scene, cover, a, b, {from, to}));
                 return;
             }
-            LineSection behind = partInside(scene, cover, a, b, {from, to});
+            LineSection behind = sectionInside(scene, cover, a, b, {from, to});
             if (behind.to < behind.from)
                 return;
             if (crosses && behind.from <= lead.where() && lead.where() <= behind.to)
@@ -177,10 +177,10 @@ class EdgeHider
         return isInFront && isBehind;
     }
 
-    void addContact(const vn_LineEdge &edge, const vn_Cover &cover, const LineSection &part)
+    void addContact(const vn_LineEdge &edge, const vn_Cover &cover, const LineSection &section)
     {
-        if (!part.isEmpty() && goesThrough(edge, cover))
-            contacts.push_back(part);
+        if (!section.isEmpty() && goesThrough(edge, cover))
+            contacts.push_back(section);
     }
 
     // The length of a gap, as a part of the line
@@ -216,10 +216,10 @@ class EdgeHider
         const double crack = crackIn(a, b);
         std::sort(hidden.begin(), hidden.end());
         double reached = 0;
-        for (const LineSection &part : hidden) {
-            if (part.from > reached + crack)
-                add(reached, part.from);
-            reached = std::max(reached, part.to);
+        for (const LineSection &section : hidden) {
+            if (section.from > reached + crack)
+                add(reached, section.from);
+            reached = std::max(reached, section.to);
         }
         if (reached < 1 - crack)
             add(reached, 1);
@@ -246,7 +246,7 @@ bool addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cove
         if ((lead.atStart > 0) == (lead.atEnd > 0))
             continue;
         const double where = lead.where();
-        const LineSection inside = partInside(scene, cover, a, b, {});
+        const LineSection inside = sectionInside(scene, cover, a, b, {});
         if (inside.from <= where && where <= inside.to)
             places->push_back(between(a, b, where));
     }

@@ -27,7 +27,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
     const vn_TriangleRay triangleRay(ray.origin, ray.direction);
     vn_FoundHit found(ray.t);
     found.passed = passed;
-    StackEntry waiting[vn_boxTreeDepth * 7 + 1];
+    StackEntry stack[vn_boxTreeDepth * 7 + 1];
     int nbWaiting = 0;
     int32_t at = boxes.root;
     for (;;) {
@@ -49,7 +49,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
                         at = other.node;
                         other = former;
                     }
-                    waiting[nbWaiting++] = other;
+                    stack[nbWaiting++] = other;
                 }
                 continue;
             }
@@ -67,8 +67,8 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
                 return found.kind;
             }
             --nbWaiting;
-        } while (waiting[nbWaiting].t > found.farthest);
-        at = waiting[nbWaiting].node;
+        } while (stack[nbWaiting].t > found.farthest);
+        at = stack[nbWaiting].node;
     }
 }
 

@@ -128,8 +128,8 @@ class Picture
 
     void colour(const vn_SampleRows &rows, int low, int high)
     {
-        const VN_ObjectPool<ColouredBlocks>::PooledObject lent(spares);
-        auto &[samples, blocks] = *lent;
+        const VN_ObjectPool<ColouredBlocks>::PooledObject pooled(spares);
+        auto &[samples, blocks] = *pooled;
         const int margin = VN_database.margin();
         blocks.resize(size_t(rows.right - rows.left) / blockWidth + 1);
         findTriangles(blocks, {rows.left + margin, rows.right + margin, low + margin, high + margin});

@@ -120,33 +120,33 @@ static bool showsReflectionMaps()
     return VN_ren.do2dtxt && VN_ren.doreflct;
 }
 
-static void addEffects(SurfaceTraits *look, const int32_t *on)
+static void addEffects(SurfaceTraits *traits, const int32_t *on)
 {
     if (on[VN_EFFECT_DIFFUSE] || on[VN_EFFECT_TRANSPARENCY])
-        look->flags |= VN_RENDER_SHADOW_TEXTURE;
-    look->isReflective |= on[VN_EFFECT_REFLECTION] != 0;
-    look->isTransparent |= on[VN_EFFECT_TRANSPARENCY] != 0;
-    look->isRefractive |= on[VN_EFFECT_REFRACTION] != 0;
+        traits->flags |= VN_RENDER_SHADOW_TEXTURE;
+    traits->isReflective |= on[VN_EFFECT_REFLECTION] != 0;
+    traits->isTransparent |= on[VN_EFFECT_TRANSPARENCY] != 0;
+    traits->isRefractive |= on[VN_EFFECT_REFRACTION] != 0;
 }
 
-static void addSolid(SurfaceTraits *look, __VN_Texture3D *texture)
+static void addSolid(SurfaceTraits *traits, __VN_Texture3D *texture)
 {
     vn_setRenderAmounts(texture, meanAmbience());
-    addEffects(look, texture->effectFlags);
-    look->flags |= VN_RENDER_TEXTURED;
+    addEffects(traits, texture->effectFlags);
+    traits->flags |= VN_RENDER_TEXTURED;
 }
 
-static void addPicture(SurfaceTraits *look, __VN_LclMap *texture)
+static void addPicture(SurfaceTraits *traits, __VN_LclMap *texture)
 {
     vn_setRenderAmounts(texture, meanAmbience());
-    addEffects(look, texture->effectOn);
+    addEffects(traits, texture->effectOn);
 
     const bool isReflectionMap =
         texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION;
     if (showsReflectionMaps() && isReflectionMap)
-        look->reflectionMap = texture;
+        traits->reflectionMap = texture;
     else
-        look->flags |= VN_RENDER_TEXTURED;
+        traits->flags |= VN_RENDER_TEXTURED;
 }
 
 // Finds the picture of the current frame; it is read later
@@ -156,16 +156,16 @@ static void choosePicture(__VN_LclMap *texture)
         vn_fatal("Invalid 2D texture file name: ", texture->name ? texture->name : "", 2);
 }
 
-static uint32_t flagsOf(const SurfaceTraits &look)
+static uint32_t flagsOf(const SurfaceTraits &traits)
 {
-    uint32_t flags = look.flags;
-    if (look.isReflective) {
-        const bool isMapped =
-            showsReflectionMaps() && look.reflectionMap && look.reflectionMap->method == VN_T2D_REFLECTION;
+    uint32_t flags = traits.flags;
+    if (traits.isReflective) {
+        const bool isMapped = showsReflectionMaps() && traits.reflectionMap &&
+                              traits.reflectionMap->method == VN_T2D_REFLECTION;
         flags |= isMapped ? VN_RENDER_MAPPED_REFLECTION : VN_RENDER_TRACED_REFLECTION;
     }
-    if (look.isTransparent)
-        flags |= look.isRefractive ? VN_RENDER_REFRACTIVE : VN_RENDER_TRANSPARENT;
+    if (traits.isTransparent)
+        flags |= traits.isRefractive ? VN_RENDER_REFRACTIVE : VN_RENDER_TRANSPARENT;
     if (VN_ren.dobkcull && !(flags & VN_RENDER_TRANSPARENT))
         flags |= VN_RENDER_ONE_SIDED;
     return flags;
@@ -210,17 +210,17 @@ static void prepare(__VN_Material *material, const std::vector<__VN_LclMap *> &p
 {
     setTerms(material);
 
-    SurfaceTraits look;
-    look.isReflective = VN_ren.doreflct && material->reflect > 0.01f;
-    look.isTransparent = material->transp > leastTransparency;
-    look.isRefractive = VN_ren.dorefrct && material->refraction != 1;
+    SurfaceTraits traits;
+    traits.isReflective = VN_ren.doreflct && material->reflect > 0.01f;
+    traits.isTransparent = material->transp > leastTransparency;
+    traits.isRefractive = VN_ren.dorefrct && material->refraction != 1;
     if (solid)
-        addSolid(&look, solid);
+        addSolid(&traits, solid);
     for (__VN_LclMap *picture : pictures)
-        addPicture(&look, picture);
+        addPicture(&traits, picture);
 
-    material->reflectionMap = look.reflectionMap;
-    material->renderFlags = flagsOf(look) | (material->staticBlur ? VN_RENDER_BLUR : 0u) |
+    material->reflectionMap = traits.reflectionMap;
+    material->renderFlags = flagsOf(traits) | (material->staticBlur ? VN_RENDER_BLUR : 0u) |
                             (material->smoothing != 1 ? VN_RENDER_SMOOTH : 0u);
     traceFor(material->renderFlags);
 }
@@ -244,18 +244,18 @@ static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Te
 {
     uint32_t flags = 0;
     if (!pictures.empty() && !materials.empty()) {
-        SurfaceTraits look;
+        SurfaceTraits traits;
         for (__VN_LclMap *picture : pictures)
-            addPicture(&look, picture);
-        if (look.reflectionMap)
+            addPicture(&traits, picture);
+        if (traits.reflectionMap)
             for (__VN_Material *material : materials)
-                material->reflectionMap = look.reflectionMap;
-        flags = flagsOf(look);
+                material->reflectionMap = traits.reflectionMap;
+        flags = flagsOf(traits);
     }
     if (solid) {
-        SurfaceTraits look;
-        addSolid(&look, solid);
-        flags |= flagsOf(look) & ~VN_RENDER_ONE_SIDED;
+        SurfaceTraits traits;
+        addSolid(&traits, solid);
+        flags |= flagsOf(traits) & ~VN_RENDER_ONE_SIDED;
     }
     traceFor(flags);
     return flags ? flags | VN_RENDER_TEXTURED : 0;

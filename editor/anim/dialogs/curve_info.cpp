@@ -9,7 +9,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
@@ -101,7 +100,6 @@ void KeyList::clicked()
     if (const int first = VN_getTexviewSel(dialog, KEYS); first >= 0)
         current = first;
     showCurrent();
-    vn_refreshFcurves();
 }
 
 void KeyList::doubleClicked()
@@ -180,7 +178,6 @@ void KeyList::run()
     if (auto *list = vn_dataOf<VN_TextView>(dialog, KEYS))
         list->multiSelect = 1;
     showCurrent();
-    vn_refreshFcurves();
     static bool placed = false;
     vn_placeAboveCurves(dialog, &placed);
     VN_dialogDraw(dialog);

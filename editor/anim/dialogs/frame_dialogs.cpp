@@ -20,7 +20,6 @@
 #include "core/database/relation_types.h"
 #include "core/deform/wave.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
@@ -38,6 +37,7 @@
 #include "editor/anim/dialogs.h"
 #include "editor/fcurve_editor.h"
 #include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/play_box.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 
@@ -68,22 +68,22 @@ static bool isDrivenByTime(const VN_Expression &expression, bool inSeconds)
     return any;
 }
 
-static bool isFilm(const void *picture)
+static bool isFilm(const __VN_Elem *texture)
 {
-    return static_cast<const __VN_LclMap *>(picture)->anim != VN_T2D_STILL;
+    return vn_texture2DOf(texture)->anim != VN_T2D_STILL;
 }
 
 static bool isAnyDrivenByTime(bool inSeconds)
 {
     const auto any = [](VN_ChapKind chapter, auto moves) {
         for (const __VN_Elem *elem : vn_liveElements(vn_chapterOfKind(vn_currentDict(), chapter)))
-            if (elem->data && moves(elem->data))
+            if (elem->data && moves(elem))
                 return true;
         return false;
     };
     return (!inSeconds && any(VN_CHAP_TEXTURES2D, isFilm)) ||
-           any(VN_CHAP_EXPRESSIONS, [=](const void *formula) {
-               return isDrivenByTime(*static_cast<const VN_Expression *>(formula), inSeconds);
+           any(VN_CHAP_EXPRESSIONS, [=](const __VN_Elem *formula) {
+               return isDrivenByTime(*vn_expressionOf(formula), inSeconds);
            });
 }
 
@@ -91,7 +91,7 @@ static bool isSelectionDrivenByTime()
 {
     for (const __VN_Elem *elem : vn_elemsOfSelection()) {
         const __VN_GrafNode *node = elem->grafNode;
-        if (node && node->type == VN_GRAF_TEXTURE2D && isFilm(node->data))
+        if (node && node->type == VN_GRAF_TEXTURE2D && isFilm(elem))
             return true;
         for (const VN_ARelation &relation : vn_relations(elem->forward)) {
             if (relation.id != VN_REL_EXPRESSION_LINK || relation.chapter != chapters::expressions)

@@ -7,7 +7,6 @@
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
@@ -98,7 +97,6 @@ void KeyDialog::show()
     vn_chooseRadio(dialog, interpolations, interpolations[interp]);
     showKind();
     vn_highlightKey(fcv, at, true);
-    vn_refreshFcurves();
 }
 
 void KeyDialog::step(int way)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/database/elemdict.h"
 #include "editor/database/dialogs/pane.h"
 
 // Buttons 11 to 18 of the database manager and of the dialog on the elements of a scene. Their commands depend on the
@@ -7,6 +8,15 @@
 
 void vn_dbShowCommands(const VN_DbPane &pane); // sets the buttons' titles and states
 void vn_dbRunCommand(VN_DbPane &pane, int item);
+
+// For functions that list the scenes which use some files
+struct ScenesInList {
+    ScenesInList() { VN_elemlistInit(&list); }
+    ~ScenesInList() { VN_elemlistDispose(&list, 0); }
+    ScenesInList(const ScenesInList &) = delete;
+
+    VN_ElemList list;
+};
 
 // ---- Databases
 

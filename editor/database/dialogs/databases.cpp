@@ -20,7 +20,6 @@
 #include "core/database/listnode.h"
 #include "core/database/scene_files.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/render/ray/space_tree.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
@@ -28,6 +27,7 @@
 #include "core/system/textlist.h"
 #include "dialogs/database_set_up.h"
 #include "dialogs/number.h"
+#include "editor/database/dialogs.h"
 #include "editor/database/dialogs/commands.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/file_browser.h"
@@ -255,6 +255,18 @@ int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **cur
     if (!*current)
         *current = added;
     return added != nullptr;
+}
+
+int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
+{
+    if (!*current || (*current)->type != 1)
+        *current = VN_dbSetCurrentDatabase(&VN_dbdir);
+    if (*current)
+        return 1;
+
+    return VN_dialogRequest2("A database must be provided", "Use Ok to be able to create a new database.", "",
+                             "Cancel", "Ok") == 1 &&
+           VN_dialogSetDatabase(dict, &VN_dbdir, current, &VN_cid, 1) && *current;
 }
 
 static void addDatabase(VN_DbPane &pane, int create)

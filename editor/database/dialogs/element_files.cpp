@@ -20,7 +20,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/picture/image.h"
 #include "core/system/fileheader.h"
 #include "core/system/textlist.h"
@@ -208,6 +207,23 @@ void vn_dbSelectUnused(VN_DbPane &pane)
     pane.tell(count == 0 ? "Scenes use all of them." : std::to_string(count) + " unused by any scene.");
 }
 
+int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textlist *picked, int)
+{
+    const __VN_Elem *wanted = nullptr;
+    PickedFiles(picked, list).each([&](const __VN_Textnode *, const __VN_Elem *elem) {
+        if (!wanted)
+            wanted = elem;
+    });
+    if (!wanted)
+        return VN_DBM_NOTHING_SELECTED;
+
+    ScenesInList scenes;
+    if (VN_dbfileCheckElement(db, list, &scenes.list, wanted->listNode->fullName, 1, 1) <= 0)
+        return VN_DBM_USED_BY_NO_SCENE;
+    VN_dbMListElems(dict, &scenes.list, VN_DBM_LIST_USERS, list->name, "Who Uses");
+    return VN_DBM_NOTHING_TO_TELL;
+}
+
 void vn_dbShowUsers(VN_DbPane &pane)
 {
     pane.tell(VN_dbMWhoUses(pane.db, pane.dict, pane.list(), pane.rows, 1));
@@ -218,8 +234,12 @@ void vn_dbShowUsers(VN_DbPane &pane)
 void vn_dbDeleteFiles(VN_DbPane &pane)
 {
     LockWhenWriting lock(pane.showsFiles() ? nullptr : pane.db);
-    const int code = VN_dbMFilesDelete(pane.db, pane.dict, pane.list(), pane.chapter, pane.rows, 0);
+    ScenesInList users;
+    const int code =
+        VN_dbMFilesDelete(pane.db, pane.dict, pane.list(), pane.chapter, pane.rows, 0, &users.list);
     lock.end();
+    if (users.list.nbElems > 0)
+        VN_dbMListElems(pane.dict, &users.list, VN_DBM_ALL_STILL_USED, pane.list()->name, "Delete");
     pane.show(true, true);
     pane.tell(code);
 }

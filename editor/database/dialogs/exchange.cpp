@@ -6,6 +6,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager_messages.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -55,7 +56,7 @@ class Exchange
     bool canTransfer() const;
     void showPlaces();
     void follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event);
-    int transferFiles(bool copies);
+    int transferFiles(bool copies, VN_ElemList *users);
     void transfer(bool copies);
     void press(int item);
 
@@ -126,7 +127,7 @@ void Exchange::follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event)
     showPlaces();
 }
 
-int Exchange::transferFiles(bool copies)
+int Exchange::transferFiles(bool copies, VN_ElemList *users)
 {
     const bool isScenes = !left.showsFiles() && left.chapter == chapters::scenes;
     const auto chapterOf = [](const VN_DbPane &pane) {
@@ -137,15 +138,20 @@ int Exchange::transferFiles(bool copies)
                                          left.rows, copies, 0, 0, 0, 0, 1, 0, renames, nullptr)
                : VN_dbMFilesMove(left.db, right.db, left.dict, right.dict, left.list(), right.list(),
                                  chapterOf(left), chapterOf(right), left.rows, copies, 0, 1, 0, renames,
-                                 nullptr);
+                                 nullptr, users);
 }
 
 void Exchange::transfer(bool copies)
 {
     LockWhenWriting lock(right.showsFiles() ? nullptr : right.db,
                          copies || left.showsFiles() ? nullptr : left.db);
-    const int code = transferFiles(copies);
+    ScenesInList users;
+    const int code = transferFiles(copies, &users.list);
     lock.end();
+    if (code == VN_DBM_MOVE_STILL_USED) {
+        VN_dbMListElems(left.dict, &users.list, VN_DBM_ALL_STILL_USED, left.list()->name, "Move");
+        vn_dbMRequest(code, 0, 0, nullptr);
+    }
     left.show(true, true);
     right.show(true, true);
     showPlaces();

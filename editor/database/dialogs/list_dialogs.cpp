@@ -12,7 +12,6 @@
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/system/alloc.h"
 #include "core/system/textlist.h"

@@ -8,7 +8,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"

@@ -14,13 +14,13 @@
 #include "core/database/scenefile/selected_scene.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
+#include "core/system/user.h"
 #include "dialogs/save.h"
 #include "dialogs/save_options.h"
 #include "dialogs/save_scene.h"
@@ -253,27 +253,18 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     return result;
 }
 
-// Renames an element with its animation, lattices and all else that is named after it, which may be saved together with
-// it.
-static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::string &prefix,
-                   const std::string &name)
-{
-    const std::string former = elem->listNode->name ? elem->listNode->name : "";
-    if (VN_elemdictChangeName(dict, chapter, elem, prefix.c_str(), name.c_str()))
-        vn_edAnimElemChangeName(elem, chapter, former.c_str(), elem->listNode->prefix, elem->listNode->name);
-}
-
-static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several,
-                       bool canMove)
+// Returns what VN_dialogSaveElement does
+static int askForName(const char *title, vn_AskedName *asked, int several, bool canMove)
 {
     using enum dialogs::save::Item;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return 0;
 
-    SaveDialog save{dialog, db, SPACE_LEFT, DATABASE_NAME, "The file might be incomplete."};
-    VN_setTitle(dialog, (std::string("Save ") + VN_elemdictGetChapName(dict, chapter)).c_str());
-    showNames(dialog, PREFIX, NAME, elem->listNode);
+    SaveDialog save{dialog, asked->db, SPACE_LEFT, DATABASE_NAME, "The file might be incomplete."};
+    VN_setTitle(dialog, title);
+    VN_setTexed(dialog, PREFIX, asked->prefix.c_str()); // the fields still have the names of the last dialog
+    VN_setTexed(dialog, NAME, asked->name.c_str());
     save.showDatabase();
     VN_scrollSetVisible(dialog, PREFIX_LABEL, !several);
     VN_scrollSetVisible(dialog, PREFIX, !several);
@@ -290,19 +281,20 @@ static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem 
             if (!save.acceptsSpace())
                 break;
             std::string name = vn_typedText(dialog, NAME);
-            if (chapter == chapters::pictures && name.ends_with(".pic"))
+            if (asked->chapter == chapters::pictures && name.ends_with(".pic"))
                 name.resize(name.size() - 4); // files of pictures always get this suffix
             if (!isNamed(name))
                 continue;
             if (several)
                 VN_setTexed(dialog, PREFIX, "");
-            rename(dict, chapter, elem, vn_typedText(dialog, PREFIX), name);
+            asked->prefix = vn_typedText(dialog, PREFIX);
+            asked->name = name;
             result = 1;
             open = false;
         } else if (event == CANCEL) {
             open = false;
         } else if (event == BROWSE) {
-            browseNames(save, chapter, PREFIX, NAME);
+            browseNames(save, asked->chapter, PREFIX, NAME);
             VN_dialogDraw(dialog);
         } else if (event == DATABASE) {
             switchDatabase(&save);
@@ -317,15 +309,23 @@ static int saveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem 
     return result;
 }
 
-int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int several)
+bool vn_dialogSaveName(const char *title, vn_AskedName *name)
 {
-    return saveElement(dict, VN_pDbiout, chapter, elem, several, true);
+    return askForName(title, name, 0, false) == 1;
 }
 
-// Called in the middle of a save, so the user can't choose another database.
+int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int several)
+{
+    return vn_askForSaveName(dict, VN_pDbiout, chapter, elem, [=](const char *title, vn_AskedName *name) {
+        return askForName(title, name, several, true);
+    });
+}
+
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several)
 {
-    return saveElement(dict, db, chapter, elem, several, false);
+    return vn_askForSaveName(dict, db, chapter, elem, [=](const char *title, vn_AskedName *name) {
+        return askForName(title, name, several, false);
+    });
 }
 
 void VN_dialogSaveOptions()

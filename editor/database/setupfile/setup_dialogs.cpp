@@ -13,17 +13,17 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/setupfile.h"
-#include "core/editor_calls.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/message_field.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/setupfile.h"
+#include "editor/view/layout.h"
 
-static int loadBetweenViews(const char *path)
+static int loadAndShow(const char *path)
 {
     VN_windowResetAll();
     if (!VN_setupFileLoadPath(path))
@@ -41,7 +41,7 @@ int VN_setupFileLoad()
     if (!chosen)
         return 0;
 
-    if (loadBetweenViews(chosen->file.c_str()))
+    if (loadAndShow(chosen->file.c_str()))
         return 1;
     vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", chosen->file.c_str(), strerror(errno));
     return 0;
@@ -64,7 +64,7 @@ int VN_setupFileSave()
 int VN_setupLoadFromServer(const char *directory, const char *name)
 {
     char *path = VN_findFile(directory, name);
-    const int loaded = path && loadBetweenViews(path);
+    const int loaded = path && loadAndShow(path);
     free(path);
     return loaded;
 }

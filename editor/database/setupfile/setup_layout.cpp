@@ -1,5 +1,7 @@
+// The screen's part of setup files: the pointer and the views
+
+#include "core/database/setupfile.h"
 #include "core/database/setupfile/setup_sections.h"
-#include "core/editor_calls.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -14,6 +16,7 @@
 #include "core/database/listnode.h"
 #include "core/database/spreadsheet.h"
 #include "core/dialog/menu.h"
+#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/gprops.h"
@@ -24,6 +27,7 @@
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
 #include "editor/spreadsheet.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/view/layout.h"
 #include "editor/view/rulers.h"
 
@@ -599,7 +603,7 @@ void writeView(FILE *file, View *view)
 
 } // namespace
 
-void vn_windowLayoutRead(FILE *file)
+static void vn_windowLayoutRead(FILE *file)
 {
     View *view = nullptr;
     VN_Vector minimum = {0.0f, 0.0f, 0.0f};
@@ -625,10 +629,16 @@ void vn_windowLayoutRead(FILE *file)
     }
 }
 
-void vn_windowLayoutWrite(FILE *file)
+static void vn_windowLayoutWrite(FILE *file)
 {
     vn_outKeyword(file, "ACTIVE_MODULE");
     vn_outIvalue(file, VN_active);
     for (View *view = nullptr; VN_windowGetNext(&view);)
         writeView(file, view);
 }
+
+// Before main, so every program that contains the editor reads and writes these sections.
+[[maybe_unused]] static const bool isRegistered =
+    (vn_screenSetup = {vn_mouseSettingsRead, vn_mouseSettingsWrite, vn_windowLayoutRead, vn_windowLayoutWrite,
+                       VN_windowResetAll, VN_windowRestoreAll},
+     true);

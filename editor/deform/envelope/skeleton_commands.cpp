@@ -208,8 +208,8 @@ class AreaDialog
 };
 } // namespace
 
-AreaDialog::AreaDialog(__VN_Dialog *whose, const std::vector<__VN_Model *> &edited)
-    : dialog(whose), joints(edited)
+AreaDialog::AreaDialog(__VN_Dialog *dialog, const std::vector<__VN_Model *> &edited)
+    : dialog(dialog), joints(edited)
 {
     for (const __VN_Model *joint : joints)
         former.push_back(joint->envInfo->areaLimit);

@@ -100,8 +100,9 @@ class WeightEditor
 };
 } // namespace
 
-WeightEditor::WeightEditor(__VN_Dialog *whose, std::vector<Skin> &edited)
-    : dialog(whose), skins(edited), skinRows(whose, SKINS), pointRows(whose, POINTS), jointRows(whose, JOINTS)
+WeightEditor::WeightEditor(__VN_Dialog *dialog, std::vector<Skin> &edited)
+    : dialog(dialog), skins(edited), skinRows(dialog, SKINS), pointRows(dialog, POINTS),
+      jointRows(dialog, JOINTS)
 {
     for (const int item : {SKINS, POINTS})
         if (auto *view = vn_dataOf<VN_TextView>(dialog, item))

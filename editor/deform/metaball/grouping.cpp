@@ -22,8 +22,9 @@ using enum dialogs::metaball_groups::Item;
 class GroupingDialog
 {
   public:
-    GroupingDialog(__VN_Dialog *whose, vn_MetaGrouping &what)
-        : dialog(whose), grouping(what), groups(whose, GROUPS), balls(whose, BALLS), apart(whose, APART)
+    GroupingDialog(__VN_Dialog *dialog, vn_MetaGrouping &grouping)
+        : dialog(dialog), grouping(grouping), groups(dialog, GROUPS), balls(dialog, BALLS),
+          apart(dialog, APART)
     {
         std::vector<std::string> names;
         for (const VN_Metaball *ball : grouping.balls)

@@ -35,8 +35,8 @@ class ShapeDialog
 };
 } // namespace
 
-ShapeDialog::ShapeDialog(__VN_Dialog *whose, vn_ShapeMatch &what)
-    : dialog(whose), match(what), balls(whose, BALLS), targets(whose, TARGETS)
+ShapeDialog::ShapeDialog(__VN_Dialog *dialog, vn_ShapeMatch &match)
+    : dialog(dialog), match(match), balls(dialog, BALLS), targets(dialog, TARGETS)
 {
     const auto title = [&](int nameItem, int countItem, const VN_MetaSystem *system,
                            const std::vector<vn_ShapeBall> &all) {

@@ -4,7 +4,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/model_types.h"
 #include "editor/ui/dialog.h"
-#include "editor/view/refresh.h"
 
 struct __VN_GrafNode;
 struct __VN_Model;
@@ -19,7 +18,6 @@ class vn_ShownBalls
     {
         VN_graflistUnselectAll(list);
         list->multiSelect = 1;
-        vn_refreshViews();
     }
     vn_ShownBalls(const vn_ShownBalls &) = delete;
     ~vn_ShownBalls()
@@ -36,7 +34,6 @@ class vn_ShownBalls
         for (__VN_Model *model : models)
             if (__VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr)
                 VN_selectGrafnode(list, node, VN_SELECT_NODE);
-        vn_refreshViews();
     }
 
   private:

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
-#include "core/editor_calls.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/status.h"
@@ -107,7 +106,6 @@ int vn_cusKeyValues(VN_CustomDialog *dialog, vn_CusKeyStep step, int frame, bool
         if (!setKeys(dialog, frame, isDso))
             return refuse("No values to key in this dialog!");
         VN_displayStatus("Key set");
-        vn_refreshFcurves();
         return frame;
     }
 
@@ -124,7 +122,6 @@ int vn_cusKeyValues(VN_CustomDialog *dialog, vn_CusKeyStep step, int frame, bool
         VN_displayStatusError("Cannot delete last key!");
     else
         VN_displayStatus("Key deleted");
-    vn_refreshFcurves();
     return frame;
 }
 
@@ -151,7 +148,5 @@ bool vn_cusFlattenCurves(VN_CustomDialog *dialog, int frame)
         vn_cusMakeLevel(curve, value->fvalue);
         any = true;
     }
-    if (any)
-        vn_refreshFcurves();
     return hasMore;
 }

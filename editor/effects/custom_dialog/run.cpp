@@ -23,6 +23,7 @@
 #include "core/system/textlist.h"
 #include "core/system/tokens.h"
 #include "editor/database/chosen_file.h"
+#include "editor/database/dialogs.h"
 #include "editor/effects/custom_dialog/parts.h"
 #include "editor/render/shader_preview.h"
 #include "editor/ui/dialog.h"

@@ -18,6 +18,7 @@
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/status.h"
 #include "editor/effects/custom_effect.h"
+#include "editor/view/fastplay.h"
 
 static custom_effect_list_struct *selectedEffect()
 {

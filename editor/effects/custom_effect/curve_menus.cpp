@@ -15,7 +15,6 @@
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
@@ -25,6 +24,7 @@
 #include "core/system/errors.h"
 #include "core/system/text.h"
 #include "editor/effects/custom_effect.h"
+#include "editor/fcurve_editor.h"
 #include "editor/ui/menu.h"
 #include "editor/view/layout.h"
 
@@ -148,7 +148,6 @@ bool vn_cusCurveMenu(int menuId, int entry)
         VN_sceneRefresh();
         return true;
     }
-    VN_fcvScrollBuild();
     VN_windowSetFcurveActive();
     return true;
 }

@@ -6,7 +6,6 @@
 #include <functional>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/fitting.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"

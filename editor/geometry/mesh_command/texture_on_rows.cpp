@@ -36,7 +36,7 @@ struct QuadSide {
 class QuadRows
 {
   public:
-    explicit QuadRows(const VN_Mesh *whose) : mesh(whose) {}
+    explicit QuadRows(const VN_Mesh *mesh) : mesh(mesh) {}
 
     bool find(); // false: the selection isn't a rectangle, and the user was told
     void lay(__VN_Model *model, const vn_RowTexture &how) const;

@@ -11,8 +11,8 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 
-vn_FormerShapes::vn_FormerShapes(__VN_Model *whose)
-    : model(whose), clusters(VN_modelklusterListDuplicate(model, 0, 1, 1))
+vn_FormerShapes::vn_FormerShapes(__VN_Model *model)
+    : model(model), clusters(VN_modelklusterListDuplicate(model, 0, 1, 1))
 {
     int next = 0;
     while (void *definition = VN_modelNextDefGet(model, &next))
@@ -66,8 +66,8 @@ void vn_FormerShapes::dropClusters(kluster *list)
 
 // ---- One shape
 
-vn_ShapePreview::vn_ShapePreview(__VN_Model *whose)
-    : model(whose), former(vn_geometryKind(model->type)->copy(model->definition))
+vn_ShapePreview::vn_ShapePreview(__VN_Model *model)
+    : model(model), former(vn_geometryKind(model->type)->copy(model->definition))
 {
 }
 

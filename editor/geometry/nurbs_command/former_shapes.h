@@ -12,7 +12,7 @@ struct kluster;
 class vn_FormerShapes
 {
   public:
-    explicit vn_FormerShapes(__VN_Model *whose);
+    explicit vn_FormerShapes(__VN_Model *model);
     vn_FormerShapes(const vn_FormerShapes &) = delete;
     ~vn_FormerShapes();
 
@@ -36,7 +36,7 @@ class vn_FormerShapes
 class vn_ShapePreview
 {
   public:
-    explicit vn_ShapePreview(__VN_Model *whose);
+    explicit vn_ShapePreview(__VN_Model *model);
     vn_ShapePreview(const vn_ShapePreview &) = delete;
     ~vn_ShapePreview();
 

@@ -7,7 +7,6 @@
 #include "core/construction/surface_of_curves.h"
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/matter/own_looks.h"
 #include "core/model/current_scene.h"

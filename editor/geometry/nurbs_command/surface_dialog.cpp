@@ -31,8 +31,8 @@ using enum dialogs::extract_curve::Item;
 class SurfaceDialog
 {
   public:
-    SurfaceDialog(__VN_Model *whose, bool takesCurves)
-        : model(whose), srf(static_cast<VN_NurbsSrf *>(model->definition)), extracts(takesCurves)
+    SurfaceDialog(__VN_Model *model, bool takesCurves)
+        : model(model), srf(static_cast<VN_NurbsSrf *>(model->definition)), extracts(takesCurves)
     {
     }
 

@@ -21,11 +21,11 @@ __VN_Model *vn_particlePickModel()
 }
 
 // Returns the picked model. Null: cancelled, or the model had to be a mesh and isn't.
-static __VN_Model *pick(const char *prompt, bool mesh, const char *otherwise)
+static __VN_Model *pick(const char *prompt, bool isMesh, const char *otherwise)
 {
     VN_displayStatusMessage(prompt);
     __VN_Model *model = vn_particlePickModel();
-    if (!model || !mesh || model->type == VN_MODELTYPE_MESH)
+    if (!model || !isMesh || model->type == VN_MODELTYPE_MESH)
         return model;
 
     VN_displayStatusError(otherwise);

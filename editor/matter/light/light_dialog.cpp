@@ -14,7 +14,6 @@
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light/kinds.h"
 #include "core/matter/light/settings.h"
@@ -146,18 +145,18 @@ static std::string newName(int kind)
     return VN_elemdictGetNewName(vn_currentDict(), chapters::lights, vn_lightKind(kind).name);
 }
 
-static __VN_Elem *elemOf(light *lig)
+// The light's own element, also if it has an interest
+static __VN_Elem *ownElement(light *lig)
 {
-    int index = -1;
-    return VN_edGetElemFromLight(lig, &index)
-               ? VN_elemdictGetElem(vn_currentDict(), chapters::lights, VN_edGetLigFromLigInt(index))
-               : nullptr;
+    const __VN_Elem *elem = vn_elementOf(lig);
+    return elem ? VN_elemdictGetElem(vn_currentDict(), chapters::lights, VN_edGetLigFromLigInt(elem->index))
+                : nullptr;
 }
 
 // Names the interest of a light after the light.
 static void nameInterest(light *lig)
 {
-    const __VN_Elem *elem = elemOf(lig);
+    const __VN_Elem *elem = ownElement(lig);
     __VN_Elem *interest = vn_elementOf(lig);
     if (!elem || interest == elem)
         return;
@@ -207,7 +206,7 @@ LightDialog::LightDialog(__VN_Dialog *shown, light *lig, light *copy)
     VN_setTitle(dialog, edited ? "Edit Light" : "Create Light");
     follower.showAnimation(edited, VN_SOURCE_LIGHT);
 
-    const __VN_Elem *elem = edited ? elemOf(edited) : nullptr;
+    const __VN_Elem *elem = edited ? ownElement(edited) : nullptr;
     if (!edited)
         proposed = newName(work->type);
     const VN_DbListNode *names = elem ? elem->listNode : nullptr;
@@ -260,7 +259,7 @@ static void copySun(const light *from, light *to)
 
 bool LightDialog::apply()
 {
-    __VN_Elem *elem = edited ? elemOf(edited) : nullptr;
+    __VN_Elem *elem = edited ? ownElement(edited) : nullptr;
     const std::string former = elem ? elem->listNode->name : "";
     if (!vn_renameElement(dialog, NAME, elem, VN_CHAP_LIGHTS, vn_typedText(dialog, PREFIX).c_str()))
         return false;
@@ -364,7 +363,7 @@ void VN_createLightDialog()
     VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 1);
     vn_udfReplace(made, chapters::lights, nullptr, shader);
     made->shader = shader;
-    vn_edNameElement(elemOf(made), chapters::lights, name.c_str());
+    vn_edNameElement(ownElement(made), chapters::lights, name.c_str());
     nameInterest(made);
     vn_checkScene();
     if (made->type == VN_LIGHT_SUN)

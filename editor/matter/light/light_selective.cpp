@@ -106,8 +106,8 @@ int VN_selectiveLightHandler(VN_Event *event)
     if (picked->type == VN_GRAF_SELECTION) {
         toggleNamedSelection(lig, picked);
     } else {
-        const bool branch = event->code == gl::MIDDLEMOUSE;
-        int left = branch ? picked->nbSub : 0;
+        const bool isBranch = event->code == gl::MIDDLEMOUSE;
+        int left = isBranch ? picked->nbSub : 0;
         for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
             toggle(lig, node, vn_modelOf(node));
     }

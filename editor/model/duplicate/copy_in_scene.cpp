@@ -127,9 +127,8 @@ static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model
     const int32_t former = VN_uniqueNameFlag;
     VN_uniqueNameFlag = 0;
     __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
-    int index = -1;
-    if (node && VN_edGetElemFromModel(copy, &index))
-        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, index, free.c_str(), 0);
+    if (const __VN_Elem *elem = node ? vn_elementOf(copy) : nullptr)
+        VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, free.c_str(), 0);
     VN_uniqueNameFlag = former;
     return node;
 }

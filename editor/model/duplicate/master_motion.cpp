@@ -103,8 +103,7 @@ bool vn_MasterMotion::read(const std::vector<__VN_Model *> &instances)
 
 static void key(__VN_Model *model, int firstType, int first, const std::vector<VN_Vector> &values)
 {
-    int index = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    __VN_Elem *elem = vn_elementOf(model);
     for (int i = 0; i < 3 && elem && !values.empty(); ++i) {
         const auto value = [&](int frame) { return (&values[size_t(frame - first)].x)[i]; };
         const int last = first + int(values.size()) - 1;
@@ -114,7 +113,7 @@ static void key(__VN_Model *model, int firstType, int first, const std::vector<V
         fcurve *curve = std::fabs(value(frame) - value(first)) < 1e-5f
                             ? nullptr
                             : VN_fcurveAllocate(firstType + i, model);
-        if (curve && VN_edFcvAdd(curve, elem, chapters::models, index) < 0)
+        if (curve && VN_edFcvAdd(curve, elem, chapters::models, elem->index) < 0)
             VN_fcurveDispose(&curve);
         if (curve)
             vn_fcurveTakeKeys(curve, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, value));

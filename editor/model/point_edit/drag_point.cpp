@@ -118,7 +118,7 @@ class Drag
 {
   public:
     Drag(__VN_Grafport *view, const vn_PickedPoint &picked, bool isNew)
-        : view(view), point(picked), start(vn_pickedPosition(picked)), around(picked, start), plane(picked),
+        : view(view), point(picked), start(vn_pickedPosition(picked)), edit(picked, start), plane(picked),
           magnet(view->grid && view->grid->magnet), isNew(isNew)
     {
         vn_intoPlacement(point.model->gmat, toModel);
@@ -135,7 +135,7 @@ class Drag
     __VN_Grafport *view;
     vn_PickedPoint point;
     VN_Vector start, startInWorld;
-    ProportionalEdit around;
+    ProportionalEdit edit;
     Plane plane;
     bool magnet, isNew;
     float toModel[4][4];
@@ -163,7 +163,7 @@ bool Drag::snap(int x, int y, VN_Vector *place)
 
 void Drag::move(VN_Vector to)
 {
-    if (!around.weights) {
+    if (!edit.weights) {
         // A handle moves its key along with the right button, and that of a new key with the magnet.
         const bool takesKey = isNew ? magnet : vn_heldButtons().right;
         if (takesKey && point.part != 1 && point.spline->type == VN_SPLINETYPE_BEZIER) {
@@ -175,8 +175,8 @@ void Drag::move(VN_Vector to)
         vn_movePicked(point, to);
         return;
     }
-    vn_geometryKind(point.type)->transferPoints(around.saved, point.geometry);
-    VN_applyProportion(around.weights, point.type, point.geometry, start, to);
+    vn_geometryKind(point.type)->transferPoints(edit.saved, point.geometry);
+    VN_applyProportion(edit.weights, point.type, point.geometry, start, to);
     if (point.type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(point.geometry);
         vn_meshChanged(mesh);
@@ -185,12 +185,12 @@ void Drag::move(VN_Vector to)
     }
     vn_pointsMoved(point.geometry, point.type);
     if (VN_shwAer)
-        vn_highlightFollowing(around.weights, point.type, point.geometry);
+        vn_highlightFollowing(edit.weights, point.type, point.geometry);
 }
 
 void Drag::touch() const
 {
-    const bool isMeshAlone = point.type == VN_MODELTYPE_MESH && !point.lattice && !around.weights;
+    const bool isMeshAlone = point.type == VN_MODELTYPE_MESH && !point.lattice && !edit.weights;
     isMeshAlone ? vn_meshPointsMoved(point.model) : VN_modelTouchGeometry(point.model);
 }
 

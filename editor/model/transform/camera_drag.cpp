@@ -34,6 +34,7 @@
 #include "editor/model/transform/step.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
+#include "editor/view/fastplay.h"
 #include "platform/gl/gl.h"
 
 static __VN_GrafNode *nodeOf(VN_Camera *camera)
@@ -68,8 +69,8 @@ static const char *leaderOf(VN_Camera *camera)
                : nullptr;
 }
 
-CameraDrag::CameraDrag(__VN_Grafport *of)
-    : view(of), camera(of->camera), dragging(std::in_place, of), node(nodeOf(camera)),
+CameraDrag::CameraDrag(__VN_Grafport *view)
+    : view(view), camera(view->camera), dragging(std::in_place, view), node(nodeOf(camera)),
       constrains(node && movesOthers())
 {
 }

@@ -25,7 +25,6 @@
 #include "core/deform/follow_points.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/patch.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -568,7 +567,6 @@ static void transformObjects(ObjectTransform pass)
         else if (!VN_glbAnim.confirmKeyEdit)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
         finishPatches();
-        VN_fastSetDirty(nullptr, -1, 1);
     }
     gl::winset(VN_sysid);
     vn_checkScene();

@@ -14,7 +14,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/proportion.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh_changes.h"
@@ -392,7 +391,6 @@ static void transformParts(ObjectTransform pass, bool polygons)
         vn_pointsSettled(edited.model);
     if (!curves.empty())
         VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
-    VN_fastSetDirty(nullptr, -1, 1);
     gl::winset(VN_sysid);
     vn_checkScene();
 }

@@ -3,7 +3,6 @@
 
 #include <cmath>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"

@@ -3,7 +3,6 @@
 
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
@@ -13,6 +12,7 @@
 #include "core/system/manipulation.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/one_step.h"
 
 enum : int { SCALE = 1, ROTATE, TRANSLATE };

@@ -159,7 +159,7 @@ static __VN_Tcoord pairAt(const tn &triangle, int pair, const Weights &weights)
 
 // Returns the largest distance, in pixels of the picture, between this screen pixel and the next one to the right or
 // above.
-static float stepOf(const PixelRays &sight, int x, int y, const tn &triangle, int pair,
+static float stepOf(const PixelRays &rays, int x, int y, const tn &triangle, int pair,
                     const __VN_LclMap &texture, int width, int height, __VN_Tcoord here)
 {
     const float columns = float(width * texture.uRepeat) / std::max(std::fabs(texture.uScale), 1e-5f),
@@ -167,7 +167,7 @@ static float stepOf(const PixelRays &sight, int x, int y, const tn &triangle, in
     float step = 0;
     for (const auto &[dx, dy] : {std::pair(1, 0), std::pair(0, 1)}) {
         Weights weights;
-        if (intersect(sight.at(x + dx, y + dy), triangle, &weights) <= 0)
+        if (intersect(rays.at(x + dx, y + dy), triangle, &weights) <= 0)
             continue;
         const __VN_Tcoord next = pairAt(triangle, pair, weights);
         step = std::max(step, std::hypot((next.u - here.u) * columns, (next.v - here.v) * rows));
@@ -181,7 +181,7 @@ static bool isReflection(const __VN_LclMap &texture)
     return texture.method == VN_T2D_TRACED_REFLECTION || texture.method == VN_T2D_REFLECTION;
 }
 
-static void findPixel(vn_PaintHit *hit, const PixelRays &sight, int x, int y, const __VN_Model &model,
+static void findPixel(vn_PaintHit *hit, const PixelRays &rays, int x, int y, const __VN_Model &model,
                       const tn &triangle, const Weights &weights)
 {
     const __VN_Material *material = triangle.material ? triangle.material : &VN_defaultMaterial;
@@ -199,7 +199,7 @@ static void findPixel(vn_PaintHit *hit, const PixelRays &sight, int x, int y, co
     hit->texture = texture;
     hit->x = part.x0 + column;
     hit->y = part.y1 - row;
-    hit->step = stepOf(sight, x, y, triangle, pair, *texture, width, height, place);
+    hit->step = stepOf(rays, x, y, triangle, pair, *texture, width, height, place);
 }
 
 // Finds the polygon that contains all three corners of the triangle.
@@ -232,13 +232,13 @@ vn_PaintHit vn_polygonRayDetect(int x, int y)
     __VN_Model *model = vn_paintSession->model;
     if (vn_modelView.window < 0 || !model || !model->definition)
         return hit;
-    const PixelRays sight(model);
-    if (!sight.holds(x, y))
+    const PixelRays rays(model);
+    if (!rays.holds(x, y))
         return hit;
 
     const vn_AsDrawn drawn(model);
     VN_collect(model);
-    const Ray ray = sight.at(x, y);
+    const Ray ray = rays.at(x, y);
     float distance;
     Weights weights;
     const tn *triangle = firstMet(*model, ray, &distance, &weights);
@@ -248,7 +248,7 @@ vn_PaintHit vn_polygonRayDetect(int x, int y)
     hit.isHit = true;
     hit.point = ray.from + distance * ray.along;
     VN_vectorMultiplyMatrix(&hit.point, vn_modelPlace(model), &hit.point, 1);
-    findPixel(&hit, sight, x, y, *model, *triangle, weights);
+    findPixel(&hit, rays, x, y, *model, *triangle, weights);
     if (!vn_viewpolys.empty())
         findPolygon(&hit, *static_cast<const VN_Mesh *>(model->definition), *triangle, weights);
     return hit;

@@ -63,8 +63,8 @@ constexpr Layout ofFile = [] {
 class PlaybackDialog
 {
   public:
-    explicit PlaybackDialog(bool sequence)
-        : items(sequence ? ofSequence : ofFile), dialog(VN_dialogOpen(items.number))
+    explicit PlaybackDialog(bool isSequence)
+        : items(isSequence ? ofSequence : ofFile), dialog(VN_dialogOpen(items.number))
     {
     }
 

@@ -18,10 +18,10 @@
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/view.h"
+#include "core/mrTrans/tracer_run.h"
 #include "core/picture/picture.h"
 #include "core/render/hiddenline.h"
 #include "core/render/sequence.h"
@@ -36,8 +36,10 @@
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
+#include "editor/render/hidden_lines.h"
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
+#include "editor/render/subregion_tool.h"
 #include "editor/render/view_render.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -596,6 +598,13 @@ bool Setup::store()
     return true;
 }
 
+// Lets the user drag the part of the picture to be rendered, if the settings want that. False: cancelled
+static bool hasRegion()
+{
+    const VN_RenControl &control = VN_defaultControl;
+    return !control.rndsbfrm || !control.rnddwsub || VN_doSubregion(control.xres, control.yres);
+}
+
 void Setup::start()
 {
     const std::string folder = std::filesystem::path(control.rleprefx).parent_path();
@@ -608,7 +617,7 @@ void Setup::start()
         break;
     case VN_RENDER_HIDDEN1:
     case VN_RENDER_HIDDEN2:
-        VN_sequenceHiddenLine(kind == VN_RENDER_HIDDEN1);
+        vn_drawHiddenLineSequence(kind == VN_RENDER_HIDDEN1);
         VN_sceneStepFrame(0, 0, 0, 0);
         break;
     case VN_RENDER_DEPTH_CUE:
@@ -627,10 +636,12 @@ void Setup::start()
         VN_renderSgi(VN_DISPLAY_ROTO_SH, vn_glRenderProps());
         break;
     case VN_RENDER_TRACER:
-        VN_sequenceRenderMental(0);
+        if (VN_checkHighlightedWindow() && hasRegion())
+            VN_sequenceRenderMental(0);
         break;
     default:
-        VN_sequenceRender();
+        if (hasRegion())
+            VN_sequenceRender();
     }
 }
 

@@ -35,9 +35,9 @@ enum Block : int {
 };
 
 // Returns the section that contains a block, or TOP.
-Block around(Block place)
+Block around(Block block)
 {
-    return place == SPHERE_MATERIAL ? SPHERE : place == PLANE_MATERIAL || place == CHECKER ? PLANE : TOP;
+    return block == SPHERE_MATERIAL ? SPHERE : block == PLANE_MATERIAL || block == CHECKER ? PLANE : TOP;
 }
 
 struct Target {
@@ -48,7 +48,7 @@ struct Target {
 constexpr int SWITCH = -1; // ON or OFF, stored as 1 or 0
 
 struct Setting {
-    Block place;
+    Block block;
     const char *word;
     int nbValues;
     void (*apply)(Target &to, const float *v);
@@ -163,14 +163,14 @@ class Reader
 
     void read(Target *to)
     {
-        Block place = TOP;
+        Block block = TOP;
         while (kind != END) {
             if (kind == WORD) {
                 complain("Unrecognized token <" + std::string(token) + ">");
                 advance();
                 continue;
             }
-            const Setting *setting = find(&place);
+            const Setting *setting = find(&block);
             float values[3] = {};
             if (!setting || !readValues(setting->nbValues, values)) {
                 complain("syntax error");
@@ -178,7 +178,7 @@ class Reader
             }
             setting->apply(*to, values);
             if (setting->opens != TOP)
-                place = setting->opens;
+                block = setting->opens;
         }
     }
 
@@ -191,17 +191,17 @@ class Reader
     }
 
     // Looks for the keyword in the current block, then in its section, then among the sections. Updates *place.
-    const Setting *find(Block *place)
+    const Setting *find(Block *block)
     {
         if (kind != KEYWORD)
             return nullptr;
-        for (;; *place = around(*place)) {
+        for (;; *block = around(*block)) {
             for (const Setting &setting : settings)
-                if (setting.place == *place && token == setting.word) {
+                if (setting.block == *block && token == setting.word) {
                     advance();
                     return &setting;
                 }
-            if (*place == TOP)
+            if (*block == TOP)
                 return nullptr;
         }
     }

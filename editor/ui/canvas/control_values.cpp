@@ -3,11 +3,11 @@
 
 #include <algorithm>
 #include <string.h>
+#include <utility>
 
 #include "core/database/chapters.h"
 #include "core/database/settings.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/texture2d.h"
@@ -244,7 +244,9 @@ void VN_refreshAllControls()
     for (int cell = 0; cell < 9; ++cell) {
         const VN_Vector &row = *rows[cell / 3];
         const float value = cell % 3 == 0 ? row.x : cell % 3 == 1 ? row.y : row.z;
-        values[cell / 3][cell % 3].differs = differs[cell];
-        VN_controlSetStr(cell / 3 + 1, cell % 3, any ? formatted(value).c_str() : "  ...");
+        const std::string text = any ? formatted(value) : "  ...";
+        PanelValue &shown = values[cell / 3][cell % 3];
+        if (std::exchange(shown.differs, differs[cell]) != differs[cell] || shown.text != text)
+            VN_controlSetStr(cell / 3 + 1, cell % 3, text.c_str());
     }
 }

@@ -2,6 +2,7 @@
 // number at its right end.
 
 #include <algorithm>
+#include <array>
 #include <string>
 
 #include "core/anim/element_anim.h"
@@ -80,10 +81,24 @@ static int frameAt(int x)
     return frames() > 0 ? int(VN_frameStart + along * frames() + 0.5) : VN_frameStart;
 }
 
+static std::array<int, 3> shown; // frame and range
+
+static std::array<int, 3> withRange(int frame)
+{
+    return {frame, VN_frameStart, VN_frameEnd};
+}
+
+void vn_fsliderUpdate()
+{
+    if (shown != withRange(VN_frameCurrent))
+        VN_fsliderDraw(VN_frameCurrent);
+}
+
 void VN_fsliderDraw(int frame)
 {
     if (!hasMainWindow())
         return;
+    shown = withRange(frame);
     const OnMainWindow window;
     const auto fill = [](const Box &box) { VN_sboxfi(box.x1, box.y1, box.x2, box.y2); };
     const auto outline = [](const Box &box) { sboxi(box.x1, box.y1, box.x2, box.y2); };
@@ -122,13 +137,10 @@ static void goTo(int frame)
 {
     if (showsScene()) {
         VN_sceneFrameRefreshLoop(frame);
-        if (VN_fastPlayBackActive)
-            VN_fsliderDraw(VN_frameCurrent);
         VN_dialogUpdateFcv();
         return;
     }
     VN_frameCurrent = frame;
-    VN_fsliderDraw(frame);
     vn_playedInstead ? vn_playedInstead(frame) : VN_viewerUpdateScene(frame);
 }
 
@@ -145,7 +157,6 @@ static void lookAt(int frame)
         vn_refreshDopeSheets();
         vn_refreshFcurves();
     }
-    VN_fsliderDraw(frame);
 }
 
 void VN_setTimeline(int x)

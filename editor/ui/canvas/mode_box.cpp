@@ -1,6 +1,7 @@
 // The mode box in the status area. Its lower row chooses what the mouse transforms; its upper row chooses the way of
 // the transformation that is on in the control panel.
 
+#include <array>
 #include <stdio.h>
 
 #include "core/database/settings.h"
@@ -16,7 +17,6 @@
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/matter/current_texture.h"
-#include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"
@@ -92,10 +92,19 @@ static void drawRow(int row, bool upper)
     }
 }
 
+static std::array<int, 5> shown;
+
+static std::array<int, 5> present()
+{
+    return {activeRow(), VN_glbManip.target, VN_glbManip.scaleMode, VN_glbManip.rotateMode,
+            VN_glbManip.translateMode};
+}
+
 static void drawBox()
 {
     if (!hasMainWindow())
         return;
+    shown = present();
     const OnMainWindow window;
     const VN_Irect box = modeBox();
     color(VN_statusBack);
@@ -136,13 +145,13 @@ static void showHelp(int row)
     // While the key of a transformation is held, each button has its own axis, regardless of the axis that is on.
     const bool isHeld = VN_supraMode >= VN_KEYMODE_SCALE && VN_supraMode <= VN_KEYMODE_TRANSLATION;
     const char axis = isHeld ? '\0' : axisOf(VN_activeCanvas);
-    const bool plane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
+    const bool isPlane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
     const bool drag = row == TRANSLATE && VN_glbManip.translateMode == VN_MANIP_DRG;
     const bool uniform = row == SCALE && VN_glbManip.scaleMode == VN_MANIP_UNI;
     for (int button = 0; button < 3; ++button) {
         char *text = texts[button];
         constexpr size_t size = sizeof texts[0];
-        if (plane)
+        if (isPlane)
             snprintf(text, size, "Plane of View%s%s", axis ? " " : "", axis ? speeds[button] : "");
         else if (drag && axis)
             snprintf(text, size, "Drag in %c", axis);
@@ -169,6 +178,12 @@ void vn_modeBoxInit()
 void vn_statusDisplayModeBox()
 {
     drawBox();
+}
+
+void vn_modeBoxUpdate()
+{
+    if (shown != present())
+        drawBox();
 }
 
 void VN_modeBoxRefresh()
@@ -232,7 +247,6 @@ static void chooseTarget(int target)
     VN_shwTxt = target == VN_MANIP_TXT;
     vn_showWhileNeeded(VN_SHOWN_TAGS, target == VN_MANIP_TAG);
     vn_showWhileNeeded(VN_SHOWN_CENTRES, target == VN_MANIP_CTR);
-    VN_refreshCounter();
     if (target == VN_MANIP_TXT)
         VN_currentCurrentMap(1, 1);
 }

@@ -63,6 +63,14 @@ static void drawStatusArea()
     VN_fsliderDraw(VN_frameCurrent);
 }
 
+void vn_panelUpdate()
+{
+    VN_refreshAllControls();
+    vn_modeBoxUpdate();
+    vn_fsliderUpdate();
+    VN_playboxUpdate();
+}
+
 static void drawViews(const VN_Canvas *canvas)
 {
     {

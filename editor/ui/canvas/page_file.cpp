@@ -15,7 +15,6 @@
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/menu.h"
 
-VN_Canvas VN_template = {};
 VN_Canvas *VN_activeCanvas = nullptr;
 
 VN_Canvas *VN_canvasNew()

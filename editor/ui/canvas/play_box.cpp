@@ -2,9 +2,9 @@
 
 #include "editor/ui/canvas/play_box.h"
 #include "core/anim/updlist.h"
-#include "core/editor_calls.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 #include <utility>
 
@@ -144,10 +144,24 @@ void VN_playBoxHilight(int button, int on)
     drawButton(button, on);
 }
 
+static std::array<int, 6> shown;
+
+static std::array<int, 6> present()
+{
+    return {VN_frameStart, VN_frameEnd, VN_actLoop, VN_actFrame, VN_actKeyfrm, VN_fastPlayBackActive};
+}
+
+void VN_playboxUpdate()
+{
+    if (shown != present())
+        VN_playBoxDisplay();
+}
+
 void VN_playBoxDisplay()
 {
     if (!hasMainWindow())
         return;
+    shown = present();
     const OnMainWindow window;
     VN_Irect box = playBox();
     fill({box.xmin - 2, box.xmax, box.ymin - 2, box.ymax + 1}, VN_statusBack);
@@ -165,13 +179,6 @@ static void put(int number, int frame)
 {
     if (__VN_Dialog *dialog = VN_dialogGet(number))
         VN_setTexed(dialog, TEXT, std::to_string(frame).c_str());
-}
-
-void VN_playboxUpdate()
-{
-    put(dialogs::first_frame::DIALOG, VN_frameStart);
-    put(dialogs::last_frame::DIALOG, VN_frameEnd);
-    VN_playBoxDisplay();
 }
 
 void VN_getPlaybox(int *current, int *start, int *end, int *step)
@@ -245,7 +252,6 @@ void VN_handleCurrentFrame()
         }
     }
     showFrame();
-    VN_refreshAllControls();
 }
 
 // ---- Clicks ----
@@ -305,5 +311,4 @@ void VN_playBox(int device, int x, int y)
         VN_activeEvent->type = VN_EVENT_NONE;
         VN_activeEvent->value = -1;
     }
-    VN_refreshAllControls();
 }

@@ -9,6 +9,7 @@ extern int32_t VN_actLoop, VN_actFrame, VN_actKeyfrm; // 1: on; loops, single fr
 void VN_getPlaybox(int *current, int *start, int *end, int *step); // VN_frameCurrent, Start, End and Step
 void VN_setPlaybox(int current, int start, int end, int step);
 void VN_playBoxDisplay();
+void VN_playboxUpdate(); // draws it if the frames or a switch have changed
 
 // Handles a click in the play box. Playing goes on until the next click, not only until the release
 void VN_playBox(int device, int x, int y);

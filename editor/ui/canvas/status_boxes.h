@@ -21,12 +21,16 @@ void vn_colorBoxSelect(int swatch, int highlight);
 
 void vn_modeBoxInit(); // call before the first drawing
 void vn_statusDisplayModeBox();
+void vn_modeBoxUpdate();                     // draws it if a mode has changed
+void VN_modeBoxRefresh();                    // also shows what the mouse buttons do
 void VN_modeBoxHandle(int x, int y);         // handles a press in the box
 void vn_modeBoxActivate(int row, int value); // row 0 target, 1 scale, 2 rotate, 3 translate
 
 // ---- Frame slider
 
 void vn_fsliderInitPos();                     // computes positions for the present screen size
+void VN_fsliderDraw(int frame);               // marks this frame
+void vn_fsliderUpdate();                      // marks VN_frameCurrent, if the slider shows something else
 extern int32_t VN_statusLen, VN_statusRight2; // = 940, 135; length and origin of the slider
 void VN_setTimeline(int x);                   // handles a drag by the user; changes VN_frameCurrent
 

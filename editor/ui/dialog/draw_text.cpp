@@ -139,29 +139,29 @@ struct ListColours {
 };
 } // namespace
 
-static ListColours lookOf(const VN_Scroll *item, int inDialog)
+static ListColours coloursOf(const VN_Scroll *item, int inDialog)
 {
     return {inDialog, item->state == VN_STATE_GHOSTED};
 }
 
-static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, const ListColours &look)
+static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, const ListColours &colours)
 {
     const int top = item->y2 - ROW * (index - view->topRow), base = top - VN_texascend - 3;
     __VN_Textnode *entry = index < view->count && view->entries ? &view->entries[index] : nullptr;
-    const bool isSelected = entry && entry->selected && !look.isGhosted;
+    const bool isSelected = entry && entry->selected && !colours.isGhosted;
 
     if (!isSelected)
-        look.background();
+        colours.background();
     else
-        look.colour(entry->kind ? VN_dialogGhost : VN_dialogDark, VN_windowText);
+        colours.colour(entry->kind ? VN_dialogGhost : VN_dialogDark, VN_windowText);
     VN_sboxfi(item->x1 + 1, std::max(top - ROW, item->y1 + 1), item->x2 - 1, top - 1);
     if (!entry)
         return;
 
-    const int left = item->x1 + (look.isInDialog ? 20 : 5), mask = getwritemask();
+    const int left = item->x1 + (colours.isInDialog ? 20 : 5), mask = getwritemask();
     int columns = (item->x2 - left - 8) / VN_texwidth;
-    if (look.isInDialog) {
-        vn_dialogColour(look.isGhosted                ? VN_dialogGhost
+    if (colours.isInDialog) {
+        vn_dialogColour(colours.isGhosted             ? VN_dialogGhost
                         : !isSelected && !entry->kind ? VN_dialogDark
                         : !isSelected                 ? VN_dialogGhost
                         : entry->kind                 ? VN_dialogDark
@@ -179,26 +179,26 @@ static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, c
         entry->drawMark(view->entries, index, item->x1 + 20, base);
 }
 
-static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const ListColours &look, int way)
+static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const ListColours &colours, int way)
 {
     const bool isHeld = view->scrollable && view->arrowState == (way > 0 ? 1 : 2);
     const int end = way > 0 ? item->y2 : item->y1;
-    isHeld ? look.foreground() : look.background();
+    isHeld ? colours.foreground() : colours.background();
     VN_sboxfi(item->x2 + 1, end - way, item->x2 + BAR - 1, end - way * (BAR - 1));
 
     if (!view->scrollable)
-        look.thumb();
+        colours.thumb();
     else
-        isHeld ? look.background() : look.foreground();
+        isHeld ? colours.background() : colours.foreground();
     vn_dialogTriangle(item->x2 + 5, end - way * 14, item->x2 + 15, end - way * 14, item->x2 + 10,
                       end - way * 6);
 }
 
-static void drawBar(const VN_Scroll *item, const VN_TextView *view, const ListColours &look)
+static void drawBar(const VN_Scroll *item, const VN_TextView *view, const ListColours &colours)
 {
-    drawBarArrow(item, view, look, 1);
-    drawBarArrow(item, view, look, -1);
-    look.background();
+    drawBarArrow(item, view, colours, 1);
+    drawBarArrow(item, view, colours, -1);
+    colours.background();
     VN_sboxfi(item->x2 + 1, item->y1 + BAR + 1, item->x2 + BAR - 1, item->y2 - BAR - 1);
     if (!view->scrollable)
         return;
@@ -210,20 +210,20 @@ static void drawBar(const VN_Scroll *item, const VN_TextView *view, const ListCo
         bottom -= 15;
     bottom = std::max(bottom, lowest);
     top = std::max(top, bottom + 15);
-    look.thumb();
+    colours.thumb();
     VN_sboxfi(item->x2 + 3, bottom, item->x2 + BAR - 3, top);
 }
 
-static void drawRowsAndBar(VN_Scroll *item, const ListColours &look)
+static void drawRowsAndBar(VN_Scroll *item, const ListColours &colours)
 {
     const auto *view = static_cast<VN_TextView *>(item->data);
     const int face = getfont();
-    if (!look.isInDialog)
+    if (!colours.isInDialog)
         font(VN_appf);
-    drawBar(item, view, look);
+    drawBar(item, view, colours);
     if (view->count > 0)
         for (int row = 0; row < view->visibleRows; ++row)
-            drawRow(item, view, view->topRow + row, look);
+            drawRow(item, view, view->topRow + row, colours);
     font(face);
 }
 
@@ -233,11 +233,11 @@ void VN_scrollTextViewDraw(VN_Scroll *item, int inDialog, int front)
         return;
     if (inDialog) {
         const vn_DialogDrawing drawing(item);
-        return drawRowsAndBar(item, lookOf(item, 1));
+        return drawRowsAndBar(item, coloursOf(item, 1));
     }
     if (front)
         frontbuffer(1);
-    drawRowsAndBar(item, lookOf(item, 0));
+    drawRowsAndBar(item, coloursOf(item, 0));
     if (front)
         frontbuffer(0);
 }
@@ -246,15 +246,15 @@ void vn_scrollTextViewFrameDraw(VN_Scroll *item, int inDialog)
 {
     if (!inDialog && (item->y2 - item->y1 < ROW || item->x2 - item->x1 < ROW))
         return;
-    const ListColours look = lookOf(item, inDialog);
+    const ListColours colours = coloursOf(item, inDialog);
     const int mask = getwritemask();
     if (!inDialog)
         writemask(VN_fullSystemWM);
 
-    look.background();
+    colours.background();
     VN_sboxfi(item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
-    drawRowsAndBar(item, look);
-    look.foreground();
+    drawRowsAndBar(item, colours);
+    colours.foreground();
     sboxi(item->x1, item->y1, item->x2, item->y2);
     sboxi(item->x2, item->y1, item->x2 + BAR, item->y2);
     sboxi(item->x2, item->y1, item->x2 + BAR, item->y1 + BAR);
@@ -270,9 +270,9 @@ void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, int inDialog)
     if (!inDialog) {
         const int face = getfont();
         font(VN_appf); // as in drawRowsAndBar; larger letters would reach beyond the list
-        drawRow(item, view, entry, lookOf(item, 0));
+        drawRow(item, view, entry, coloursOf(item, 0));
         return font(face);
     }
     const vn_DialogDrawing drawing(item);
-    drawRow(item, view, entry, lookOf(item, 1));
+    drawRow(item, view, entry, coloursOf(item, 1));
 }

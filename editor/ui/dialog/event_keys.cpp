@@ -70,12 +70,12 @@ void vn_dialogForgetTyped()
 
 // ---- From text to text
 
-// Returns the item of the next text, or of the previous one if `way` is -1; 0: none. Colour sliders are one item with
+// Returns the item of the next text, or of the previous one if `step` is -1; 0: none. Colour sliders are one item with
 // several texts.
-static int textFrom(const __VN_Dialog *dialog, int active, int way)
+static int nextText(const __VN_Dialog *dialog, int active, int step)
 {
     std::vector<int> order = vn_dialogReadingOrder(dialog);
-    if (way < 0)
+    if (step < 0)
         std::reverse(order.begin(), order.end());
     const auto here = std::find(order.begin(), order.end(), active + 1);
     for (auto next = here == order.end() ? order.begin() : here + 1; next != order.end(); ++next) {
@@ -83,26 +83,26 @@ static int textFrom(const __VN_Dialog *dialog, int active, int way)
         const auto *group = vn_dataOf<VN_StructColSliders>(&item);
         if (item.state != VN_STATE_GHOSTED &&
             (vn_dataOf<VN_TextEdit>(&item) ||
-             (group && group->subDialog && textFrom(group->subDialog, -1, way))))
+             (group && group->subDialog && nextText(group->subDialog, -1, step))))
             return *next;
     }
     return 0;
 }
 
 // Returns false if there is no further text.
-static bool goOn(__VN_Dialog *dialog, int way)
+static bool focusNext(__VN_Dialog *dialog, int step)
 {
     if (const auto *group = vn_dataOf<VN_StructColSliders>(dialog, dialog->active + 1))
-        if (group->subDialog && goOn(group->subDialog, way))
+        if (group->subDialog && focusNext(group->subDialog, step))
             return true;
 
-    const int item = textFrom(dialog, dialog->active, way);
+    const int item = nextText(dialog, dialog->active, step);
     if (!item)
         return false;
     VN_Scroll *scroll = vn_dialogItem(dialog, item);
     if (const auto *group = vn_dataOf<VN_StructColSliders>(scroll)) {
         group->subDialog->active = -1;
-        goOn(group->subDialog, way);
+        focusNext(group->subDialog, step);
         vn_dialogActivate(dialog, item);
         return true;
     }
@@ -117,8 +117,8 @@ static bool goOn(__VN_Dialog *dialog, int way)
 bool vn_dialogReturnConfirms(const __VN_Dialog *dialog)
 {
     const auto *group = vn_dataOf<VN_StructColSliders>(dialog, dialog->active + 1);
-    return !textFrom(dialog, dialog->active, 1) &&
-           !(group && group->subDialog && textFrom(group->subDialog, group->subDialog->active, 1));
+    return !nextText(dialog, dialog->active, 1) &&
+           !(group && group->subDialog && nextText(group->subDialog, group->subDialog->active, 1));
 }
 
 // ---- Typing
@@ -155,7 +155,7 @@ static void type(const __VN_Dialog *dialog, VN_Scroll *item, int character)
 }
 
 // Returns the new position of the cursor for a key; -1: the key doesn't move it
-static int placeBy(int key, const VN_TextEdit &edit)
+static int cursorAfter(int key, const VN_TextEdit &edit)
 {
     switch (key) {
     case gl::LEFTARROWKEY:
@@ -172,11 +172,11 @@ static int placeBy(int key, const VN_TextEdit &edit)
 }
 
 // With Shift, only the end of the selection moves.
-static void moveCursor(VN_Scroll *item, int moving)
+static void moveCursor(VN_Scroll *item, int end)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     const int fixed = edit->anchor == edit->cursor ? edit->selectionEnd : edit->cursor;
-    vn_fieldSelect(edit, vn_shiftHeld() ? fixed : moving, moving);
+    vn_fieldSelect(edit, vn_shiftHeld() ? fixed : end, end);
     redrawTyped(item);
 }
 
@@ -187,7 +187,7 @@ static int characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
     case LINE_FEED: {
         vn_dialogCommit(dialog);
         const int item = dialog->active + 1;
-        if (!goOn(dialog, 1))
+        if (!focusNext(dialog, 1))
             return 1;
         event->type = VN_EVENT_DIALOG_ITEM;
         event->code = item;
@@ -195,7 +195,7 @@ static int characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
     }
     case TAB:
         vn_dialogCommit(dialog);
-        goOn(dialog, vn_shiftHeld() ? -1 : 1);
+        focusNext(dialog, vn_shiftHeld() ? -1 : 1);
         return 0;
     case ESCAPE: // acts when the key is released
         return 0;
@@ -215,7 +215,7 @@ int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event 
     if (device == gl::ESCKEY)
         return 1;
     VN_Scroll *item = vn_dialogActiveText(dialog);
-    if (const int place = item ? placeBy(device, *vn_dataOf<VN_TextEdit>(item)) : -1; place >= 0)
+    if (const int place = item ? cursorAfter(device, *vn_dataOf<VN_TextEdit>(item)) : -1; place >= 0)
         moveCursor(item, place);
     return 0;
 }

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/database/mouse_settings.h"
 #include "core/dialog/items.h"
 #include "core/dialog/menu.h"
 #include "core/editor_calls.h"
@@ -17,6 +16,7 @@
 #include "core/system/process.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "editor/ui/dialog/event.h"

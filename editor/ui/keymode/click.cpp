@@ -14,7 +14,6 @@
 #include "editor/fcurve_editor/key_marks.h"
 #include "editor/model/commands.h"
 #include "editor/model/point_edit.h"
-#include "editor/model/transform/panel_numbers.h"
 #include "editor/ui/keymode/keys.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -40,7 +39,6 @@ vn_PickedModel vn_pickedModel(const VN_Event &press, __VN_Model *model)
 void vn_selectPicked(VN_Event *press, VN_SelectOper oper)
 {
     VN_autoGlSelect(static_cast<__VN_Grafport *>(press->data), selectMode(*press), oper);
-    VN_refreshCounter();
 }
 
 // ---- Colours from the colour box ----

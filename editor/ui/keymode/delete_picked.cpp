@@ -36,11 +36,11 @@ static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
         return false;
     }
 
-    const bool branch = picked.state == VN_SELECTED_HEAD;
+    const bool isBranch = picked.state == VN_SELECTED_HEAD;
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *whole = VN_findGlData(list, picked.whole, VN_GRAF_MODEL);
-    vn_envelopeReleaseDeleted(whole, branch);
-    VN_graflistDeleteNode(list, whole, branch);
+    vn_envelopeReleaseDeleted(whole, isBranch);
+    VN_graflistDeleteNode(list, whole, isBranch);
     return true;
 }
 
@@ -115,5 +115,4 @@ void vn_supraDelete(VN_Event *press)
             vn_historyTellLostFormulas();
         }
     }
-    VN_refreshAllControls();
 }

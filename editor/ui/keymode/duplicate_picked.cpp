@@ -4,7 +4,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
@@ -18,9 +17,7 @@
 #include "core/system/status.h"
 #include "editor/model/duplicate.h"
 #include "editor/model/duplicate/copy_in_scene.h"
-#include "editor/model/transform/panel_numbers.h"
 #include "editor/view/pick.h"
-#include "editor/view/refresh.h"
 
 static void refuse(const char *reason)
 {
@@ -52,7 +49,6 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
     VN_duplicAndConnectGrafnode(node, nullptr, picked.whole, {}, {}, {}, picked.state, toParent, 0, 0, 0,
                                 picked.isTree, 1, 0);
     VN_dynamicChainsUpdate();
-    VN_refreshCounter();
     vn_warnOfIncompleteCopies(VN_findGlData(vn_currentGrafList(), picked.whole, VN_GRAF_MODEL), picked.state);
     return true;
 }
@@ -60,9 +56,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
 static void duplicateObject(const __VN_GrafNode *node)
 {
     leaveSelection();
-    if (!vn_copyObject(node))
-        return;
-    VN_refreshCounter();
+    vn_copyObject(node);
 }
 
 void vn_supraDuplicate(VN_Event *press)

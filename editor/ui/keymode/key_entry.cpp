@@ -150,9 +150,9 @@ void KeyEntry::toggle(int item)
     VN_setItemTitle(dialog, CHOSEN_KEYS, ("To: " + text()).c_str());
 }
 
-KeyEntry::KeyEntry(__VN_Dialog *whose, const std::string &what, bool isForQuickKey,
+KeyEntry::KeyEntry(__VN_Dialog *dialog, const std::string &title, bool isForQuickKey,
                    const _VN_supraKeysequence &keys)
-    : dialog(whose), title(what), forQuickKey(isForQuickKey)
+    : dialog(dialog), title(title), forQuickKey(isForQuickKey)
 {
     VN_setItemTitle(dialog, TITLE, title.c_str());
     VN_setItemTitle(dialog, CHOSEN_KEYS, "To:");

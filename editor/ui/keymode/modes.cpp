@@ -311,6 +311,7 @@ static void undo(VN_Event *press)
         vn_historyUndoCommand();
     else if (press->code == gl::RIGHTMOUSE)
         vn_historyRedoCommand();
+    VN_sprdRefreshSprdView(nullptr);
 }
 
 static void doNothing(VN_Event *) {}

@@ -1,11 +1,11 @@
 // The Show menu: which parts of the scene the views draw.
 
 #include "core/database/shown_parts.h"
-#include "core/editor_calls.h"
+#include "core/model/edits.h"
 #include "editor/ui/keymode.h"
 
 void vn_toggleShown(VN_ShownPart part)
 {
     vn_showPart(part, !vn_isShown(part));
-    vn_fastPlaySceneChanged();
+    vn_countEdit();
 }

@@ -6,6 +6,7 @@
 #include "editor/devices/tablet.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode/keys.h"
 #include "platform/gl/gl.h"

@@ -17,6 +17,7 @@
 #include "editor/spreadsheet.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"
@@ -339,10 +340,8 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
                       VN_Event **event)
 {
     vn_asOneStep(nameOfStep(client, **event), [&] { act(client, event); });
-    if (sharesCommands(client)) { // the selection may have changed
-        VN_refreshAllControls();
-        vn_showSelectionButtons();
-    }
+    if (sharesCommands(client))
+        vn_showSelectionButtons(); // the selection may have changed
 }
 
 // ---- The loop ----

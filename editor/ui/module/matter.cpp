@@ -9,6 +9,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/mrTrans/tracer_run.h"
 #include "core/render/sequence.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -26,6 +27,7 @@
 #include "editor/render/atmosphere_dialogs.h"
 #include "editor/render/frame_render.h"
 #include "editor/render/setup.h"
+#include "editor/render/subregion_tool.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
@@ -190,7 +192,10 @@ static void preview(VN_Event **)
     if (!VN_warningIfPlottingRequired(vn_currentDict()))
         return;
     if (vn_prevRenderer == RAY_TRACER) {
-        VN_mentalPreview(All ? 1 : 2);
+        const VN_RenControl &control = VN_defaultControl;
+        const bool isDragged = control.prvsbfrm && control.prvdwsub && VN_checkHighlightedWindow();
+        if (!isDragged || VN_doSubregion(control.prv.xres, control.prv.yres))
+            VN_mentalPreview(All ? 1 : 2);
         return;
     }
     VN_previewSelectionCall = !All;

@@ -44,6 +44,7 @@
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
 #include "editor/ui/module/shared_modes.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 static int32_t motionMode;
@@ -92,7 +93,6 @@ static void toggleFilter(VN_Event **)
 static void clearCurves(VN_Event **)
 {
     VN_fcvScnglClear();
-    vn_refreshFcurves();
 }
 
 template <int32_t *Setting>
@@ -101,12 +101,6 @@ static void toggleCurves(VN_Event **)
     *Setting = !*Setting;
     vn_motionModule.mark();
     vn_refreshFcurves();
-}
-
-static void toggleGroups(VN_Event **event)
-{
-    toggleCurves<&VN_showFcvGrps>(event);
-    VN_fcvScrollBuild();
 }
 
 template <VN_Extrapolation Kind>
@@ -290,7 +284,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"select with branches", toggleCurves<&vn_selectsBranches>},
     {"draw slopes", toggleCurves<&vn_slopeDraw>},
     {"pick slopes", toggleCurves<&vn_slopePick>},
-    {"show f-curve groups", toggleGroups},
+    {"show f-curve groups", toggleCurves<&VN_showFcvGrps>},
     {"edit keys", VN_SHARED_EDIT_KEYS},
     {"edit slopes", VN_SHARED_SLOPES},
     {"interpolate keys", VN_SHARED_INTERPOLATION},

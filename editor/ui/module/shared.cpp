@@ -8,6 +8,8 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/scene_info.h"
@@ -28,9 +30,10 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
-#include "core/system/status.h"
 #include "core/system/message_field.h"
+#include "core/system/status.h"
 #include "editor/anim/dialogs.h"
+#include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
 #include "editor/database/setupfile.h"
@@ -50,6 +53,7 @@
 #include "editor/model/point_edit.h"
 #include "editor/model/transform.h"
 #include "editor/model/transform/panel_numbers.h"
+#include "editor/spreadsheet.h"
 #include "editor/system/settings_dialogs.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
@@ -136,6 +140,11 @@ static void changeHidden(VN_Event **event)
     evaluateShown(hidden);
 }
 
+static void refreshSheets()
+{
+    VN_sprdRefreshSprdView(nullptr);
+}
+
 static void selectionChanged()
 {
     VN_superModeOff(1);
@@ -157,7 +166,6 @@ void VN_ptsSelect(VN_Event *event, VN_SelectOper oper)
             VN_type = i + 1;
             VN_autoGlSelect(static_cast<__VN_Grafport *>(event->data), picks[i].mode, oper);
         }
-    VN_refreshCounter();
 }
 
 template <VN_SelectOper Oper>
@@ -256,6 +264,12 @@ static void saveOf(VN_Event **)
     VN_dialogSaveInDatabase(0, VN_cid.id[Kind]);
 }
 
+static void replacePrecision(int down)
+{
+    if (vn_dbProvideDatabase(vn_currentDict(), &VN_pDbiin))
+        VN_edReplacePrecision(down);
+}
+
 static void clearHistory()
 {
     VN_historyDispose();
@@ -340,8 +354,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"create dodecahedron", vn_call<VN_dialogGetDodecahedron>},
     {"create grid", vn_call<VN_dialogGetRectGrid>},
     {"create null", vn_call<VN_dialogGetNull>},
-    {"next precision", vn_onSelected<VN_edReplacePrecision, 0>},
-    {"previous precision", vn_onSelected<VN_edReplacePrecision, 1>},
+    {"next precision", vn_onSelected<replacePrecision, 0>},
+    {"previous precision", vn_onSelected<replacePrecision, 1>},
 
     // Save
     {"save scene", vn_call<VN_dialogSaveInDatabase, 1, -1>},
@@ -370,8 +384,8 @@ static constexpr VN_ModuleCommand commands[] = {
     {"duplication options", vn_call<vn_dialogDuplicationOptions>},
     {"delete selection", vn_onSelected<deleteSelection>},
     {"delete all", vn_call<VN_deleteAll>},
-    {"undo", vn_call<vn_historyUndoCommand>},
-    {"redo", vn_call<vn_historyRedoCommand>},
+    {"undo", vn_call<vn_historyUndoCommand>, refreshSheets},
+    {"redo", vn_call<vn_historyRedoCommand>, refreshSheets},
     {"clear history", vn_call<clearHistory>},
     {"history setup", vn_call<VN_historySetup>},
 

@@ -4,7 +4,6 @@
 #include <stdlib.h>
 #include <unistd.h>
 
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
@@ -16,9 +15,10 @@
 #include "draw/colour_map.h"
 #include "draw/interface_colours.h"
 #include "editor/system/emergency.h"
-#include "editor/system/mouse_speed.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"

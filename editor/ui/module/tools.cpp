@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include "core/editor_calls.h"
-#include "core/render/hiddenline.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
@@ -12,6 +11,7 @@
 #include "editor/effects/custom_effect.h"
 #include "editor/palette/reduction_dialog.h"
 #include "editor/picture/picture_dialogs.h"
+#include "editor/render/hidden_lines.h"
 #include "editor/render/linefile.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"

@@ -90,8 +90,8 @@ void VN_dovPictureOffset(__VN_Grafport *view)
 {
     VN_RotoSettings &settings = view->rotoSettings;
     const VN_Camera &camera = *view->camera;
-    const bool whole = camera.pictureFit || view->zoomed;
-    const Size picture = sizeOf(whole ? settings.dovFull : settings.dovReduced);
+    const bool isWhole = camera.pictureFit || view->zoomed;
+    const Size picture = sizeOf(isWhole ? settings.dovFull : settings.dovReduced);
     const VN_Irect &area = view->viewport, &frame = view->viewportCopy;
     const float zoom = camera.pictureFit ? camera.zoom : 1;
 
@@ -99,7 +99,7 @@ void VN_dovPictureOffset(__VN_Grafport *view)
     if (camera.pictureFit && settings.dovFit == 0) {
         x = frame.xmin - area.xmin;
         y = frame.ymin - area.ymin;
-    } else if (whole) {
+    } else if (isWhole) {
         const Size room = roomIn(area);
         x = (room.width - picture.width) / 2;
         y = (room.height - picture.height) / 2;

@@ -4,7 +4,6 @@
 
 #include <stddef.h>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"

@@ -1,6 +1,5 @@
 // Draws the title bars. Parts that don't fit into a narrow view are left out.
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"

@@ -1,7 +1,6 @@
 // Shows the kind of view that a command needs.
 
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/view.h"

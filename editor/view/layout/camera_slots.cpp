@@ -4,7 +4,6 @@
 #include <string.h>
 
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/system/thread.h"
 #include "editor/view/display_modes.h"

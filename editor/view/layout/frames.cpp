@@ -1,6 +1,5 @@
 // Draws the frames of the views: outline, title bar and background.
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist/colour.h"
 #include "core/system/event.h"

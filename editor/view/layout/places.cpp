@@ -1,4 +1,3 @@
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "editor/view/layout.h"
 

@@ -4,7 +4,6 @@
 
 #include <string>
 
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "editor/ui/file_lists.h"
 #include "editor/view/postscript.h"

@@ -10,7 +10,6 @@
 #include <string>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/geometry/face/face_curves.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"

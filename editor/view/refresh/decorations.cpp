@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"

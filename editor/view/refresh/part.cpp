@@ -62,7 +62,7 @@ struct NodeArea {
 struct Picture {
     const __VN_Grafport *view;
     std::shared_ptr<const vn_ShownState> seen = {}; // null: unknown
-    std::vector<NodeArea> places = {};              // of the nodes in seen
+    std::vector<NodeArea> areas = {};               // of the nodes in seen
     bool isShown = false;                           // the view still shows it
     int shading = 0;                                // result of shadingOf
     unsigned changes = 0;                           // gl::changes of the view's own window
@@ -204,7 +204,7 @@ namespace
 class DrawIntoView
 {
   public:
-    explicit DrawIntoView(__VN_Grafport *which) : view(which), displayType(VN_currentDisplayType)
+    explicit DrawIntoView(__VN_Grafport *view) : view(view), displayType(VN_currentDisplayType)
     {
         vn_drawingcam = view->camera;
         if (view->displayType == VN_DISPLAY_WIRE) {
@@ -300,16 +300,16 @@ static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
 }
 
 // Returns the places of unchanged nodes.
-static std::vector<NodeArea> placesKept(const Picture &picture, const Difference &difference)
+static std::vector<NodeArea> areasKept(const Picture &picture, const Difference &difference)
 {
-    std::vector<NodeArea> places(difference.former.size());
-    for (size_t i = 0; i < places.size(); ++i)
+    std::vector<NodeArea> areas(difference.former.size());
+    for (size_t i = 0; i < areas.size(); ++i)
         if (difference.former[i] >= 0)
-            places[i] = picture.places[size_t(difference.former[i])];
+            areas[i] = picture.areas[size_t(difference.former[i])];
     for (const auto &[before, now] : difference.changes)
         if (now >= 0)
-            places[size_t(now)] = {};
-    return places;
+            areas[size_t(now)] = {};
+    return areas;
 }
 
 namespace
@@ -333,7 +333,7 @@ static std::optional<ChangedNode> changedNode(__VN_Grafport *view, const Picture
     if (isSelection && !standsAlone(*is->node))
         return {};
 
-    NodeArea before = was ? picture.places[size_t(change.before)] : nowhere;
+    NodeArea before = was ? picture.areas[size_t(change.before)] : nowhere;
     if (!before.isMeasured && isSelection && (!was->selected || was->tags == vn_shownTags(*is->node)))
         before = measure(view, is->node, was->selected);
     const NodeArea now = is ? measure(view, is->node, is->selected) : nowhere;
@@ -419,7 +419,7 @@ static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const P
         return {};
     const vn_ShownNode &was = picture.seen->nodes[size_t(numbers.before)],
                        &is = seen.nodes[size_t(numbers.now)];
-    const NodeArea &before = picture.places[size_t(numbers.before)];
+    const NodeArea &before = picture.areas[size_t(numbers.before)];
     __VN_Model *model = vn_modelOf(is.node);
     if (!isLargeMesh(model) || was.looks != is.looks || was.selected != is.selected || !before.isMeasured ||
         !before.isFree || !isFree(*is.node) || !showsOnlyItsPoints(view, *is.node))
@@ -474,12 +474,12 @@ static gl::Box areaOf(const __VN_Grafport &view)
                                                : gl::Box{0, area.xmax - area.xmin, 0, area.ymax - area.ymin};
 }
 
-static std::vector<__VN_GrafNode *> nodesIn(const vn_ShownState &seen, const std::vector<NodeArea> &places,
+static std::vector<__VN_GrafNode *> nodesIn(const vn_ShownState &seen, const std::vector<NodeArea> &areas,
                                             const gl::Box &part)
 {
     std::vector<__VN_GrafNode *> nodes;
-    for (size_t i = 0; i < places.size(); ++i)
-        if (places[i].reachesInto(part))
+    for (size_t i = 0; i < areas.size(); ++i)
+        if (areas[i].reachesInto(part))
             nodes.push_back(seen.nodes[i].node);
     return nodes;
 }
@@ -496,7 +496,7 @@ static void drawLines(__VN_Grafport *view, const Picture &picture, const std::ve
     for (const gl::Box &part : parts) {
         gl::scrmask(part.left, part.right, part.bottom, part.top);
         vn_clearAll();
-        vn_drawNodes(view, nodesIn(*picture.seen, picture.places, part));
+        vn_drawNodes(view, nodesIn(*picture.seen, picture.areas, part));
     }
 }
 
@@ -529,7 +529,7 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> se
     std::vector<gl::Box> parts;
     {
         const DrawIntoView drawn(view);
-        std::vector<NodeArea> places = placesKept(picture, *difference);
+        std::vector<NodeArea> areas = areasKept(picture, *difference);
         for (const Difference::Change &change : difference->changes) {
             std::optional<ChangedNode> changed = changedMesh(view, picture, *seen, change);
             if (!changed && !onlyPoints && !areMost)
@@ -537,23 +537,23 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> se
             if (!changed)
                 return false;
             if (change.now >= 0)
-                places[size_t(change.now)] = changed->now;
+                areas[size_t(change.now)] = changed->now;
             for (const gl::Box &box : {changed->was, changed->is}) {
                 if (const gl::Box part = common(box, area); !part.empty())
                     addPart(parts, part);
             }
         }
-        for (size_t i = 0; i < places.size() && !parts.empty(); ++i)
-            if (!places[i].isMeasured)
-                places[i] = measure(view, seen->nodes[i].node, seen->nodes[i].selected);
-        picture.places = std::move(places);
+        for (size_t i = 0; i < areas.size() && !parts.empty(); ++i)
+            if (!areas[i].isMeasured)
+                areas[i] = measure(view, seen->nodes[i].node, seen->nodes[i].selected);
+        picture.areas = std::move(areas);
         picture.seen = seen;
     }
     if (isWire)
         drawLines(view, picture, parts);
     else if (!parts.empty())
         vn_refreshShadedParts(view, parts,
-                              [&](const gl::Box &part) { return nodesIn(*seen, picture.places, part); });
+                              [&](const gl::Box &part) { return nodesIn(*seen, picture.areas, part); });
     return true;
 }
 
@@ -567,13 +567,13 @@ static void measureSelected(Picture &picture, __VN_Grafport *view)
     const std::vector<vn_ShownNode> &nodes = picture.seen->nodes;
     std::vector<size_t> unknown;
     for (size_t i = 0; i < nodes.size(); ++i)
-        if (nodes[i].selected && !picture.places[i].isMeasured)
+        if (nodes[i].selected && !picture.areas[i].isMeasured)
             unknown.push_back(i);
     if (unknown.empty() || unknown.size() > FEW)
         return;
     const DrawIntoView drawn(view);
     for (const size_t i : unknown)
-        picture.places[i] = measure(view, nodes[i].node, nodes[i].selected);
+        picture.areas[i] = measure(view, nodes[i].node, nodes[i].selected);
 }
 
 void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> seen)
@@ -585,8 +585,8 @@ void vn_keepPicture(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> se
     picture.shading = shadingOf(*view);
     if (picture.seen != seen) {
         const auto difference = picture.seen ? differenceOf(view, *picture.seen, *seen) : std::nullopt;
-        picture.places =
-            difference ? placesKept(picture, *difference) : std::vector<NodeArea>(seen->nodes.size());
+        picture.areas =
+            difference ? areasKept(picture, *difference) : std::vector<NodeArea>(seen->nodes.size());
         picture.seen = std::move(seen);
     }
     measureSelected(picture, view);

@@ -31,7 +31,6 @@ static void drawScreen()
     VN_canvasDraw(VN_activeCanvas, 1);
     VN_windowDrawAll();
     VN_controlInit(VN_activeCanvas, 0);
-    VN_fsliderDraw(VN_frameCurrent);
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     vn_refreshChanged(); // so that the views aren't drawn again when the program waits

@@ -22,6 +22,7 @@
 #include "draw/scene_draw.h"
 #include "draw/view_projection.h"
 #include "editor/devices/video_device.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/refresh.h"

@@ -17,7 +17,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
 #include "core/geometry/nurbs.h"
@@ -36,16 +35,19 @@
 #include "core/model/active_module.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
+#include "core/model/edits.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
+#include "core/model/named_selection.h"
 #include "core/model/schematic.h"
 #include "core/model/view.h"
 #include "core/system/genlist.h"
 #include "core/system/parallel.h"
 #include "draw/over_picture.h"
 #include "draw/overlay.h"
+#include "editor/fcurve_editor.h"
 #include "editor/view/view.h"
 
 namespace
@@ -62,17 +64,25 @@ class Sum
             memcpy(&word, at, sizeof word);
             mix(word);
         }
+        if (count == 0) // the pointer may be null
+            return;
         uint64_t rest = 0;
-        if (count > 0) // the pointer may be null
-            memcpy(&rest, at, count);
+        memcpy(&rest, at, count);
         mix(rest);
     }
     template <class... Values>
     void add(const Values &...values)
     {
-        (addBytes(&values, sizeof values), ...);
+        char all[(sizeof values + ...)], *at = all; // so that small values share a word
+        ((memcpy(at, &values, sizeof values), at += sizeof values), ...);
+        addBytes(all, sizeof all);
     }
-    void addText(const char *text) { addBytes(text, text ? strlen(text) : 0); }
+    void addText(const char *text)
+    {
+        const size_t length = text ? strlen(text) : 0;
+        add(length);
+        addBytes(text, length);
+    }
 
     uint64_t value = 0x9e3779b97f4a7c15;
 
@@ -268,6 +278,7 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
     else if (node.type == VN_GRAF_FCURVE) {
         const fcurve *curve = vn_curveOf(&node);
         sum.add(curve->shown, curve->preExtrap, curve->postExtrap, curve->nbKeys);
+        sum.addText(curve->name);
         sum.addBytes(curve->keys, size_t(curve->nbKeys) * sizeof *curve->keys);
     }
 }
@@ -340,11 +351,37 @@ static void addSchematic(Sum &sum)
         }
 }
 
+// Adds the f-curves of the curve editor, and the named selections that it lists.
+static void addCurves(Sum &sum)
+{
+    for (const __VN_GrafNode *node : vn_nodes(VN_scngl)) {
+        sum.add(node->selected);
+        addNode(sum, *node, false);
+    }
+    sum.add(VN_showFcvGrps);
+    const VN_GrafList *scene = vn_currentGrafList();
+    for (const __VN_GrafNode *node : vn_nodes(scene))
+        if (node->type == VN_GRAF_SELECTION && node->data)
+            sum.addText(vn_selectionOf(node)->name);
+}
+
+// Returns whether an edit may be visible in the view although the present frame looks as before.
+static bool showsOtherFrames(const __VN_Grafport &view)
+{
+    const int kind = view.camera->viewType;
+    return kind == VN_VIEW_FCURVES || kind == VN_VIEW_DOPESHEET || kind == VN_VIEW_SPREADSHEET ||
+           view.displayType == VN_DISPLAY_GHOST;
+}
+
 static vn_ShownView shownView(const __VN_Grafport &view)
 {
     Sum looks;
     if (view.camera->viewType == VN_VIEW_SCHEMATIC)
         addSchematic(looks);
+    if (view.camera->viewType == VN_VIEW_FCURVES)
+        addCurves(looks);
+    if (showsOtherFrames(view))
+        looks.add(vn_edits());
     if (showsFrame(view))
         looks.add(VN_frameCurrent);
     looks.add(view.displayType, view.camera, view.viewport, view.grafList);
@@ -358,28 +395,20 @@ vn_ShownState vn_shownState()
 {
     vn_ShownState seen;
     Sum sum;
-    bool anyShaded = false, anyCurves = false;
+    bool anyShaded = false;
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
         seen.views.push_back(shownView(*view));
         anyShaded |= vn_isShaded(view);
-        anyCurves |= view->camera->viewType == VN_VIEW_FCURVES;
     }
     addShowFlags(sum);
     if (anyShaded)
         addAtmosphere(sum);
 
-    const VN_GrafList *const scene = vn_currentGrafList(), *const curves = anyCurves && VN_scngl != scene
-                                                                               ? VN_scngl
-                                                                               : nullptr;
-    for (const VN_GrafList *list : {scene, curves}) {
-        for (__VN_GrafNode *node : vn_nodes(list))
-            if (list == scene)
-                seen.nodes.push_back({node, 0, 0, 0});
-            else
-                sum.add(node->selected), addNode(sum, *node, anyShaded);
-        if (list && anyShaded)
-            addMaterials(sum, list->materials);
-    }
+    const VN_GrafList *scene = vn_currentGrafList();
+    for (__VN_GrafNode *node : vn_nodes(scene))
+        seen.nodes.push_back({node, 0, 0, 0});
+    if (scene && anyShaded)
+        addMaterials(sum, scene->materials);
     seen.rest = sum.value;
     constexpr int64_t PIECE = 512;
     VN_parallelFor(int64_t(seen.nodes.size()), PIECE, [&](int64_t first, int64_t last) {

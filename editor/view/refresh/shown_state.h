@@ -35,7 +35,7 @@ struct vn_ShownView {
 };
 
 struct vn_ShownState {
-    uint64_t rest = 0; // settings, materials, f-curves
+    uint64_t rest = 0; // settings and materials
     std::vector<vn_ShownView> views;
     std::vector<vn_ShownNode> nodes; // of the scene
 

@@ -2,7 +2,9 @@
 // before the program waits for the next event or in each step of a drag.
 
 #include <algorithm>
+#include <map>
 #include <memory>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -18,13 +20,16 @@
 #include "core/model/graflist/gprops.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/message_field.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
-#include "core/system/message_field.h"
 #include "editor/dopesheet.h"
 #include "editor/fcurve_editor.h"
+#include "editor/matter/camera.h"
 #include "editor/spreadsheet.h"
+#include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
+#include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/camera_control.h"
 #include "editor/view/draw_over.h"
@@ -346,7 +351,10 @@ static void drawLater()
 
 bool vn_refreshNow()
 {
-    if (due.empty() || isDrawing || VN_standaloneRenderer || VN_sysid <= 0)
+    if (isDrawing || VN_standaloneRenderer || VN_sysid <= 0)
+        return false;
+    vn_fsliderUpdate();
+    if (due.empty())
         return false;
     if (dueDict != VN_procData->dictIndex) { // a render is using this thread
         drawLater();
@@ -392,10 +400,28 @@ void vn_refreshDragged(int flags)
     markViews(nullptr, nullptr, VN_REFRESH_CLEAR | flags, false);
 }
 
+// The part of a perspective view that shows the scene has the aspect ratio of the camera's picture format.
+static void fitToFormats()
+{
+    using Format = std::tuple<const VN_Camera *, int, float, float, float>;
+    static std::map<const __VN_Grafport *, Format> formats;
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
+        VN_Camera *camera = view->camera;
+        const Format now = {camera, camera->pictureFormat, camera->customAspect, camera->customWidth,
+                            camera->customHeight},
+                     former = std::exchange(formats[view], now);
+        if (former != now && std::get<0>(former) == camera)
+            vn_camRefreshViews(camera);
+    }
+}
+
 void vn_refreshChanged()
 {
     if (VN_standaloneRenderer || VN_sysid <= 0 || isDrawing)
         return;
+    fitToFormats();
+    vn_panelUpdate();
+    vn_fastPlayDropOutdated();
     if (vn_ShownState seen = vn_shownState(); seen != seenBefore) {
         seenBefore = std::move(seen);
         markViews(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR,

@@ -188,9 +188,3 @@ void VN_flashSelected(int planes)
     irix::pause(0.5);
     vn_refreshSelected();
 }
-
-void vn_unselectAll()
-{
-    if (VN_GrafList *list = vn_currentGrafList())
-        VN_graflistUnselectAll(list);
-}

@@ -7,7 +7,6 @@
 
 #include "core/database/playctrl.h"
 #include "core/dialog/field.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/colour_models.h"
 #include "core/system/errors.h"

@@ -13,8 +13,10 @@
 #include "draw/over_picture.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/camera_control.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/gadgets.h"
+#include "editor/view/refresh.h"
 #include "editor/view/rulers.h"
 #include "editor/view/settings.h"
 

@@ -14,8 +14,8 @@ class VisitedPixels
 {
   public:
     VisitedPixels() = default;
-    explicit VisitedPixels(const Box &of)
-        : box(of), nearest(static_cast<size_t>(box.width()) * static_cast<size_t>(box.height()), INT32_MAX)
+    explicit VisitedPixels(const Box &box)
+        : box(box), nearest(static_cast<size_t>(box.width()) * static_cast<size_t>(box.height()), INT32_MAX)
     {
     }
     bool empty() const { return nearest.empty(); }

@@ -17,7 +17,7 @@ class AnimationOwner : public AnimatedScene
 
     const fcurve *turnOf(__VN_Model *model)
     {
-        return VN_edFindFcv(elemOf(model), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
+        return VN_edFindFcv(vn_elementOf(model), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
     }
 
     static std::string refusal(const auto &attempt)
@@ -37,9 +37,9 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
     ASSERT_EQ(0, file->hierLevel);
 
     EXPECT_NE(std::string::npos, refusal([&] {
-                                     return vn_animDissociate(models, elemOf(truck), file);
+                                     return vn_animDissociate(models, vn_elementOf(truck), file);
                                  }).find("Model currently has no animation.."));
-    ASSERT_EQ(1, vn_animDissociate(models, elemOf(car), file));
+    ASSERT_EQ(1, vn_animDissociate(models, vn_elementOf(car), file));
     EXPECT_EQ(nullptr, turnOf(car->son));
     EXPECT_EQ("", relations(file, 0));
     const VN_HierAnim *record = vn_animationOf(file);
@@ -47,19 +47,19 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
     EXPECT_EQ(0, record->elems[0].nbItems);
     EXPECT_EQ(turn, record->elems[1].data[0]);
     EXPECT_NE(std::string::npos, refusal([&] {
-                                     return vn_animDissociate(models, elemOf(car), file);
+                                     return vn_animDissociate(models, vn_elementOf(car), file);
                                  }).find("Animation file not associated to anything"));
 
     EXPECT_NE(std::string::npos, refusal([&] {
-                                     return vn_animAssociate(models, elemOf(tree), file, 0);
+                                     return vn_animAssociate(models, vn_elementOf(tree), file, 0);
                                  }).find("No match between items and animation names."));
-    EXPECT_EQ("", relations(elemOf(tree))) << "it may have an animation later";
+    EXPECT_EQ("", relations(vn_elementOf(tree))) << "it may have an animation later";
 
-    ASSERT_EQ(1, vn_animAssociate(models, elemOf(truck), file, 0));
+    ASSERT_EQ(1, vn_animAssociate(models, vn_elementOf(truck), file, 0));
     EXPECT_EQ(turn, turnOf(truck->son));
     EXPECT_EQ(file->index, vn_elementOf(const_cast<fcurve *>(turn))->hierRoot);
     EXPECT_STREQ("truck", file->listNode->name);
     EXPECT_NE(std::string::npos, refusal([&] {
-                                     return vn_animAssociate(models, elemOf(truck), file, 0);
+                                     return vn_animAssociate(models, vn_elementOf(truck), file, 0);
                                  }).find("Item already has some animation."));
 }

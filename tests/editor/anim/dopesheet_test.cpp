@@ -333,7 +333,7 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
 
     selectOnly(nodeOf(ball)); // another row now
     update();
-    EXPECT_TRUE(VN_dopeIsElemActive(chapter(VN_CHAP_MODELS), elemOf(ball)->index));
+    EXPECT_TRUE(VN_dopeIsElemActive(chapter(VN_CHAP_MODELS), vn_elementOf(ball)->index));
     drag(5, 5, gl::RIGHTMOUSE);
     EXPECT_NEAR(x(box), 10, 1e-3) << "it has caught up";
 }
@@ -402,7 +402,7 @@ TEST_F(DopeSheet, PreviewsMoveWhatUndoHasAnimatedAgain)
 
     const int models = chapter(VN_CHAP_MODELS);
     vn_historyBeginCommand("");
-    vn_elementSaveHistoryCurves(elemOf(box), models);
+    vn_elementSaveHistoryCurves(vn_elementOf(box), models);
     vn_edFcvRemoveAll(box, models);
     vn_historyEndCommand();
     VN_historyUndoRedo(0);
@@ -501,7 +501,7 @@ TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
     expect(20, 20, 110);
     VN_updateSelection = 0;
     expect(20, 20, 120);
-    VN_edRemoveElemExpressions(dict, elemOf(leg), chapter(VN_CHAP_MODELS), elemOf(leg)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(leg), chapter(VN_CHAP_MODELS), vn_elementOf(leg)->index);
 }
 
 // The undone command ran at another frame. Models outside the zone aren't moved at the current one, so undo itself must

@@ -30,7 +30,7 @@ struct ExpressionDialog : ItemScene {
         ball = shown("ball");
         wheel = shown("wheel");
         const auto parameter = [this](__VN_Model *model, int fcvType) {
-            return elemOf(model)->listNode->name + std::string(".") + VN_fcvGetNameFromType(fcvType);
+            return vn_elementOf(model)->listNode->name + std::string(".") + VN_fcvGetNameFromType(fcvType);
         };
         ballX = parameter(ball, VN_FCV_MODEL_TRANSLATION_X);
         wheelY = parameter(wheel, VN_FCV_MODEL_TRANSLATION_Y);
@@ -41,7 +41,8 @@ struct ExpressionDialog : ItemScene {
         user.end();
         VN_historyDispose();
         for (__VN_Model *model : {ball, wheel})
-            VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+            VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS),
+                                       vn_elementOf(model)->index);
         ItemScene::TearDown();
     }
     // Opens the dialog for the expressions of a model and runs these actions.
@@ -58,7 +59,7 @@ struct ExpressionDialog : ItemScene {
     }
     bool drives(__VN_Model *model, int fcvType)
     {
-        return VN_edExprRelGetFromFcvID(dict, elemOf(model), fcvType) != nullptr;
+        return VN_edExprRelGetFromFcvID(dict, vn_elementOf(model), fcvType) != nullptr;
     }
 
     __VN_Model *ball = nullptr, *wheel = nullptr;
@@ -105,7 +106,7 @@ TEST_F(ExpressionDialog, NextGoesOnBehindAFormulaForAnotherElement)
     EXPECT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
     EXPECT_EQ(user.seen.at(3)[COUNTER], "2 of 2");
     EXPECT_EQ(user.seen.at(3)[FORMULA], "");
-    EXPECT_NE(user.seen.at(3)[MESSAGE].find(elemOf(ball)->listNode->name), std::string::npos);
+    EXPECT_NE(user.seen.at(3)[MESSAGE].find(vn_elementOf(ball)->listNode->name), std::string::npos);
 }
 
 TEST_F(ExpressionDialog, FormulasKeepTheirOrder)
@@ -203,7 +204,7 @@ TEST_F(ExpressionDialog, KeepsHowAFormulaIsAssigned)
 TEST_F(ExpressionDialog, ASwitchStaysWithItsParameter)
 {
     const auto relation = [this](__VN_Model *model, int type) {
-        return VN_edExprRelGetFromFcvID(dict, elemOf(model), type);
+        return VN_edExprRelGetFromFcvID(dict, vn_elementOf(model), type);
     };
     edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
     ASSERT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
@@ -233,9 +234,8 @@ TEST_F(ExpressionDialog, OffersWhatAFormulaTakes)
 {
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, nodeOf(wheel), VN_SELECT_NODE);
-    int index;
     const std::string camera =
-        vn_expElementReference(chapter(VN_CHAP_CAMERAS), VN_edGetElemFromCamera(VN_procData->camera, &index));
+        vn_expElementReference(chapter(VN_CHAP_CAMERAS), vn_elementOf(VN_procData->camera));
     user.dialogs = {{{PARAMETER, -1, camera + ".", FORMULA}, {CANCEL}}, {{parameter_picker::CANCEL}}};
     VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
     const std::string offered = user.seen.at(1)[parameter_picker::LIST];

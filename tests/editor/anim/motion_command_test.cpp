@@ -173,13 +173,13 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     VN_frameCurrent = 11;
     place(ball, {8, 9, 10});
     saveKeys(727, 0);
-    EXPECT_EQ("139:8 140:9 141:10", keysAt(elemOf(ball), 11));
+    EXPECT_EQ("139:8 140:9 141:10", keysAt(vn_elementOf(ball), 11));
 
     VN_historyUndoRedo(0);
-    EXPECT_EQ("", keysAt(elemOf(ball), 11));
-    EXPECT_EQ("139:5 140:6 141:7", keysAt(elemOf(ball), 1));
+    EXPECT_EQ("", keysAt(vn_elementOf(ball), 11));
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
     VN_historyUndoRedo(0);
-    EXPECT_EQ("", keysAt(elemOf(ball), 1));
+    EXPECT_EQ("", keysAt(vn_elementOf(ball), 1));
     place(ball, {8, 9, 10});
     at(1);
     EXPECT_FLOAT_EQ(8, ball->trans.x) << "curves without keys leave it where it is";
@@ -194,7 +194,7 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
     __VN_Model *ball = shown("ball");
     VN_Camera *camera = VN_procData->camera;
     __VN_Elem *ofCamera = vn_elementOf(camera);
-    for (const std::string &text : {elemOf(ball)->listNode->name + std::string(".etrnx += 3"),
+    for (const std::string &text : {vn_elementOf(ball)->listNode->name + std::string(".etrnx += 3"),
                                     "CAM " + std::string(ofCamera->listNode->name) + ".cmetnx += 3"})
         addFormula(text);
     at(1);
@@ -208,7 +208,7 @@ TEST_F(MotionCommands, KeysLeaveOutWhatFormulasAdd)
     EXPECT_FLOAT_EQ(3, ofBall);
     EXPECT_FLOAT_EQ(ofBall, ball->trans.x);
     EXPECT_FLOAT_EQ(seen, camera->position.x);
-    VN_edRemoveElemExpressions(dict, elemOf(ball), chapters::models, elemOf(ball)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(ball), chapters::models, vn_elementOf(ball)->index);
     VN_edRemoveElemExpressions(dict, ofCamera, chapters::cameras, ofCamera->index);
 }
 
@@ -218,7 +218,7 @@ TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
     VN_modelCreateParent(nodeOf(cart), nodeOf(son), 0);
     place(cart, {5, 0, 0});
     for (__VN_Model *model : {ball, son}) {
-        addFormula(elemOf(model)->listNode->name + std::string(".etrnx += 3"));
+        addFormula(vn_elementOf(model)->listNode->name + std::string(".etrnx += 3"));
         for (const int frame : {1, 11}) {
             at(frame);
             const float place = model->gtrs.x;
@@ -229,7 +229,7 @@ TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
             at(frame);
             EXPECT_NEAR(place, model->gtrs.x, 1e-5) << model->name << frame;
         }
-        VN_edRemoveElemExpressions(dict, elemOf(model), chapters::models, elemOf(model)->index);
+        VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapters::models, vn_elementOf(model)->index);
     }
 }
 
@@ -243,16 +243,16 @@ TEST_F(MotionCommands, UndoPutsBackKeysThatWereCutAtAFrame)
     VN_Event click = {};
     click.code = gl::MIDDLEMOUSE;
     vn_frameKeysClick(&click);
-    EXPECT_EQ("", keysAt(elemOf(ball), 1));
+    EXPECT_EQ("", keysAt(vn_elementOf(ball), 1));
     VN_frameCurrent = 11;
     click.code = gl::RIGHTMOUSE;
     vn_frameKeysClick(&click);
-    EXPECT_EQ("139:5 140:6 141:7", keysAt(elemOf(ball), 11));
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 11));
 
     VN_historyUndoRedo(0);
-    EXPECT_EQ("", keysAt(elemOf(ball), 11));
+    EXPECT_EQ("", keysAt(vn_elementOf(ball), 11));
     VN_historyUndoRedo(0);
-    EXPECT_EQ("139:5 140:6 141:7", keysAt(elemOf(ball), 1));
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
 }
 
 TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
@@ -270,10 +270,10 @@ TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
             if (model == box || type == VN_FCV_MODEL_ROTATION_X)
                 VN_fcurveAddKey(animate(model, type), VN_fkeyFrameCreate(1, 9, 0, 0, 1));
     VN_historyUndoRedo(0); // brings the reset curves back
-    EXPECT_EQ("4:9 139:5 140:6 141:7", keysAt(elemOf(ball), 1));
+    EXPECT_EQ("4:9 139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
     VN_historyUndoRedo(0);
-    EXPECT_EQ("4:9", keysAt(elemOf(ball), 1));
-    EXPECT_EQ("4:9 139:9", keysAt(elemOf(box), 1));
+    EXPECT_EQ("4:9", keysAt(vn_elementOf(ball), 1));
+    EXPECT_EQ("4:9 139:9", keysAt(vn_elementOf(box), 1));
 }
 
 // Whether the camera or its interest is selected
@@ -337,10 +337,10 @@ TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)
     VN_Event event = choice(RESET_ROTATION, X);
     selectOnly(nodeOf(VN_procData->camera, VN_GRAF_CAMERA));
     vn_resetCurves(&event);
-    EXPECT_EQ("1:7 4:7 5:7", keysAt(elemOf(ball), 1)) << "only a camera is selected";
+    EXPECT_EQ("1:7 4:7 5:7", keysAt(vn_elementOf(ball), 1)) << "only a camera is selected";
     selectOnly(nodeOf(ball));
     vn_resetCurves(&event);
-    EXPECT_EQ("1:7 5:7", keysAt(elemOf(ball), 1));
+    EXPECT_EQ("1:7 5:7", keysAt(vn_elementOf(ball), 1));
 }
 
 TEST_F(MotionCommands, PlayControlKeepsItsNumbersInOrder)
@@ -630,9 +630,8 @@ TEST_F(MotionCommands, TimingTellsOfMotionWithoutKeys)
         selectOnly(selected ? nodeOf(selected) : nullptr);
         const std::string said = timing(!selected, {DialogUser::typed(OFFSET, "5"), {OK}});
         EXPECT_EQ(hasTime, said.find("expressions of time") != std::string::npos) << formula << said;
-        int index = -1;
-        __VN_Elem *driven = VN_edGetElemFromModel(ball, &index);
-        VN_edRemoveElemExpressions(vn_currentDict(), driven, chapters::models, index);
+        __VN_Elem *driven = vn_elementOf(ball);
+        VN_edRemoveElemExpressions(vn_currentDict(), driven, chapters::models, driven->index);
     }
 
     __VN_Material *material = VN_materialAllocate();

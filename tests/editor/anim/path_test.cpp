@@ -50,7 +50,7 @@ TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
             SCOPED_TRACE(std::to_string(type) + (nurbs ? " on a NURBS curve" : ""));
             __VN_Model *path = nurbs ? nurbsPath(threeSteps) : splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
             ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 11, 41, 1));
-            EXPECT_EQ(elemOf(path), VN_findElementPath(elemOfItem(item, type), type));
+            EXPECT_EQ(vn_elementOf(path), VN_findElementPath(elemOfItem(item, type), type));
             EXPECT_EQ(path, vn_findPathSplineOwner(curveOf(item, type)));
 
             for (const auto &[frame, x] : {std::pair{5.0f, 0.0f}, {11, 0}, {41, 30}, {60, 30}}) {
@@ -116,7 +116,7 @@ TEST_F(Paths, TellWhatIsInTheWay)
         vn_itemSetPathTiming(item, type, path, putOn);
         EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(reason)) << reason;
     }
-    EXPECT_EQ("", relations(elemOf(path), 0));
+    EXPECT_EQ("", relations(vn_elementOf(path), 0));
 }
 
 TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
@@ -135,7 +135,7 @@ TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
             EXPECT_EQ(nullptr, curveOf(model, VN_GRAF_MODEL));
         }
         EXPECT_EQ(nullptr, VN_procData->camera->interestPath);
-        EXPECT_EQ("", relations(elemOf(path), 0));
+        EXPECT_EQ("", relations(vn_elementOf(path), 0));
         EXPECT_EQ(kept, other->path);
         EXPECT_NE(nullptr, curveOf(other, VN_GRAF_MODEL));
     }
@@ -315,7 +315,7 @@ TEST_F(Paths, KeyedPositionsStay)
                 auto *spline = static_cast<VN_Spline *>(path->definition);
                 vn_itemSetPath(model, VN_GRAF_MODEL, path);
                 fcurve *fcv = VN_fcurveAllocate(VN_FCV_MODEL_PATH, model);
-                VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+                VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
 
                 std::vector<std::pair<int, VN_Vector>> keyed;
                 for (int i = 0; i < 12; ++i) {
@@ -872,7 +872,7 @@ TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
     for (__VN_Model *model : {from, to})
         for (int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_NODE_VISIBLE}) {
             fcurve *fcv = VN_fcurveAllocate(type, model);
-            VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+            VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
             if (model == from)
                 for (int second : {1, 2})
                     VN_fcurveAddKey(fcv, VN_fkeyCreate(float(second), float(second), 0, 0, 1));
@@ -883,7 +883,7 @@ TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
     EXPECT_EQ(3, vn_copyModelKeyToBuffer(from, 1.005f, 1));
     EXPECT_EQ(1, curveOf(from, VN_GRAF_MODEL)->nbKeys) << "cut";
     EXPECT_EQ(2, vn_pasteModelKeyFromBuffer(to, 5)) << "only where it has a curve";
-    const fcurve *turn = VN_edFindFcv(elemOf(to), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
+    const fcurve *turn = VN_edFindFcv(vn_elementOf(to), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
     ASSERT_EQ(1, turn->nbKeys);
     EXPECT_EQ(5, turn->keys[0].time);
     EXPECT_EQ(1, turn->keys[0].value);

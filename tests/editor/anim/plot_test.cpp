@@ -85,13 +85,13 @@ TEST_F(Plots, ConversionsKeepThePositions)
     };
     ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(son));
     int first, last;
-    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(vn_elementOf(son), &first, &last));
     EXPECT_EQ((std::pair{1, 100}), (std::pair{first, last}));
-    EXPECT_EQ(nullptr, VN_edFindFcv(elemOf(son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
+    EXPECT_EQ(nullptr, VN_edFindFcv(vn_elementOf(son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
     check();
 
     vn_motionPathToExplicit();
-    EXPECT_EQ(0, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    EXPECT_EQ(0, vn_checkTrajectoryAndTime(vn_elementOf(son), &first, &last));
     check();
     EXPECT_EQ(0, vn_explPathToExplPosFcv(son)) << "has curves already";
 }
@@ -122,13 +122,13 @@ TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
         EXPECT_NEAR(std::min(frame, 60), car->gtrs.x, 0.01f) << frame;
     }
     int first, last;
-    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(car), &first, &last));
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(vn_elementOf(car), &first, &last));
     EXPECT_EQ((std::pair{0, 60}), (std::pair{first, last}));
 
     __VN_Model *wheel = shown("wheel"); // moves for ever
     animate(wheel, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 9}})->postExtrap = VN_EXTRAP_CYCLE;
     ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(wheel));
-    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(wheel), &first, &last));
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(vn_elementOf(wheel), &first, &last));
     EXPECT_EQ((std::pair{0, 30}), (std::pair{first, last}));
 }
 
@@ -136,10 +136,11 @@ TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
 TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
 {
     const auto drive = [this](__VN_Model *model, const char *text) {
-        addFormula(elemOf(model)->listNode->name + std::string(text));
+        addFormula(vn_elementOf(model)->listNode->name + std::string(text));
     };
     const auto release = [this](__VN_Model *model) {
-        VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS),
+                                   vn_elementOf(model)->index);
     };
     __VN_Model *car = shown("car");
     animate(car, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
@@ -285,7 +286,7 @@ TEST_F(Plots, AxesWithoutCurvesKeepTheirValue)
         fcurve *fcv = VN_fcurveAllocate(type, model);
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(5, 0, 0, 0, 1));
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 30, 0, 0, 1));
-        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
     vn_motionExplicitToPath();
 
@@ -324,7 +325,7 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
     ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20));
     EXPECT_EQ(7, VN_frameCurrent);
     fcurve *x, *y, *z;
-    VN_getFcvTriplet(elemOf(son), &x, &y, &z, VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    VN_getFcvTriplet(vn_elementOf(son), &x, &y, &z, VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
     ASSERT_NE(nullptr, x);
     EXPECT_EQ(11, x->nbKeys);
     VN_pathElementRelax(son, VN_GRAF_SUBMODEL);
@@ -341,7 +342,7 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
     ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 20));
     ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 14, 16));
     int first, last;
-    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(vn_elementOf(son), &first, &last));
     EXPECT_EQ((std::pair{10, 20}), (std::pair{first, last}));
     vn_edFcvRemove(son, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
                    VN_ATTR_MODEL_TRANSLATION);
@@ -354,7 +355,7 @@ TEST_F(Plots, RotationsArePlottedInDegrees)
     fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
     VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
     VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
-    VN_edFcvAdd(turn, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     selectOnly(nodeOf(model));
     ASSERT_EQ(1, vn_plotFrames(VN_PLOT_ROTATION, 3, 5));
     EXPECT_EQ((Numbers{1, 3, 4, 5, 11}), frames(turn));
@@ -367,7 +368,7 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
     fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
     VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
     VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
-    VN_edFcvAdd(turn, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     const struct {
         float start, end, step;
         int copies;
@@ -474,7 +475,7 @@ TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
 TEST_F(Plots, CopiesOfModelsWithAPrefixGetNumbers)
 {
     __VN_Model *model = shown("ball");
-    VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), elemOf(model)->index, "shot", 0);
+    VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model)->index, "shot", 0);
     selectOnly(nodeOf(model));
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.connectionTo = 1;
@@ -509,7 +510,7 @@ TEST_F(Plots, StretchedModelsWithoutSpeedAreAskedAboutOnce)
     EXPECT_EQ(1, asked(1));
     for (__VN_Model *model : {first, second}) {
         fcurve *fcv = VN_fcurveAllocate(VN_relGetFcvType(VN_ATTR_LINEAR_VELOCITY), model);
-        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        VN_edFcvAdd(fcv, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
         EXPECT_EQ(model == first, asked(1) != 0);
     }
 }

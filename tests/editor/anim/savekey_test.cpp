@@ -430,8 +430,8 @@ TEST_F(Keying, BringsABranchBackToWhereItWas)
 
     nodeOf(hand)->display = VN_SHOW_HIDDEN;
     vn_savekeyBranchHidden(arm, nodeOf(arm));
-    EXPECT_EQ(1, VN_edFindFcv(elemOf(arm), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE)->keys[0].value);
-    EXPECT_EQ(0, VN_edFindFcv(elemOf(hand), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE)->keys[0].value);
+    EXPECT_EQ(1, VN_edFindFcv(vn_elementOf(arm), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE)->keys[0].value);
+    EXPECT_EQ(0, VN_edFindFcv(vn_elementOf(hand), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE)->keys[0].value);
 }
 
 TEST_F(Keying, LeavesOutWhatSomethingElseMoves)

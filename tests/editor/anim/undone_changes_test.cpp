@@ -46,29 +46,29 @@ struct Scene : ItemScene {
     void TearDown() override
     {
         VN_historyDispose();
-        VN_edRemoveElemExpressions(dict, elemOf(other), models(), elemOf(other)->index);
+        VN_edRemoveElemExpressions(dict, vn_elementOf(other), models(), vn_elementOf(other)->index);
         vn_chnDispose(std::exchange(vn_vantChn, nullptr));
         ItemScene::TearDown();
     }
 
     VN_ARelation *tieOfCurve()
     {
-        return VN_elemdictGetRelation(dict, elemOf(ball), VN_ATTR_MODEL_TRANSLATION,
+        return VN_elemdictGetRelation(dict, vn_elementOf(ball), VN_ATTR_MODEL_TRANSLATION,
                                       chapter(VN_CHAP_ANIMATION), 0);
     }
     void switchOffForAWhile()
     {
-        vn_relationActiveRangeSetKey(tieOfCurve(), elemOf(ball), models(), 0.5f, 1, 0);
+        vn_relationActiveRangeSetKey(tieOfCurve(), vn_elementOf(ball), models(), 0.5f, 1, 0);
     }
     void switchOff()
     {
-        vn_relationSetActive(elemOf(ball), tieOfCurve(), 0);
+        vn_relationSetActive(vn_elementOf(ball), tieOfCurve(), 0);
         curve->active = curve->shown = 0;
     }
     std::vector<VN_ARelation *> tiesOfOther()
     {
         std::vector<VN_ARelation *> ties;
-        const __VN_Elem *elem = elemOf(other);
+        const __VN_Elem *elem = vn_elementOf(other);
         for (int group = 0; group < elem->forward.nbGroups; ++group)
             for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
                 ties.push_back(elem->forward.groups[group].rels[i]);
@@ -89,26 +89,26 @@ struct Scene : ItemScene {
     void switchTiesOff()
     {
         for (VN_ARelation *tie : tiesOfOther())
-            vn_relationSetActive(elemOf(other), tie, 0);
+            vn_relationSetActive(vn_elementOf(other), tie, 0);
     }
     void switchTiesOffForAWhile()
     {
         for (VN_ARelation *tie : tiesOfOther())
-            vn_relationActiveRangeSetKey(tie, elemOf(other), models(), 0.5f, 1, 0);
+            vn_relationActiveRangeSetKey(tie, vn_elementOf(other), models(), 0.5f, 1, 0);
     }
     void resetBall()
     {
         VN_setFcvTableEntriesFromChap(models());
-        VN_elemdictResetElemAnim(dict, elemOf(ball), models(), elemOf(ball)->index, 1);
+        VN_elemdictResetElemAnim(dict, vn_elementOf(ball), models(), vn_elementOf(ball)->index, 1);
     }
     void deleteBall() { VN_graflistDeleteNode(list, nodeOf(ball), 1); }
 
     void loosen()
     {
-        file = vn_edFindOrAddAnimFile(elemOf(ball), models(), 1, nullptr);
-        ASSERT_EQ(1, vn_animDissociate(models(), elemOf(ball), file));
+        file = vn_edFindOrAddAnimFile(vn_elementOf(ball), models(), 1, nullptr);
+        ASSERT_EQ(1, vn_animDissociate(models(), vn_elementOf(ball), file));
     }
-    void giveToOther() { ASSERT_EQ(1, vn_animAssociate(models(), elemOf(other), file, 1)); }
+    void giveToOther() { ASSERT_EQ(1, vn_animAssociate(models(), vn_elementOf(other), file, 1)); }
     void deleteFile() { VN_graflistDeleteNode(list, file->grafNode, 0); }
     void moveKey() { curve->keys[1].time = 3; }
 
@@ -145,10 +145,10 @@ struct Scene : ItemScene {
     }
     void substitute()
     {
-        vn_elementSaveHistoryName(elemOf(ball), models());
-        elemOf(ball)->substitution = 2;
-        VN_strSet(&elemOf(ball)->listNode->prec, "2");
-        elemOf(ball)->listNode->fullName = VN_dbFormatFullName(elemOf(ball)->listNode);
+        vn_elementSaveHistoryName(vn_elementOf(ball), models());
+        vn_elementOf(ball)->substitution = 2;
+        VN_strSet(&vn_elementOf(ball)->listNode->prec, "2");
+        vn_elementOf(ball)->listNode->fullName = VN_dbFormatFullName(vn_elementOf(ball)->listNode);
     }
     void followPath()
     {

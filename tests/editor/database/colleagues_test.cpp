@@ -232,7 +232,7 @@ class Colleagues : public SavedScene
         bool isChanged = false;
         if (load(db, scene.substr(0, scene.rfind(".dsc")).c_str()))
             for (__VN_Model *model : models)
-                if (elemOf(model)->listNode->name == name + "1") {
+                if (vn_elementOf(model)->listNode->name == name + "1") {
                     model->renderMode += 10 * changes;
                     isChanged = true;
                 }
@@ -587,10 +587,11 @@ TEST_F(Colleagues, CannotRenameWhatTheyCannotRead)
             cube->changed = VN_CHANGED_MATERIALS;
         }
         char *name = strdup("apple");
-        EXPECT_EQ(isEdited, VN_edElementChangeName(elemOf(cube), chapter(VN_CHAP_MODELS), "town", &name));
+        EXPECT_EQ(isEdited,
+                  VN_edElementChangeName(vn_elementOf(cube), chapter(VN_CHAP_MODELS), "town", &name));
         EXPECT_STREQ(isEdited ? "apple" : "ball1", name);
         ::free(name);
-        EXPECT_EQ(isEdited, vn_edNameElement(elemOf(cube), chapter(VN_CHAP_MODELS), "arch"));
+        EXPECT_EQ(isEdited, vn_edNameElement(vn_elementOf(cube), chapter(VN_CHAP_MODELS), "arch"));
         ++models.at(1)->renderMode;
         ASSERT_TRUE(saveByProgram());
 
@@ -674,7 +675,7 @@ TEST_F(Colleagues, GetFormulasBackWithWhatTheyDriveOrRead)
             EXPECT_EQ(1, VN_historyUndoRedo(1));
             ASSERT_TRUE(saveByProgram());
             addFormula(deleted == 0 ? "MOD bowl1.etrnz = 3" : "MOD ball1.etrnz = 3");
-            VN_edRemoveExpressionsFromArg(dict, elemOf(models.at(1 - deleted))); // removes the last one
+            VN_edRemoveExpressionsFromArg(dict, vn_elementOf(models.at(1 - deleted))); // removes the last one
         });
         takeModels();
         ASSERT_TRUE(saveByProgram());

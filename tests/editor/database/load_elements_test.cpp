@@ -295,8 +295,9 @@ class LoadAnimations : public LoadElements
 
     fcurve *curveOf(__VN_Model *model)
     {
-        __VN_Elem *curve = VN_elemdictFindRelatedElem(dict, elemOf(model), 1, VN_RELGR_TRANSFO, relation(),
-                                                      chapter(VN_CHAP_ANIMATION), nullptr, nullptr);
+        __VN_Elem *curve =
+            VN_elemdictFindRelatedElem(dict, vn_elementOf(model), 1, VN_RELGR_TRANSFO, relation(),
+                                       chapter(VN_CHAP_ANIMATION), nullptr, nullptr);
         return vn_curveOf(curve);
     }
 
@@ -308,7 +309,7 @@ class LoadAnimations : public LoadElements
         VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
         vn_elemdictUpdateHierarchies(dict);
     }
-    const char *nameOf(__VN_Model *model) { return elemOf(model)->listNode->name; }
+    const char *nameOf(__VN_Model *model) { return vn_elementOf(model)->listNode->name; }
 
     static int relation()
     {
@@ -320,8 +321,8 @@ class LoadAnimations : public LoadElements
 
     int connect(int file, __VN_Model *root, int offset)
     {
-        return VN_elemdictSetAnimRelation(dict, &VN_RD, elem(VN_CHAP_ANIMATION, file), file, elemOf(root), 0,
-                                          0, 0, offset);
+        return VN_elemdictSetAnimRelation(dict, &VN_RD, elem(VN_CHAP_ANIMATION, file), file,
+                                          vn_elementOf(root), 0, 0, 0, offset);
     }
 
     __VN_Model *car, *wheel;
@@ -336,7 +337,7 @@ TEST_F(LoadAnimations, OfASceneFindTheirElements)
     EXPECT_STREQ("wheel", elem(VN_CHAP_ANIMATION, 2)->listNode->prefix);
     EXPECT_EQ(file, elem(VN_CHAP_ANIMATION, 2)->hierRoot);
 
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(car)->index, file, VN_REL_MOD_ANIMATION, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(car)->index, file, VN_REL_MOD_ANIMATION, 1, 0);
     testing::internal::CaptureStderr();
     VN_elemdictSetAnimationRelations(dict, &VN_RD, 0);
     const std::string told = testing::internal::GetCapturedStderr();
@@ -369,13 +370,14 @@ TEST_F(LoadAnimations, AppliedToAHierarchyAreMovedOrMerged)
 TEST_F(LoadAnimations, SwitchRelations)
 {
     const int models = chapter(VN_CHAP_MODELS);
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, elemOf(car)->index, elemOf(wheel)->index,
-                                     VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, vn_elementOf(car)->index,
+                                     vn_elementOf(wheel)->index, VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr,
+                                     1);
     writeAnimation({"car"}, 1, VN_REL_POSITION_CONSTRAINT);
     const int file = loadAnimation();
     EXPECT_EQ(0, connect(file, car, 0));
     EXPECT_EQ(file + 1,
-              VN_elemdictGetRelation(dict, elemOf(car), VN_REL_POSITION_CONSTRAINT, -1, 0)->fcvElem);
+              VN_elemdictGetRelation(dict, vn_elementOf(car), VN_REL_POSITION_CONSTRAINT, -1, 0)->fcvElem);
 }
 
 TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
@@ -393,7 +395,7 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
     models.push_back(shown);
     VN_graflistAddData(list, shown, VN_GRAF_MODEL, 1);
     VN_graflistSelectData(list, shown, VN_SELECT_BRANCH);
-    const std::string name = elemOf(shown)->listNode->name, finer = name + ".1-1";
+    const std::string name = vn_elementOf(shown)->listNode->name, finer = name + ".1-1";
     __VN_Model *fine = box(7, name.c_str());
     ASSERT_EQ(1, VN_elemdictWriteModel(pathOf(("MODELS/" + finer).c_str()).c_str(), fine));
     VN_modelDispose(&fine, 0);
@@ -401,7 +403,7 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
     VN_DbInfo *const former = VN_pDbiin;
     VN_pDbiin = &db;
 
-    const auto file = [&] { return std::string(elemOf(shown)->listNode->fullName); };
+    const auto file = [&] { return std::string(vn_elementOf(shown)->listNode->fullName); };
     const std::string coarser = file();
     VN_historySetActive(1);
     vn_historyBeginCommand("Precision, Next");
@@ -492,7 +494,7 @@ TEST_F(LoadAnimations, FindThePartsOfOtherCopies)
         __VN_Model *copy = addModel("car_1");
         for (const char *name : parts)
             addModel(name, copy);
-        __VN_Elem *root = elemOf(copy);
+        __VN_Elem *root = vn_elementOf(copy);
         const int found = VN_elemdictGetElemFromHierAnim(dict, &anim, &anim.elems[1], root, root->index);
         const __VN_Elem *part = elem(VN_CHAP_MODELS, found);
         EXPECT_STREQ(wheel, part ? vn_modelOf(part)->name : nullptr) << guards;
@@ -507,7 +509,7 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
     showModels();
     wheel->trans.x = 3;
     VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, nullptr, &db,
-                                 chapter(VN_CHAP_MODELS), elemOf(car));
+                                 chapter(VN_CHAP_MODELS), vn_elementOf(car));
     wheel->trans.x = 5;
     VN_graflistSelectData(list, car, VN_SELECT_BRANCH);
     for (const bool passes : {false, true}) {
@@ -546,7 +548,7 @@ TEST_F(LoadAnimations, ThePoseOfAChainComesBackAndIsUndone)
     };
     turn(0.5f);
     VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, nullptr, &db,
-                                 chapter(VN_CHAP_MODELS), elemOf(root));
+                                 chapter(VN_CHAP_MODELS), vn_elementOf(root));
     turn(1);
     VN_graflistSelectData(list, root, VN_SELECT_BRANCH);
     VN_historySetActive(1);

@@ -47,7 +47,7 @@ class Hierarchy : public CurrentScene
 
     void relate(__VN_Model *from, __VN_Model *to, int id)
     {
-        VN_elemdictAddRelation(dict, &VN_RD, elemOf(from)->index, elemOf(to)->index, id, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, vn_elementOf(from)->index, vn_elementOf(to)->index, id, 1, 0);
     }
 };
 
@@ -56,50 +56,50 @@ TEST_F(Hierarchy, TheHeadSpeaksForAll)
     __VN_Model *car = addModel("car"), *door = addModel("door"), *handle = addModel("handle");
     __VN_Model *path = addModel("path"), *group = addModel("group");
     car->type = VN_MODELTYPE_MESH;
-    ASSERT_EQ(1, VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(car), "toy", "car"));
-    elemOf(car)->shared = 1;
+    ASSERT_EQ(1, VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), vn_elementOf(car), "toy", "car"));
+    vn_elementOf(car)->shared = 1;
     link(door, handle);
     relate(door, path, VN_REL_BOUND_PLANE);
     relate(door, path, VN_REL_PIVOT_PLANE);
 
     link(car, door);
     link(car, door); // a second time has no effect
-    EXPECT_EQ("110 car", relations(elemOf(door)));
-    EXPECT_EQ("117 path, 118 path", relations(elemOf(car)));
-    EXPECT_EQ(elemOf(car)->index, elemOf(handle)->hierRoot);
-    EXPECT_EQ(2, elemOf(handle)->hierLevel);
-    EXPECT_STREQ("toy-handle.1-0", elemOf(handle)->listNode->fullName);
-    EXPECT_EQ(1, elemOf(handle)->shared);
+    EXPECT_EQ("110 car", relations(vn_elementOf(door)));
+    EXPECT_EQ("117 path, 118 path", relations(vn_elementOf(car)));
+    EXPECT_EQ(vn_elementOf(car)->index, vn_elementOf(handle)->hierRoot);
+    EXPECT_EQ(2, vn_elementOf(handle)->hierLevel);
+    EXPECT_STREQ("toy-handle.1-0", vn_elementOf(handle)->listNode->fullName);
+    EXPECT_EQ(1, vn_elementOf(handle)->shared);
 
     cut(door);
-    EXPECT_EQ("", relations(elemOf(door)));
-    EXPECT_EQ(0, elemOf(door)->hierLevel);
-    EXPECT_EQ(elemOf(door)->index, elemOf(handle)->hierRoot);
+    EXPECT_EQ("", relations(vn_elementOf(door)));
+    EXPECT_EQ(0, vn_elementOf(door)->hierLevel);
+    EXPECT_EQ(vn_elementOf(door)->index, vn_elementOf(handle)->hierRoot);
 
     link(group, car); // except to a group
-    EXPECT_EQ("110 group, 117 path, 118 path", relations(elemOf(car)));
+    EXPECT_EQ("110 group, 117 path, 118 path", relations(vn_elementOf(car)));
 }
 
 TEST_F(Hierarchy, ANewPrefixMakesNoTwins)
 {
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel"), *other = addModel("wheel1");
     const int inModels = chapter(VN_CHAP_MODELS);
-    VN_elemdictChangeName(dict, inModels, elemOf(car), "toy", "car");
-    VN_elemdictChangeName(dict, inModels, elemOf(other), "toy", "wheel");
+    VN_elemdictChangeName(dict, inModels, vn_elementOf(car), "toy", "car");
+    VN_elemdictChangeName(dict, inModels, vn_elementOf(other), "toy", "wheel");
     link(car, wheel);
-    EXPECT_STREQ("toy", elemOf(wheel)->listNode->prefix);
-    EXPECT_STRNE(elemOf(wheel)->listNode->fullName, elemOf(other)->listNode->fullName);
+    EXPECT_STREQ("toy", vn_elementOf(wheel)->listNode->prefix);
+    EXPECT_STRNE(vn_elementOf(wheel)->listNode->fullName, vn_elementOf(other)->listNode->fullName);
 }
 
 // The father isn't yet known to be below another model.
 TEST_F(Hierarchy, IsCountedAnewWhenItWasNot)
 {
     __VN_Model *car = addModel("car"), *door = addModel("door", car), *handle = addModel("handle");
-    ASSERT_EQ(0, elemOf(door)->hierLevel);
+    ASSERT_EQ(0, vn_elementOf(door)->hierLevel);
     link(door, handle);
-    EXPECT_EQ(1, elemOf(door)->hierLevel);
-    EXPECT_EQ(2, elemOf(handle)->hierLevel);
-    EXPECT_EQ(elemOf(car)->index, elemOf(handle)->hierRoot);
+    EXPECT_EQ(1, vn_elementOf(door)->hierLevel);
+    EXPECT_EQ(2, vn_elementOf(handle)->hierLevel);
+    EXPECT_EQ(vn_elementOf(car)->index, vn_elementOf(handle)->hierRoot);
 }
 
 TEST_F(Hierarchy, OnlyGuestsOfAChainWaitForItsEffector)
@@ -114,8 +114,8 @@ TEST_F(Hierarchy, OnlyGuestsOfAChainWaitForItsEffector)
         relate(guest, effector, VN_REL_IK_ORDER);
         cut(guest);
     }
-    EXPECT_EQ("", relations(elemOf(hat)));
-    EXPECT_EQ("121 effector", relations(elemOf(next)));
+    EXPECT_EQ("", relations(vn_elementOf(hat)));
+    EXPECT_EQ("121 effector", relations(vn_elementOf(next)));
 }
 
 TEST_F(Hierarchy, ObjectsTakeTheNamesOfTheirElements)
@@ -159,8 +159,8 @@ TEST_F(Hierarchy, ObjectsTakeTheNamesOfTheirElements)
 TEST_F(Hierarchy, ARefusedNameComesBackAsAProposal)
 {
     const int models = chapter(VN_CHAP_MODELS);
-    __VN_Elem *ball = elemOf(addModel("ball"));
-    VN_elemdictChangeName(dict, models, elemOf(addModel("box")), "a", "b");
+    __VN_Elem *ball = vn_elementOf(addModel("ball"));
+    VN_elemdictChangeName(dict, models, vn_elementOf(addModel("box")), "a", "b");
 
     const struct {
         int shared;

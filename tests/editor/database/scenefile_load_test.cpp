@@ -44,9 +44,10 @@ class SceneLoad : public SavedScene
     VN_ARelation *relate(__VN_Model *from, __VN_Model *to, int id, void *data = nullptr)
     {
         const int inModels = chapter(VN_CHAP_MODELS);
-        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, elemOf(from)->index,
-                                         elemOf(to)->index, id, 1, 0, data, 1);
-        return VN_elemdictGetRelationFromIds(dict, elemOf(from), id, inModels, elemOf(to)->index, -1);
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, vn_elementOf(from)->index,
+                                         vn_elementOf(to)->index, id, 1, 0, data, 1);
+        return VN_elemdictGetRelationFromIds(dict, vn_elementOf(from), id, inModels, vn_elementOf(to)->index,
+                                             -1);
     }
 
     // Makes a car that stays on a road until a curve switches that off.
@@ -60,7 +61,7 @@ class SceneLoad : public SavedScene
         limits->isAreaBox = 1; // with none of its sides active
         relate(car, road, VN_REL_POSITION_LIMIT, limits);
         relate(car, road, VN_REL_POSITION_CONSTRAINT)->fcvElem =
-            elemOf(animate(car, VN_FCV_ACTIVATION_CURVE, 1));
+            vn_elementOf(animate(car, VN_FCV_ACTIVATION_CURVE, 1))->index;
         nameScene("town");
     }
 
@@ -113,9 +114,6 @@ class SceneLoad : public SavedScene
             text += file + "\n";
         return text;
     }
-
-    int elemOf(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }
-    using CurrentScene::elemOf;
 };
 
 TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
@@ -195,7 +193,7 @@ TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
     ASSERT_EQ(1, save(db));
     const int inModels = chapter(VN_CHAP_MODELS);
     VN_elemdictSaveHierStructKey((folder / "db/STRUCT_KEYS/puppet-wave.1-0.key").c_str(), dict,
-                                 &dict->chapters[inModels], db, inModels, elemOf(arm));
+                                 &dict->chapters[inModels], db, inModels, vn_elementOf(arm));
     clearScene();
     ASSERT_EQ(1, load(db, "puppet.1-0"));
 
@@ -464,8 +462,8 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
     VN_edFcvAdd(fog, scene, chapter(VN_CHAP_SCENES), scene->index);
     __VN_Model *boat = show("boat"); // its animation belongs to no model
     __VN_Elem *turn = vn_elementOf(animate(boat, VN_FCV_MODEL_ROTATION_X, 5));
-    ASSERT_EQ(
-        1, vn_animDissociate(chapter(VN_CHAP_MODELS), elemOf(boat), elem(VN_CHAP_ANIMATION, turn->hierRoot)));
+    ASSERT_EQ(1, vn_animDissociate(chapter(VN_CHAP_MODELS), vn_elementOf(boat),
+                                   elem(VN_CHAP_ANIMATION, turn->hierRoot)));
     ASSERT_EQ(1, save(db));
     clearScene();
     show("host");
@@ -670,7 +668,7 @@ TEST_F(SceneLoad, FindsNodesWhateverTheirNames)
         __VN_Model *car = newModel("my car"), *wheel = newModel("left wheel", car);
         VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
         VN_modelChangeName(wheel, "left wheel");
-        elemOf(car)->shared = shared;
+        vn_elementOf(car)->shared = shared;
         if (shared) {
             ASSERT_EQ(1, save(db));
         } else {

@@ -50,7 +50,7 @@ TEST_F(SceneSave, WritesOnlyWhatChanged)
     ASSERT_EQ(1, save(db));
     EXPECT_EQ("town-car1.1-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
-    EXPECT_EQ(0, elemOf(car)->isNew + elemOf(car)->dirty + static_cast<int>(car->changed));
+    EXPECT_EQ(0, vn_elementOf(car)->isNew + vn_elementOf(car)->dirty + static_cast<int>(car->changed));
 
     car->renderMode = 2; // the change isn't marked
     ASSERT_EQ(1, save(db));
@@ -79,7 +79,7 @@ TEST_F(SceneSave, FindsTheChangesItself)
     wheel->renderMode = 2;
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
-    elemOf(wheel)->dirty = elemOf(road)->dirty = 1;
+    vn_elementOf(wheel)->dirty = vn_elementOf(road)->dirty = 1;
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
 }
@@ -97,7 +97,7 @@ TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
     VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
     ASSERT_EQ(1, save(db));
     EXPECT_EQ("town-car1.1-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
-    EXPECT_EQ(0, elemOf(road)->isNew);
+    EXPECT_EQ(0, vn_elementOf(road)->isNew);
 }
 
 // A backup has its own versions. If the scene took them over, its next description could name old files.
@@ -115,7 +115,7 @@ TEST_F(SceneSave, ABackupChangesNothingInTheScene)
     for (int i = 0; i < 2; ++i)
         ASSERT_EQ(1, VN_dbSaveScene(backup, dict, 1, 0, nullptr, 0));
     EXPECT_EQ("town-car1.3-0.hrc town-car1.4-0.hrc", filesOf("backup/MODELS"));
-    EXPECT_STREQ("town-car1.3-0", elemOf(car)->listNode->fullName);
+    EXPECT_STREQ("town-car1.3-0", vn_elementOf(car)->listNode->fullName);
     EXPECT_EQ(VN_CHANGED_NAME, car->changed);
     ASSERT_EQ(1, save(db));
     EXPECT_TRUE(describes("town.4-0", "town-car1.4-0"));
@@ -156,7 +156,7 @@ TEST_F(SceneSave, ThatTheUserCancelsAtTheAnimationWritesNothing)
 
     const std::string files = filesOf("db/SCENES") + filesOf("db/MODELS") + filesOf("db/ANIMATION");
     renew();
-    elemOf(car)->isNew = VN_ELEM_MADE;
+    vn_elementOf(car)->isNew = VN_ELEM_MADE;
     user.answers = {1, 3}; // "Save", "Cancel All"
     EXPECT_EQ(0, save(db));
     EXPECT_EQ(2u, user.asked.size());

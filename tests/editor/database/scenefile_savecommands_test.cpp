@@ -109,7 +109,7 @@ TEST_F(SaveCommands, GiveNamesThatUndoTakesBack)
     EXPECT_STREQ("car1_1", car->name);
     while (VN_historyUndoRedo(0) == 1)
         ;
-    EXPECT_STREQ("car1", elemOf(car)->listNode->name);
+    EXPECT_STREQ("car1", vn_elementOf(car)->listNode->name);
     EXPECT_STREQ("car1", car->name);
     VN_historyDispose();
     VN_historySetActive(wasActive);
@@ -134,10 +134,10 @@ TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
     VN_historySetActive(1);
     renameTown("city");
     saveHere();
-    EXPECT_STREQ("city-car1.1-0", elemOf(car)->listNode->fullName);
+    EXPECT_STREQ("city-car1.1-0", vn_elementOf(car)->listNode->fullName);
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     saveHere();
-    EXPECT_STREQ("town-car1.2-0", elemOf(car)->listNode->fullName);
+    EXPECT_STREQ("town-car1.2-0", vn_elementOf(car)->listNode->fullName);
     VN_historyDispose();
     VN_historySetActive(wasActive);
 }
@@ -157,8 +157,8 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     VN_dialogSaveInDatabase(1, -1);
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_STREQ("town", VN_elemdictCreateDefaultDsc(dict)->listNode->name);
-    EXPECT_STREQ("town-car1.1-0", elemOf(car)->listNode->fullName);
-    EXPECT_EQ(VN_ELEM_SETTLED, elemOf(car)->isNew);
+    EXPECT_STREQ("town-car1.1-0", vn_elementOf(car)->listNode->fullName);
+    EXPECT_EQ(VN_ELEM_SETTLED, vn_elementOf(car)->isNew);
 
     // The same again, without the lock
     std::filesystem::remove(folder / "db/VN_DB_LOCK__");
@@ -254,7 +254,7 @@ TEST_F(SaveCommands, OfAModelForALibraryTakeItsPictureAlong)
     VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
     EXPECT_EQ("bricks", read("library/PICTURES/bricks.pic"));
     EXPECT_EQ(picture, bricks->picName);
-    EXPECT_STREQ("town-wall1.1-0", elemOf(wall)->listNode->fullName);
+    EXPECT_STREQ("town-wall1.1-0", vn_elementOf(wall)->listNode->fullName);
 
     __VN_Model *copy = VN_elemdictReadModel((folder / "library/MODELS/town-wall1.1-0").c_str());
     ASSERT_TRUE(copy && copy->txt);
@@ -312,7 +312,7 @@ TEST_F(SaveCommands, OfRenamedElementsTakeTheirAnimationAlong)
         VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
         EXPECT_EQ(user.asked.size(), answers.size());
         EXPECT_EQ(models, filesOf("db/MODELS"));
-        EXPECT_EQ(animation + ".1-0", elemOf(car)->listNode->fullName);
+        EXPECT_EQ(animation + ".1-0", vn_elementOf(car)->listNode->fullName);
         EXPECT_NE(names(VN_CHAP_ANIMATION).find(animation.substr(5)), std::string::npos)
             << names(VN_CHAP_ANIMATION);
     }
@@ -328,7 +328,7 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     __VN_Model *road = show("road");
     animate(ball, VN_FCV_MODEL_ROTATION_Y, 90);
     nameScene("d\xf6rfchen");
-    const std::string name = elemOf(ball)->listNode->name, inside = elemOf(wheel)->listNode->name;
+    const std::string name = vn_elementOf(ball)->listNode->name, inside = vn_elementOf(wheel)->listNode->name;
     addFormula("MOD " + inside + ".etrnx = 3 + " + name + ".etrny");
     addFormula("MOD " + name + ".etrnz = 5 + road1.etrnx"); // the road isn't selected
     addFormula("MOD road1.etrny = 7");
@@ -362,8 +362,8 @@ TEST_F(SaveCommands, OfTheSelectionMakeAnotherScene)
     EXPECT_EQ(1u, user.asked.size()) << "one formula had to stay out";
     EXPECT_EQ(db, dict->db);
     EXPECT_STREQ("d\xf6rfchen.1-0", VN_elemdictCreateDefaultDsc(dict)->listNode->fullName);
-    EXPECT_EQ("d\xf6rfchen-" + name + ".1-0", elemOf(ball)->listNode->fullName);
-    EXPECT_EQ(VN_ELEM_SETTLED, elemOf(road)->isNew);
+    EXPECT_EQ("d\xf6rfchen-" + name + ".1-0", vn_elementOf(ball)->listNode->fullName);
+    EXPECT_EQ(VN_ELEM_SETTLED, vn_elementOf(road)->isNew);
     EXPECT_EQ(3, VN_elemlistCountValidElems(&dict->chapters[chapters::expressions]) - 1);
 
     clearScene();

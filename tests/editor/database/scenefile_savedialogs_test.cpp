@@ -1,7 +1,6 @@
 #include <functional>
 
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "dialogs/database_browser.h"
 #include "dialogs/save.h"

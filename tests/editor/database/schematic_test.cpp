@@ -53,7 +53,7 @@ struct Schematic : CurrentScene {
     // Adds an element as a load does, before it gets its place.
     __VN_Elem *add(const char *name, __VN_Elem *father, __VN_Elem *instanceOf = nullptr)
     {
-        __VN_Elem *elem = elemOf(addModel(name));
+        __VN_Elem *elem = vn_elementOf(addModel(name));
         elem->isNew = VN_ELEM_ENTERED;
         elem->grafNode = &node;
         if (father)
@@ -183,15 +183,16 @@ struct SchematicOfScene : Schematic {
         father ? void(VN_modelCreateParent(father, made, 0)) : models.push_back(model);
         return made;
     }
-    static __VN_Elem *elemOf(const __VN_GrafNode *made) { return vn_elementOf(vn_modelOf(made)); }
+    static __VN_Elem *elementOfNode(const __VN_GrafNode *made) { return vn_elementOf(vn_modelOf(made)); }
     int operate(const __VN_GrafNode *made, VN_SchematicOperation operation)
     {
-        return VN_schematicHierOperation(&view, dict, elemOf(made), chapter(VN_CHAP_MODELS), operation);
+        return VN_schematicHierOperation(&view, dict, elementOfNode(made), chapter(VN_CHAP_MODELS),
+                                         operation);
     }
     static float x(const __VN_GrafNode *made)
     {
         vn_schematicUpdate();
-        return elemOf(made)->schemX;
+        return elementOfNode(made)->schemX;
     }
 
     // Returns the first two boxes that overlap, or "".
@@ -259,8 +260,8 @@ TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
 
     __VN_GrafNode *car = make("car"), *ball = make("ball");
     make("wheel", car);
-    elemOf(ball)->schemX += 0.3f; // as placed by the user
-    elemOf(ball)->schemFlags |= VN_SCHEM_USER_PLACED;
+    elementOfNode(ball)->schemX += 0.3f; // as placed by the user
+    elementOfNode(ball)->schemFlags |= VN_SCHEM_USER_PLACED;
     vn_historyBeginCommand("");
     vn_historyEndCommand();
     const auto before = places();
@@ -286,14 +287,14 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
 {
     __VN_GrafNode *first = make("first"), *ball = make("ball"), *last = make("last");
     make("part", first);
-    vn_schematicHold(&view, elemOf(ball));
+    vn_schematicHold(&view, elementOfNode(ball));
     const float before = x(ball), onScreen = before - camera.position.x;
     make("another part", first);
     EXPECT_NE(before, x(ball));
     EXPECT_NEAR(onScreen, x(ball) - camera.position.x, 1e-4f);
 
     for (__VN_GrafNode *clicked : {first, last}) {
-        vn_schematicHold(&view, elemOf(clicked));
+        vn_schematicHold(&view, elementOfNode(clicked));
         const VN_Vector place = camera.position;
         clicked == first ? void(make("a third part", first)) : VN_modelCreateParent(first, last, 0);
         x(clicked);
@@ -316,7 +317,7 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
         return places;
     };
     const std::vector<float> before = seen();
-    vn_schematicHold(&view, elemOf(house));
+    vn_schematicHold(&view, elementOfNode(house));
     __VN_Material *material = VN_materialAllocate();
     VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
     VN_materialAssociate(vn_modelOf(house), material, 1, 0, VN_T2D_UV);
@@ -324,7 +325,7 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
     VN_savekeyModel(vn_modelOf(house), VN_FCV_MODEL_TRANSLATION_X, 3, 0);
     EXPECT_EQ(before, seen()) << "the first key";
 
-    vn_schematicHold(&view, elemOf(fence));
+    vn_schematicHold(&view, elementOfNode(fence));
     vn_schematicPointerAt(view.viewport.xmax + 100, 10); // at the panel's "Delete"
     VN_graflistDeleteNode(list, tree, 1);
     EXPECT_EQ(before[0], seen()[0]) << "a deletion";
@@ -426,7 +427,7 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
     const std::vector<float> before = seen();
     for (const char *clicked : names) {
         SCOPED_TRACE(clicked);
-        vn_schematicHold(&view, elemOf(node(clicked)));
+        vn_schematicHold(&view, elementOfNode(node(clicked)));
         vn_historyBeginCommand("Parent");
         for (const char *child : {"c", "d"}) {
             VN_modelSaveHistoryParenting(node(child), node("b"), 0);
@@ -450,7 +451,7 @@ TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
     const auto boxes = [&](const std::vector<__VN_GrafNode *> &nodes) {
         std::set<std::pair<float, float>> places;
         for (const __VN_GrafNode *each : nodes)
-            places.insert({x(each), elemOf(each)->schemY});
+            places.insert({x(each), elementOfNode(each)->schemY});
         return places.size();
     };
     __VN_GrafNode *father = make("father"), *first = make("first"), *second = make("second");
@@ -492,7 +493,8 @@ TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
     __VN_GrafNode *car = make("car"), *axle = make("axle", car), *wheel = make("wheel", axle);
     const auto hidden = [&] {
         vn_schematicUpdate();
-        return std::vector{elemOf(car)->schemHidden, elemOf(axle)->schemHidden, elemOf(wheel)->schemHidden};
+        return std::vector{elementOfNode(car)->schemHidden, elementOfNode(axle)->schemHidden,
+                           elementOfNode(wheel)->schemHidden};
     };
     EXPECT_EQ(operate(wheel, VN_SCHEMATIC_COLLAPSE), 0) << "there is nothing below it";
     EXPECT_EQ(operate(wheel, VN_SCHEMATIC_EXPAND), 0);
@@ -503,7 +505,7 @@ TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
 
     __VN_GrafNode *seat = make("seat", car);
     vn_schematicUpdate();
-    EXPECT_EQ(elemOf(seat)->schemHidden, 1);
+    EXPECT_EQ(elementOfNode(seat)->schemHidden, 1);
     char reason[256] = "";
     EXPECT_EQ(VN_modelCut(axle, reason), 1) << reason;
     models.push_back(vn_modelOf(axle));
@@ -520,8 +522,8 @@ TEST_F(SchematicOfScene, ABoxIsPickedWhereItStandsAndLinksAreNot)
     VN_coordy = gl::MOUSEY;
     __VN_GrafNode *car = make("car"), *wheel = make("wheel", car), *hidden = make("hidden");
     const auto place = [](const __VN_GrafNode *made, float atX, float atY) {
-        elemOf(made)->schemX = atX;
-        elemOf(made)->schemY = atY;
+        elementOfNode(made)->schemX = atX;
+        elementOfNode(made)->schemY = atY;
     };
     vn_schematicUpdate();
     place(car, 1, 10);
@@ -551,8 +553,8 @@ TEST_F(SchematicOfScene, CopiedFormulasTellWhichModelTheyRead)
     VN_coordy = gl::MOUSEY;
     __VN_GrafNode *car = make("car"), *bus = make("bus");
     vn_schematicUpdate();
-    elemOf(car)->schemX = 1;
-    elemOf(car)->schemY = 10;
+    elementOfNode(car)->schemX = 1;
+    elementOfNode(car)->schemY = 10;
     gl::setvaluator(gl::MOUSEX, 2 * 40, 0, 1279);
     gl::setvaluator(gl::MOUSEY, 10 * 40 + 8, 0, 1023);
     VN_Event event = {};
@@ -567,7 +569,8 @@ TEST_F(SchematicOfScene, CopiedFormulasTellWhichModelTheyRead)
         EXPECT_STREQ(said, VN_currentMsg);
     }
     for (const __VN_GrafNode *node : {car, bus})
-        VN_edRemoveElemExpressions(dict, elemOf(node), chapter(VN_CHAP_MODELS), elemOf(node)->index);
+        VN_edRemoveElemExpressions(dict, elementOfNode(node), chapter(VN_CHAP_MODELS),
+                                   elementOfNode(node)->index);
 }
 
 TEST_F(SchematicOfScene, TheDialogLaysOutAnewOnlyWhenItMust)
@@ -589,5 +592,5 @@ TEST_F(SchematicOfScene, TheDialogLaysOutAnewOnlyWhenItMust)
     user.dialogs = {{{TO_THE_RIGHT}, {OK}}};
     VN_dialogSchematicLayout(&view, dict);
     EXPECT_EQ(x(wheel) - x(car), 3.5f);
-    EXPECT_EQ(elemOf(wheel)->schemY, elemOf(car)->schemY);
+    EXPECT_EQ(elementOfNode(wheel)->schemY, elementOfNode(car)->schemY);
 }

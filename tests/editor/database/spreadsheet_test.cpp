@@ -356,6 +356,7 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     VN_template.nbViews = 1;
     VN_template.views = &view;
     const auto highlighted = [&] {
+        VN_sprdUpdateSelect();
         int count = 0;
         for (int row = 0; row < sheet->nbRows; ++row)
             count += sheet->cell({row, 0}).highlighted;
@@ -528,11 +529,11 @@ TEST_F(Spreadsheet, TheShownValueIsSetOnceItIsTyped)
     std::vector<gl::Step> keys = {gl::press(gl::RETKEY), gl::release(gl::RETKEY)};
     gl::play(keys);
     sheet.press(press);
-    EXPECT_TRUE(vn_textIsEmpty(elemOf(models[1])->listNode->prefix));
+    EXPECT_TRUE(vn_textIsEmpty(vn_elementOf(models[1])->listNode->prefix));
     keys.insert(keys.begin(), {gl::type('t'), gl::type('o'), gl::type('y')});
     gl::play(keys);
     sheet.press(press);
-    EXPECT_STREQ("toy", elemOf(models[1])->listNode->prefix);
+    EXPECT_STREQ("toy", vn_elementOf(models[1])->listNode->prefix);
 }
 
 TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
@@ -547,7 +548,7 @@ TEST_F(Spreadsheet, APrefixThatWasNotThereGoesAgain)
     vn_historyBeginCommand("Prefix");
     sheet->apply({{{0, int(sheet->columns.size()) - 1}, "toy", 0}});
     vn_historyEndCommand();
-    const VN_DbListNode *names = elemOf(models[0])->listNode;
+    const VN_DbListNode *names = vn_elementOf(models[0])->listNode;
     EXPECT_STREQ("toy", names->prefix);
     VN_historyUndoRedo(0);
     EXPECT_TRUE(vn_textIsEmpty(names->prefix));
@@ -640,7 +641,7 @@ TEST_F(Spreadsheet, TheListOfCurvesTellsWhatTheyMoveAndHowFar)
         }
 }
 
-// The view is updated only on request, but deleted elements must disappear at once.
+// The view is updated only on request, but deleted elements must disappear with the next drawing.
 TEST_F(Spreadsheet, NothingOfADeletedSceneStays)
 {
     VN_Camera camera = {};
@@ -661,6 +662,7 @@ TEST_F(Spreadsheet, NothingOfADeletedSceneStays)
     VN_template.nbViews = 1;
     VN_template.views = &view;
     VN_sceneDeleteAllNotInHistory();
+    VN_sprdUpdateViewContent(&view);
     EXPECT_EQ(sheet->nbFound, 0);
     VN_template = screen;
 }

@@ -149,7 +149,7 @@ TEST_F(MetaballDialogs, ASystemTakesTheShapeOfAnother)
         // The weight of new balls must grow from 0, beginning at the key before.
         int keyed = 0;
         for (const VN_Metaball *ball : balls) {
-            fcurve *weight = VN_edFindFcv(elemOf(ball->owner), VN_RELGR_GEOM, VN_ATTR_METABALL_WEIGHT);
+            fcurve *weight = VN_edFindFcv(vn_elementOf(ball->owner), VN_RELGR_GEOM, VN_ATTR_METABALL_WEIGHT);
             if (weight && ball != balls[0])
                 keyed += VN_fcurveFrameValue(weight, 10) == 0;
         }

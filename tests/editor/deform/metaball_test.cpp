@@ -198,7 +198,7 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
         gl::play({gl::polls(2), gl::press(gl::LEFTMOUSE), gl::polls(1000)});
         VN_metaSystemPreserveVolume();
     }
-    const fcurve *keyed = VN_edFindFcv(elemOf(system), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING);
+    const fcurve *keyed = VN_edFindFcv(vn_elementOf(system), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING);
     ASSERT_TRUE(keyed);
     EXPECT_EQ(1, keyed->nbKeys);
 

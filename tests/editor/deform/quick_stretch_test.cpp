@@ -41,7 +41,7 @@ class QuickStretches : public ItemScene
         VN_meshUpdate(mesh);
 
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        const int index = elemOf(model)->index;
+        const int index = vn_elementOf(model)->index;
         VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
         for (VN_QSEffect &effect : data->effect)
             effect.mode = 0;

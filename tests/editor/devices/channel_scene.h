@@ -94,7 +94,7 @@ class ChannelScene : public ItemScene
     {
         int relation, group, found;
         const VN_FcvAccessInfo any = {1, 0, 0};
-        return VN_edElementStaticFcvGet(elemOf(ball), type, &any, &relation, &group, nullptr, &found);
+        return VN_edElementStaticFcvGet(vn_elementOf(ball), type, &any, &relation, &group, nullptr, &found);
     }
 
     __VN_Model *ball = nullptr;

@@ -3,7 +3,6 @@
 #include "core/channel/chn_take.h"
 #include "core/database/dbdir.h"
 #include "core/deform/shape.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "dialogs/channel_connections.h"

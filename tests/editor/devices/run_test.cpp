@@ -185,7 +185,7 @@ TEST_F(ChannelRunTest, LeavesOutWhatFormulasAdd)
     run();
     at(5);
     EXPECT_FLOAT_EQ(13, ball->trans.y);
-    VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), vn_elementOf(ball)->index);
 }
 
 TEST_F(ChannelRunTest, GivesBackWhatTheUserSetBesideAFormula)
@@ -206,7 +206,7 @@ TEST_F(ChannelRunTest, GivesBackWhatTheUserSetBesideAFormula)
     vn_historyEndCommand();
     at(5);
     EXPECT_EQ(4, ball->trans.y);
-    VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(ball), chapter(VN_CHAP_MODELS), vn_elementOf(ball)->index);
 }
 
 TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)

@@ -61,7 +61,7 @@ TEST_F(ChannelSetupTest, APrefixIsNothingToUndo)
     VN_historyDispose();
     VN_historySetActive(1);
     vn_historyBeginCommand("Save");
-    VN_strSet(&elemOf(ball)->listNode->prefix, "town");
+    VN_strSet(&vn_elementOf(ball)->listNode->prefix, "town");
     vn_historyEndCommand();
     EXPECT_EQ("town-ball.etrnx = CHN glove.thumb|", formulas());
     EXPECT_EQ(0, vn_historySteps());

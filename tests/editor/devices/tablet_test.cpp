@@ -1,4 +1,3 @@
-#include "core/editor_calls.h"
 #include "editor/devices/tablet.h"
 
 #include <fcntl.h>

@@ -989,7 +989,7 @@ TEST_F(TrimCommands, ALiveTrimFollowsTheCurvesOfItsSourceAtOnce)
     __VN_Model *posed = addWindow(8, 8);
     fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     VN_fcurveAddKey(keys, VN_fkeyCreate(0, 5, 0, 0, VN_INTERP_LINEAR));
-    VN_edFcvAdd(keys, elemOf(posed), chapters::models, elemOf(posed)->index);
+    VN_edFcvAdd(keys, vn_elementOf(posed), chapters::models, vn_elementOf(posed)->index);
     posed->trans.x = 3;
 
     trimBy(addWindow(-2, 0), {{ALONG_Y}, {OK}}, surfaceOpProject);

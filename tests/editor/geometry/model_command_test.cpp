@@ -536,7 +536,7 @@ TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
     for (VN_QSEffect &effect : data->effect)
         effect.mode = 0;
     data->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)] = {1, 1, {0, 0, 0}, 1, 1000};
-    const int index = elemOf(cube)->index;
+    const int index = vn_elementOf(cube)->index;
     relate(VN_CHAP_MODELS, index, VN_CHAP_MODELS, index, VN_REL_QUICK_STRETCH, 1, data);
     animate(cube, VN_FCV_MODEL_TRANSLATION_Y, {{0, -29}, {100, 271}});
     at(9), at(10);

@@ -377,12 +377,10 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     show(cousin, STILL);
     VN_instSetRelation(cousin, plank);
     place(cousin, {-5, 2.6f, 0}, {0, 0.2f, 0.3f}, {0.6f, 0.6f, 0.6f});
-    int picture;
-    VN_edGetElemFromTexture2D(textures[PLANAR], &picture);
-    fill(animate(VN_CHAP_TEXTURES2D, picture, VN_FCV_TEXTURE2D_U_OFFSET), {{0, -0.1f}, {1, 0.4f}});
-
-    VN_edGetElemFromTexture2D(textures[ROUND], &picture);
-    fill(animate(VN_CHAP_TEXTURES2D, picture, VN_FCV_TEXTURE2D_U_OFFSET), {{0, 0}, {1, 1.6f}});
+    fill(animate(VN_CHAP_TEXTURES2D, vn_elementOf(textures[PLANAR])->index, VN_FCV_TEXTURE2D_U_OFFSET),
+         {{0, -0.1f}, {1, 0.4f}});
+    fill(animate(VN_CHAP_TEXTURES2D, vn_elementOf(textures[ROUND])->index, VN_FCV_TEXTURE2D_U_OFFSET),
+         {{0, 0}, {1, 1.6f}});
 
     // Two round models, and two that are deformed
     __VN_Model *globe = place(ball("globe"), {0, 0, 0}, {0.4f, 0, 0.4f});
@@ -592,8 +590,7 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         picture->trans = {0.2f, 0.1f, 0.3f};
         picture->uScale = 0.7f;
         picture->uOffset = 0.2f;
-        int index;
-        VN_edGetElemFromTexture2D(picture, &index);
+        const int index = vn_elementOf(picture)->index;
         fill(animate(VN_CHAP_TEXTURES2D, index, VN_FCV_TEXTURE2D_V_OFFSET), {{0, 0}, {1, -0.4f}});
     }
     __VN_Model *print = stand(ball("print"));
@@ -755,7 +752,7 @@ struct Warnings : OwnLooks {
         models.clear(); // commands make and delete roots
         for (const __VN_GrafNode *node : vn_nodes(list))
             if (__VN_Model *model = vn_modelOf(node)) {
-                VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), model->elem);
+                VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), model->elem);
                 if (!model->father)
                     models.push_back(model);
             }
@@ -912,7 +909,8 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
          "sheared", ""},
         {"freeze", growing, freeze, "keys that squash its group",
          [&](__VN_Model *model) {
-             fill(VN_edFindFcv(elemOf(model->father), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING), {{2, 1}});
+             fill(VN_edFindFcv(vn_elementOf(model->father), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING),
+                  {{2, 1}});
          },
          "is animated", "part"},
         {"lay a picture by corners", card, [&] { layByCorners(); }, "an instance in a look of its own",

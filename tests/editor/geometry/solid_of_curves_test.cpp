@@ -480,9 +480,8 @@ TEST_F(SolidOfCurves, ASolidOfSeveralPartsThatOnlyFollowedIsNoWork)
     fcurve *rise = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
     for (const float time : {0.0f, 9.0f})
         VN_fcurveAddKey(rise, VN_fkeyCreate(time, time, 0, 0, VN_INTERP_LINEAR));
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(curve, &index);
-    VN_edFcvAdd(rise, elem, chapters::models, index);
+    __VN_Elem *elem = vn_elementOf(curve);
+    VN_edFcvAdd(rise, elem, chapters::models, elem->index);
     at(1);
     vn_noteAllSaved();
     const float before = highest(solid).z;

@@ -61,7 +61,7 @@ struct LiveSurfaces : CurveScene {
 
     bool isTied(__VN_Model *model, int relation)
     {
-        return vn_relCheck(&elemOf(model)->forward, VN_RELGR_GEOM, relation) >= 0;
+        return vn_relCheck(&vn_elementOf(model)->forward, VN_RELGR_GEOM, relation) >= 0;
     }
 };
 
@@ -158,17 +158,17 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
 
         // The same point is zipped to another surface.
         const auto *data = static_cast<VN_RelZipData *>(
-            elemOf(bridge)
+            vn_elementOf(bridge)
                 ->forward.groups[VN_RELGR_GEOM]
-                .rels[vn_relCheck(&elemOf(bridge)->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP)]
+                .rels[vn_relCheck(&vn_elementOf(bridge)->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP)]
                 ->data);
         ASSERT_EQ(vn_zipSurfaces(banks[2], bridge, {across + 2, data->zipIndex, 0, 0, 0, 0, 0, 0}), 1);
         at(++time);
         EXPECT_EQ(touches(banks[2]), 1);
-        EXPECT_EQ(
-            vn_relatedElems(dict, elemOf(bridge), 1, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP, chapters::models)
-                .size(),
-            4u)
+        EXPECT_EQ(vn_relatedElems(dict, vn_elementOf(bridge), 1, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP,
+                                  chapters::models)
+                      .size(),
+                  4u)
             << "two of each";
         VN_modelDeleteDefinition(banks[2], 0);
         VN_modelAddDefinition(banks[2], VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}}));
@@ -506,7 +506,8 @@ struct AllLiveSurfaces : LiveSurfaces {
 
     std::vector<__VN_Elem *> sourcesOf(const Case &test)
     {
-        return vn_relatedElems(dict, elemOf(test.made), 1, VN_RELGR_GEOM, test.relation, chapters::models);
+        return vn_relatedElems(dict, vn_elementOf(test.made), 1, VN_RELGR_GEOM, test.relation,
+                               chapters::models);
     }
 
     static void movePoint(__VN_Model *model)

@@ -368,7 +368,7 @@ TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
 
         selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
         isCut ? VN_cutSelected() : void(VN_deleteSelection(1));
-        if (__VN_Elem *left = isSkin ? elemOf(bar) : nullptr) { // still the group of its skeleton
+        if (__VN_Elem *left = isSkin ? vn_elementOf(bar) : nullptr) { // still the group of its skeleton
             EXPECT_FALSE(VN_elemdictGetRelation(dict, left, VN_REL_MODEL_ENVELOPE, -1, 0));
         }
         for (const int redo : {0, 1, 0})
@@ -559,7 +559,7 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
         EXPECT_EQ(VN_historyUndoRedo(redo), 1);
         const VN_Vector &place = redo ? rest : bent;
         EXPECT_TRUE(isAt(pointOf(bar, end), place.x, place.y, place.z)) << redo;
-        EXPECT_EQ(redo, !VN_elemdictGetRelation(dict, elemOf(bar), VN_REL_MODEL_ENVELOPE, -1, 0));
+        EXPECT_EQ(redo, !VN_elemdictGetRelation(dict, vn_elementOf(bar), VN_REL_MODEL_ENVELOPE, -1, 0));
     }
 }
 

@@ -43,7 +43,7 @@ class ConstraintCommands : public SavedScene
     }
 
     // Returns the constraints with the names of their objects: "111 c1".
-    std::string constraints(const char *name) { return relations(elemOf(model(name))); }
+    std::string constraints(const char *name) { return relations(vn_elementOf(model(name))); }
 
     template <class Command>
     std::string click(const char *name, Command command)
@@ -200,7 +200,7 @@ TEST_F(ConstraintCommands, AGroupRestsOnAPlaneByItsPartsOrAsAWhole)
     constrain(hat);
     model("a")->type = VN_MODELTYPE_MESH;
     VN_modelCreateParent(node("a"), VN_findGlData(list, hat, VN_GRAF_MODEL), 0);
-    EXPECT_EQ("110 a1", relations(elemOf(hat)));
+    EXPECT_EQ("110 a1", relations(vn_elementOf(hat)));
     EXPECT_EQ("110 b1, 117 d1", constraints("a"));
 
     join("c", "b");
@@ -260,8 +260,8 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     // A box around the world's origin: X ends at 5.
     user.dialogs = {{{WORLD}, {X_HAS_UPPER}, DialogUser::typed(X_UPPER, "5"), {OK}}};
     EXPECT_EQ(0, vn_positionLimitDialog());
-    const VN_ARelation *limit =
-        VN_elemdictGetRelation(dict, elemOf(model("a")), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0);
+    const VN_ARelation *limit = VN_elemdictGetRelation(dict, vn_elementOf(model("a")), VN_REL_POSITION_LIMIT,
+                                                       chapter(VN_CHAP_MODELS), 0);
     ASSERT_TRUE(limit && limit->data);
     const auto &place = *static_cast<VN_RelPosLimData *>(limit->data);
     EXPECT_TRUE(place.isRefWorld && place.isAreaBox && place.maxActive[0] && !place.minActive[0]);
@@ -280,8 +280,8 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
                      DialogUser::typed(rotation_limit::X_UPPER, "-90"),
                      {rotation_limit::OK}}};
     vn_rotationLimitDialog();
-    limit =
-        VN_elemdictGetRelation(dict, elemOf(model("b")), VN_REL_ROTATION_LIMIT, chapter(VN_CHAP_MODELS), 0);
+    limit = VN_elemdictGetRelation(dict, vn_elementOf(model("b")), VN_REL_ROTATION_LIMIT,
+                                   chapter(VN_CHAP_MODELS), 0);
     ASSERT_TRUE(limit && limit->data);
     const auto &turn = *static_cast<VN_RelRotLimData *>(limit->data);
     EXPECT_FLOAT_EQ(-90, turn.minLimit[0]);
@@ -322,7 +322,7 @@ TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
         select(part);
         const std::string told = constrainTo("a", relation);
         EXPECT_EQ(!*expected, !told.empty()) << part->name << relation << told;
-        const std::string found = ", " + relations(elemOf(part)) + ", ";
+        const std::string found = ", " + relations(vn_elementOf(part)) + ", ";
         EXPECT_EQ(!*expected, found.find(", " + std::to_string(relation) + " a1, ") == found.npos)
             << part->name << found;
         select(part, false);
@@ -345,7 +345,7 @@ TEST_F(ConstraintCommands, AFootDoesNotReachForItsOwnLeg)
         testing::internal::CaptureStderr();
         VN_motionSelectConstraint(&pointer.event, VN_REL_POSITION_CONSTRAINT);
         EXPECT_NE("", testing::internal::GetCapturedStderr());
-        EXPECT_EQ(relations(elemOf(foot)).find("111"), std::string::npos) << joint->name;
+        EXPECT_EQ(relations(vn_elementOf(foot)).find("111"), std::string::npos) << joint->name;
     }
 }
 
@@ -385,7 +385,7 @@ TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
     for (__VN_Model *each : {left, right})
         for (const int type : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X}) {
             fcurve *fcv = VN_fcurveAllocate(type, nullptr);
-            VN_edFcvAdd(fcv, elemOf(each), chapter(VN_CHAP_MODELS), elemOf(each)->index);
+            VN_edFcvAdd(fcv, vn_elementOf(each), chapter(VN_CHAP_MODELS), vn_elementOf(each)->index);
             for (const int frame : {3, 8})
                 VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
             curves.push_back(fcv);

@@ -74,7 +74,7 @@ class Constraints : public SavedScene
 
     VN_ARelation *relationOf(__VN_Model *model, int relation)
     {
-        return VN_elemdictGetRelation(dict, elemOf(model), relation, chapter(VN_CHAP_MODELS), 0);
+        return VN_elemdictGetRelation(dict, vn_elementOf(model), relation, chapter(VN_CHAP_MODELS), 0);
     }
     template <class Data>
     Data *dataOf(__VN_Model *model, int relation)
@@ -84,7 +84,7 @@ class Constraints : public SavedScene
     void holdOnPlane(__VN_Model *box, __VN_Model *plane, float from, float to) // seconds
     {
         constrain(box, VN_REL_BOUND_PLANE, plane);
-        vn_relationActiveRangeSetKey(relationOf(box, VN_REL_BOUND_PLANE), elemOf(box),
+        vn_relationActiveRangeSetKey(relationOf(box, VN_REL_BOUND_PLANE), vn_elementOf(box),
                                      chapter(VN_CHAP_MODELS), from, to, 0);
     }
 
@@ -163,14 +163,14 @@ TEST_F(Constraints, WhatCannotBeIsRefused)
     EXPECT_EQ(1, constrain(a, VN_REL_POSITION_CONSTRAINT, b));
     EXPECT_EQ(0, constrain(b, VN_REL_POSITION_CONSTRAINT, a)); // a cycle
     VN_itemRelaxConstraint(b, VN_GRAF_MODEL);
-    EXPECT_EQ("", relations(elemOf(b)));
+    EXPECT_EQ("", relations(vn_elementOf(b)));
 
     // These are refused with a message. Without a user, no path may be given up.
     EXPECT_EQ(1, constrain(joint, VN_REL_POSITION_LIMIT));
     b->path = path;
     EXPECT_EQ(1, constrain(b, VN_REL_POSITION_CONSTRAINT, joint));
     EXPECT_EQ(1, constrain(b, VN_REL_CLUSTER_CENTRE_MATRIX, joint)); // it has no cluster
-    EXPECT_EQ("", relations(elemOf(joint)) + relations(elemOf(b)));
+    EXPECT_EQ("", relations(vn_elementOf(joint)) + relations(vn_elementOf(b)));
 }
 
 TEST_F(Constraints, CamerasAndLightsHaveKindsOfTheirOwn)
@@ -185,7 +185,7 @@ TEST_F(Constraints, CamerasAndLightsHaveKindsOfTheirOwn)
                          VN_REL_UP_VECTOR_CONSTRAINT);
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT, ball, VN_GRAF_MODEL, VN_REL_ROTATION_LIMIT);
     for (const char *id : {"1117 ", "2111 "})
-        EXPECT_NE(std::string::npos, relations(elemOf(ball), 0).find(id)) << id;
+        EXPECT_NE(std::string::npos, relations(vn_elementOf(ball), 0).find(id)) << id;
     at(0);
     EXPECT_EQ(1, VN_anyVisibleCameraConstraints());
 }
@@ -239,8 +239,8 @@ TEST_F(Constraints, AllLimitsOfAPositionHold)
     for (const auto &[reference, axis, width, expected] : limits)
         constrain(ship, VN_REL_POSITION_LIMIT, reference);
     for (int i = 0; i < 2; ++i) {
-        const VN_ARelation *tie =
-            VN_elemdictGetRelation(dict, elemOf(ship), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), i);
+        const VN_ARelation *tie = VN_elemdictGetRelation(dict, vn_elementOf(ship), VN_REL_POSITION_LIMIT,
+                                                         chapter(VN_CHAP_MODELS), i);
         ASSERT_TRUE(tie && tie->data);
         auto &limit = *static_cast<VN_RelPosLimData *>(tie->data);
         vn_poslimSetDefault(&limit);
@@ -320,7 +320,8 @@ TEST_F(Constraints, APlaneOrALimitHoldsAModelInOnePlaceWhileTheOtherIsOff)
         auto *leash = dataOf<VN_RelPosLimData>(box, VN_REL_POSITION_LIMIT);
         *leash = {};
         leash->limitRadius = 12;
-        vn_relationActiveRangeSetKey(relationOf(box, off), elemOf(box), chapter(VN_CHAP_MODELS), 0, 2, 0);
+        vn_relationActiveRangeSetKey(relationOf(box, off), vn_elementOf(box), chapter(VN_CHAP_MODELS), 0, 2,
+                                     0);
         std::map<float, VN_Vector> seen;
         for (const float time : {0.0f, 0.5f, 1.0f, 0.25f, 0.0f, 1.0f, 0.5f, 0.25f}) {
             at(time);
@@ -573,7 +574,7 @@ TEST_F(Constraints, HeadsTurnFreelyWhileTheirLimitsAreSwitchedOff)
     limit->minActive[1] = limit->maxActive[1] = 1;
     limit->minLimit[1] = limit->maxLimit[1] = 0;
     vn_rotlimUpdateRadians(limit);
-    vn_relationActiveRangeSetKey(relationOf(head, VN_REL_ROTATION_LIMIT), elemOf(head),
+    vn_relationActiveRangeSetKey(relationOf(head, VN_REL_ROTATION_LIMIT), vn_elementOf(head),
                                  chapter(VN_CHAP_MODELS), 1, 2, 0);
     for (const auto &[time, ahead] : {std::pair{0.5f, VN_xAxis}, {1.5f, -VN_zAxis}, {2.5f, VN_xAxis}}) {
         at(time);
@@ -633,7 +634,8 @@ TEST_F(Constraints, ClustersAreHeldAndHold)
     __VN_Model *glove = showBox("glove", {1, 1, 1}), *hand = show("hand"), *ring = show("ring");
     constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove);
     constrain(glove, VN_REL_CLUSTER_CENTRE, hand);
-    EXPECT_EQ("", relations(elemOf(ring)) + relations(elemOf(glove))) << "there is no cluster yet";
+    EXPECT_EQ("", relations(vn_elementOf(ring)) + relations(vn_elementOf(glove)))
+        << "there is no cluster yet";
 
     kluster *finger = VN_klusterAddToList(glove, strdup("finger"), 1);
     static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= 1;
@@ -643,7 +645,7 @@ TEST_F(Constraints, ClustersAreHeldAndHold)
     constrain(glove, VN_REL_CLUSTER_CENTRE_MATRIX, hand);
     constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove);
     constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove); // only one is set
-    EXPECT_EQ("126 glove1, 126 glove1, 126 glove1finger", relations(elemOf(ring)));
+    EXPECT_EQ("126 glove1, 126 glove1, 126 glove1finger", relations(vn_elementOf(ring)));
 
     for (const float height : {5.0f, 2.0f}) {
         place(hand, {0, height, 0});
@@ -891,7 +893,7 @@ TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
             VN_graflistDeleteNode(list, VN_findGlData(list, floor, VN_GRAF_MODEL), 1);
             std::erase(models, floor);
         } else {
-            vn_relationSetActive(elemOf(box), relationOf(box, VN_REL_BOUND_PLANE), 0);
+            vn_relationSetActive(vn_elementOf(box), relationOf(box, VN_REL_BOUND_PLANE), 0);
         }
         if (isEvaluated)
             at(1);
@@ -1441,7 +1443,7 @@ TEST_F(Constraints, WhatAClusterLiftsStaysWhileOthersAreUndone)
     vn_setRefreshObj(0);
     for (const int redo : {0, 1}) {
         EXPECT_EQ(1, VN_historyUndoRedo(redo));
-        EXPECT_EQ(redo == 0, relations(elemOf(other)).empty());
+        EXPECT_EQ(redo == 0, relations(vn_elementOf(other)).empty());
         EXPECT_TRUE(near({1, 1, 0.5f}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
     }
     vn_setRefreshObj(1);
@@ -1510,7 +1512,7 @@ TEST_F(Constraints, ModelsMirrorEachOther)
     EXPECT_TRUE(near({-7, 0, 0}, right->gtrs));
     EXPECT_TRUE(near(turn, right->vrot));
     EXPECT_EQ(1, VN_symmetryRelax());
-    EXPECT_EQ("", relations(elemOf(left)));
+    EXPECT_EQ("", relations(vn_elementOf(left)));
 }
 
 TEST_F(Constraints, MirrorImagesStaySuch)
@@ -1573,7 +1575,7 @@ TEST_F(Constraints, TheSelectedModelMirrorsThePickedOne)
     const auto pick = [&](void *data, VN_GrafType type) {
         Pointer::under = VN_findGlData(list, data, type);
         VN_symmetrySet(&mouse.event);
-        return relations(elemOf(left));
+        return relations(vn_elementOf(left));
     };
     EXPECT_EQ("", pick(right, VN_GRAF_MODEL)); // nothing is selected
     select(left);
@@ -1607,7 +1609,7 @@ TEST_F(Constraints, FollowersOfAMirroredModelAreNotLate)
     animate(ball, VN_FCV_MODEL_TRANSLATION_X, 6);
     constrain(shadow, VN_REL_POSITION_CONSTRAINT, image);
     vn_symmetrySetPair(ball, image);
-    const std::string stored = relations(elemOf(ball)) + "; " + relations(elemOf(image));
+    const std::string stored = relations(vn_elementOf(ball)) + "; " + relations(vn_elementOf(image));
     for (const float time : {0.5f, 1.0f}) {
         at(time);
         EXPECT_TRUE(near({-6 * time, 0, 0}, shadow->gtrs)) << time;
@@ -1629,7 +1631,7 @@ TEST_F(Constraints, FollowersOfAMirroredModelAreNotLate)
     EXPECT_TRUE(near({-3, 1, 0}, shadow->gtrs));
     vn_relaxConstraintTo(VN_findGlData(list, ball, VN_GRAF_MODEL), VN_findGlData(list, shadow, VN_GRAF_MODEL),
                          VN_REL_DIRECTION_CONSTRAINT);
-    EXPECT_EQ(stored, relations(elemOf(ball)) + "; " + relations(elemOf(image)));
+    EXPECT_EQ(stored, relations(vn_elementOf(ball)) + "; " + relations(vn_elementOf(image)));
 }
 
 TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
@@ -1650,7 +1652,7 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
 
     // Keys use the same local values.
     VN_RelSymmData *data;
-    EXPECT_EQ(elemOf(right), VN_symmetryGetElem(left, nullptr, &data, 0, 0));
+    EXPECT_EQ(vn_elementOf(right), VN_symmetryGetElem(left, nullptr, &data, 0, 0));
     VN_Vector key;
     vn_symmetryVector(left, right, VN_CNSMODE_TRANSLATION, data, 1, &key);
     EXPECT_TRUE(near({-3, 1, 2}, key));

@@ -42,5 +42,5 @@ TEST_F(Simulation, BodiesSettleOnTheSpotUntilAButtonIsDown)
     EXPECT_EQ(7, VN_frameCurrent);
     EXPECT_EQ(VN_ALGO_NONE, box->role);
     EXPECT_TRUE(near({0, 1, 0}, box->gtrs, 0.05f));
-    EXPECT_EQ(nullptr, VN_edFindFcv(elemOf(box), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
+    EXPECT_EQ(nullptr, VN_edFindFcv(vn_elementOf(box), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
 }

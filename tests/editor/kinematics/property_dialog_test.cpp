@@ -145,7 +145,7 @@ TEST_F(PropertyDialogs, ACancelledDialogLeavesNothing)
     EXPECT_EQ("000", hasProperties());
     EXPECT_EQ(nodes, order().size());
     for (const __VN_Model *box : boxes)
-        EXPECT_EQ("", relations(elemOf(const_cast<__VN_Model *>(box))));
+        EXPECT_EQ("", relations(vn_elementOf(const_cast<__VN_Model *>(box))));
 
     EXPECT_EQ(1, run(MATTER, {{{CANCEL}}, {{OK}}, {{CANCEL}}}));
     EXPECT_EQ("010", hasProperties());

@@ -208,11 +208,10 @@ TEST_F(Cameras, HoldTheirHeadTowardsAModel)
     VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
     VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
     __VN_Model *model = addModel("up");
-    int cameraElem;
-    VN_edGetElemFromCamera(camera, &cameraElem);
+    const int cameraElem = vn_elementOf(camera)->index;
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_CAMERAS), chapter(VN_CHAP_MODELS),
-                                     cameraElem, elemOf(model)->index, VN_REL_CAMERA_UP_VECTOR, 1, 0, nullptr,
-                                     1);
+                                     cameraElem, vn_elementOf(model)->index, VN_REL_CAMERA_UP_VECTOR, 1, 0,
+                                     nullptr, 1);
 
     float matrix[4][4];
     for (const VN_Vector place : {VN_Vector{50, 0, 40}, VN_Vector{-50, 50, 40}}) {
@@ -252,11 +251,8 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     };
     const fcurve *rootY = keyed(animate(root, VN_FCV_MODEL_TRANSLATION_Y)),
                  *sonY = keyed(animate(son, VN_FCV_MODEL_TRANSLATION_Y));
-    int lampElem, skyElem;
-    VN_edGetElemFromLight(lamp, &lampElem);
-    VN_edGetElemFromLight(sky, &skyElem);
-    const fcurve *lampZ = keyed(animate(VN_CHAP_LIGHTS, lampElem, VN_FCV_LIGHT_POSITION_Z));
-    const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, skyElem, VN_FCV_LIGHT_POSITION_Z));
+    const fcurve *lampZ = keyed(animate(VN_CHAP_LIGHTS, vn_elementOf(lamp)->index, VN_FCV_LIGHT_POSITION_Z));
+    const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, vn_elementOf(sky)->index, VN_FCV_LIGHT_POSITION_Z));
     const fcurve *fogBase = keyed(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_BASE));
 
     // Objects that follow a curve are moved together with it.

@@ -115,8 +115,7 @@ TEST_F(LightDialogTest, EditsOnceAccepted)
     ASSERT_NE(spot, nullptr);
     spot->selectiveList = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
     spot->selectiveCount = 1;
-    int interest = -1;
-    VN_edGetElemFromLight(spot, &interest);
+    const int interest = vn_elementOf(spot)->index;
     const std::string aim = nameOf(interest);
     user.dialogs = {{{OK}}};
     VN_editLightDialog(nullptr);
@@ -139,7 +138,6 @@ TEST_F(LightDialogTest, EditsOnceAccepted)
     EXPECT_FLOAT_EQ(spot->cone, 0.7853982f);
     EXPECT_EQ(spot->spread, former.spread) << "what nobody typed stays exact";
     EXPECT_STREQ(spot->name, "lamp");
-    VN_edGetElemFromLight(spot, &interest);
     EXPECT_STREQ(nameOf(interest), "lamp_int");
     EXPECT_STREQ(nameOf(VN_edGetLigFromLigInt(interest)), "lamp");
 

@@ -503,7 +503,7 @@ TEST_F(EditCommands, TellWhoseFormulasGoWithADeletion)
         VN_historyUndoRedo(0);
     }
     for (__VN_Model *each : {wheel, belt, dial, lamp})
-        VN_edRemoveExpressionsFromArg(dict, elemOf(each)); // frees the formulas
+        VN_edRemoveExpressionsFromArg(dict, vn_elementOf(each)); // frees the formulas
 }
 
 // The model has sons, so it is kept and loses only its points.
@@ -690,7 +690,8 @@ TEST_F(EditCommands, SelectByTypedNames)
     enum { EXIT = 1, NAME = 7, SELECT = 13 }; // items of "Info", "Elements..."
     __VN_Model *lever = make("lever"), *other = make("press");
     for (__VN_Model *prefixed : {lever, other})
-        VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), elemOf(prefixed)->index, "big", 0);
+        VN_elemdictPropagatePrfxAndShare(dict, chapter(VN_CHAP_MODELS), vn_elementOf(prefixed)->index, "big",
+                                         0);
     __VN_Model *press = make("press"), *marked = make("arm");
     dict->list.listLastChapter = chapter(VN_CHAP_MODELS);
     for (const auto &[typed, meant] : {std::pair{"lever", lever}, {"press", press}}) {

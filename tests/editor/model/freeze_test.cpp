@@ -121,7 +121,7 @@ struct Freezes : DeformedScene {
 
     void stretch(__VN_Model *model)
     {
-        const int index = elemOf(model)->index;
+        const int index = vn_elementOf(model)->index;
         VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
         data->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode = 1;
         relate(VN_CHAP_MODELS, index, VN_CHAP_MODELS, index, VN_REL_QUICK_STRETCH, 1, data);
@@ -275,7 +275,8 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
                 check("centre " + std::to_string(attribute), test.centre & bit,
                       [=] { moveCentre(node, attribute); });
         VN_historyDispose();
-        VN_edRemoveElemExpressions(dict, elemOf(body), chapter(VN_CHAP_MODELS), elemOf(body)->index);
+        VN_edRemoveElemExpressions(dict, vn_elementOf(body), chapter(VN_CHAP_MODELS),
+                                   vn_elementOf(body)->index);
         VN_modelRemoveAllFittings(body);
         for (const int branch : {0, 1})
             VN_modelRemoveLattice(body, branch, 0);

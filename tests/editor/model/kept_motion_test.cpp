@@ -14,7 +14,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
@@ -406,7 +405,7 @@ TEST_F(KeptMotion, AnExpandedInstanceMovesBesideThePlayedFramesToo)
     const __VN_Model *copy = expandedInstanceOf(figure);
     ASSERT_TRUE(copy && copy->son);
     const fcurve *height =
-        vn_firstCurve(dict, elemOf(copy->son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+        vn_firstCurve(dict, vn_elementOf(copy->son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
     ASSERT_NE(nullptr, height);
     EXPECT_EQ(int(VN_frameRate) + 1, height->nbKeys);
     for (const int frame : moments) {

@@ -844,7 +844,7 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     for (__VN_Model *model : {curve, solid}) {
         fcurve *keys = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
         VN_fcurveAddKey(keys, VN_fkeyCreate(0, model->trans.x, 0, 0, VN_INTERP_LINEAR));
-        VN_edFcvAdd(keys, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        VN_edFcvAdd(keys, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
     }
     changed(VN_doTrans, VN_SELECT_BRANCH, {solid, curve});
     const VN_Vector up = {0, 2, 0}; // this axis has no keys
@@ -853,7 +853,8 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
         point += up;
     expectShape(raised);
     for (__VN_Model *model : {curve, solid})
-        VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(model), elemOf(model)->index, 1);
+        VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), vn_elementOf(model)->index,
+                            1);
 }
 
 // The curve moves together with the model on it, so the two must not wait for each other.
@@ -891,9 +892,9 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
 // Formulas must add to the value dragged so far at each step of the mouse, and to the value of the key afterwards.
 TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
 {
-    fcurve *curve = VN_fcurveCheckAdd(elemOf(body), VN_FCV_MODEL_TRANSLATION_X);
+    fcurve *curve = VN_fcurveCheckAdd(vn_elementOf(body), VN_FCV_MODEL_TRANSLATION_X);
     VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent), 0, 0, 0, VN_INTERP_LINEAR));
-    addFormula(elemOf(body)->listNode->name + std::string(".etrnx += 3"));
+    addFormula(vn_elementOf(body)->listNode->name + std::string(".etrnx += 3"));
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
     const int asks = std::exchange(VN_glbAnim.confirmKeyEdit, 0);
@@ -915,6 +916,6 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     VN_glbAnim.confirmKeyEdit = asks;
     EXPECT_FLOAT_EQ(11, body->trans.x);
     EXPECT_TRUE(near(arm->gtrs, place)) << arm->gtrs.x << " instead of " << place.x;
-    VN_edRemoveElemExpressions(dict, elemOf(body), chapter(VN_CHAP_MODELS), elemOf(body)->index);
-    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(body), elemOf(body)->index, 1);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(body), chapter(VN_CHAP_MODELS), vn_elementOf(body)->index);
+    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(body), vn_elementOf(body)->index, 1);
 }

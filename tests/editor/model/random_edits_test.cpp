@@ -250,9 +250,9 @@ struct RandomEdits : CurrentScene {
 
     void expectOneHierarchy(__VN_Model *model)
     {
-        const __VN_Elem *elem = elemOf(model);
+        const __VN_Elem *elem = vn_elementOf(model);
         ASSERT_TRUE(elem && elem->data == model && elem->grafNode == nodeOf(model)) << model->name;
-        EXPECT_EQ(elem->hierRoot, elemOf(VN_modelRoot(model))->index) << model->name;
+        EXPECT_EQ(elem->hierRoot, vn_elementOf(VN_modelRoot(model))->index) << model->name;
 
         const std::vector<__VN_Elem *> above =
             vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter(VN_CHAP_MODELS));

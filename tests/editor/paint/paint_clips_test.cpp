@@ -49,7 +49,7 @@ TEST_F(PaintClips, ComeFromTheTexturesThatCanBeRead)
     addTexture(model, "roof", writeSample("tiles", 16, 16));
     addTexture(model, "door", folder / "gone");
     model->gTxt = model->txt;
-    vn_PaintClip *current = vn_paintClipsFromModel(elemOf(model));
+    vn_PaintClip *current = vn_paintClipsFromModel(vn_elementOf(model));
     EXPECT_EQ("Dummy 2, wall 8, roof 16, ", clips());
     ASSERT_TRUE(current);
     EXPECT_EQ("wall", current->name);
@@ -60,9 +60,9 @@ TEST_F(PaintClips, ComeFromTheTexturesThatCanBeRead)
 TEST_F(PaintClips, OfAModelWithoutPicturesAreNone)
 {
     __VN_Model *model = addModel("house");
-    EXPECT_EQ(nullptr, vn_paintClipsFromModel(elemOf(model)));
+    EXPECT_EQ(nullptr, vn_paintClipsFromModel(vn_elementOf(model)));
     addTexture(model, "door", folder / "gone");
-    EXPECT_EQ(nullptr, vn_paintClipsFromModel(elemOf(model)));
+    EXPECT_EQ(nullptr, vn_paintClipsFromModel(vn_elementOf(model)));
 }
 
 TEST_F(PaintClips, ThatGoLeaveAnotherOneCurrent)
@@ -147,7 +147,7 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
     __VN_Model *model = addModel("house");
     const std::string bricks = writeSample("bricks");
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
-    session.clip = vn_paintClipsFromModel(elemOf(model));
+    session.clip = vn_paintClipsFromModel(vn_elementOf(model));
     ASSERT_TRUE(session.clip);
 
     EXPECT_TRUE(vn_paintClipsSave()) << "nothing was painted, so nobody is asked";
@@ -198,7 +198,7 @@ TEST_F(PaintClips, AFrameOfASequenceGoesBackToItsPlace)
     __VN_LclMap *wall = addTexture(model, "wall", third);
     wall->anim = VN_T2D_NUMBERED;
     VN_strSet(&wall->picName, sequence.c_str());
-    session.clip = vn_paintClipsFromModel(elemOf(model));
+    session.clip = vn_paintClipsFromModel(vn_elementOf(model));
     ASSERT_TRUE(session.clip);
     session.clip->picture.pixels[0] = 0xFF123456;
     user.answers = {0};
@@ -213,7 +213,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     __VN_Model *model = addModel("house");
     const std::string bricks = writeSample("bricks"), other = folder / "db/PICTURES/bricks";
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
-    session.clip = vn_paintClipsFromModel(elemOf(model));
+    session.clip = vn_paintClipsFromModel(vn_elementOf(model));
     ASSERT_TRUE(session.clip);
     std::filesystem::copy(bricks + ".pic", other + ".pic");
 
@@ -265,7 +265,7 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     wall->cropOn = 1;
     wall->cropU[0] = 2, wall->cropU[1] = 5;
     wall->cropV[0] = 0, wall->cropV[1] = 1; // the two upper rows
-    session.clip = vn_paintClipsFromModel(elemOf(model));
+    session.clip = vn_paintClipsFromModel(vn_elementOf(model));
     EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
 
     const uint32_t corner = session.clip->picture.at(2, 2);
@@ -295,7 +295,7 @@ TEST_F(PaintClips, TheCropFollowsMirrorsAndTurnsAlike)
     wall->cropOn = 1;
     wall->cropU[0] = 2, wall->cropU[1] = 3;
     wall->cropV[0] = 0, wall->cropV[1] = 0;
-    session.clip = vn_paintClipsFromModel(elemOf(models.back()));
+    session.clip = vn_paintClipsFromModel(vn_elementOf(models.back()));
     const vn_PaintPicture &picture = session.clip->picture;
     const uint32_t left = picture.at(2, 3), right = picture.at(3, 3);
 
@@ -348,10 +348,10 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
     wall->method = VN_T2D_CYLINDRICAL;
     wall->uOffset = 0.1f;
-    session.clip = vn_paintClipsFromModel(elemOf(model));
+    session.clip = vn_paintClipsFromModel(vn_elementOf(model));
     ASSERT_TRUE(session.clip);
     session.model = model;
-    vn_paintMappingSnapshot(elemOf(model));
+    vn_paintMappingSnapshot(vn_elementOf(model));
 
     user.dialogs = {{{convert_to_uv_mapping::CANCEL}}};
     EXPECT_FALSE(vn_paintConvertToUVMapping(wall));
@@ -366,7 +366,7 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
         last = std::max(last, mesh->polygons[i / 3].nodes[i % 3].u);
     EXPECT_GT(last, 1) << "behind the seam";
 
-    vn_paintMappingRestore(elemOf(model));
+    vn_paintMappingRestore(vn_elementOf(model));
     vn_paintClipCropsRestore();
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_EQ(VN_T2D_CYLINDRICAL, wall->method);
@@ -389,16 +389,16 @@ TEST_F(PaintClips, ADiscardedConversionGivesOtherModelsTheirMaterialBack)
     VN_graflistAddData(list, wall, VN_GRAF_TEXTURE2D, 0);
     vn_materialAddTexture(brick, wall);
     wall->roughness = 1;
-    session.clip = vn_paintClipsFromModel(elemOf(house));
+    session.clip = vn_paintClipsFromModel(vn_elementOf(house));
     ASSERT_TRUE(session.clip);
     session.model = house;
-    vn_paintMappingSnapshot(elemOf(house));
+    vn_paintMappingSnapshot(vn_elementOf(house));
     const std::string before = names(VN_CHAP_MATERIALS);
 
     user.dialogs = {{{convert_to_uv_mapping::OK}}};
     EXPECT_TRUE(vn_paintConvertToUVMapping(wall));
     EXPECT_NE(brick, shed->mtrl[0]);
-    vn_paintMappingRestore(elemOf(house));
+    vn_paintMappingRestore(vn_elementOf(house));
     EXPECT_EQ(brick, shed->mtrl[0]);
     EXPECT_EQ(before + " -", names(VN_CHAP_MATERIALS)) << "the copy is gone";
 }

@@ -39,7 +39,7 @@ class PaintedModel : public WorkedOut
     void open(__VN_Model *model, __VN_LclMap *texture, bool isGlobal = false)
     {
         session.emplace();
-        session->element = elemOf(model);
+        session->element = vn_elementOf(model);
         session->model = model;
         vn_PaintClip &clip = session->clips.emplace_back();
         clip.texture = texture;
@@ -506,7 +506,7 @@ TEST_F(PaintedModel, BareMeshesKeepAMaterialOnceTheyArePainted)
                    *son = addSurface("son", nullptr, corners, {{0, 1, 2}}, bare);
         vn_PaintSession begun;
         begun.model = bare;
-        begun.element = elemOf(bare);
+        begun.element = vn_elementOf(bare);
         vn_paintSession = &begun;
         const int before = dict->chapters[chapter(VN_CHAP_MATERIALS)].nbElems;
         vn_paintTempMaterialMake();

@@ -12,6 +12,7 @@
 #include "core/render/hiddenline.h"
 #include "core/render/hiddenline/line_scene.h"
 #include "core/render/linefile.h"
+#include "editor/render/hidden_lines.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
@@ -263,7 +264,8 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
         EXPECT_EQ(1, VN_frameCurrent);
     }
     vn_setRefreshObj(1);
-    VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS),
+                               vn_elementOf(model)->index);
 }
 
 // The lines are drawn in the highlighted view, or in the perspective one, exactly over its wireframe.

@@ -7,13 +7,14 @@
 #include "core/render/sequence.h"
 #include "core/render/subregion.h"
 #include "core/system/hardware.h"
-#include "core/system/status.h"
 #include "core/system/message_field.h"
+#include "core/system/status.h"
 #include "dialogs/sub_region.h"
 #include "editor/render/frame_render.h"
 #include "editor/render/render_window.h"
 #include "editor/render/rgb_window.h"
 #include "editor/render/subregion_fields.h"
+#include "editor/render/subregion_tool.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 #include "tests/editor/dialog_user.h"
@@ -286,7 +287,7 @@ TEST_F(RenderWindow, PreviewsAFrameInADialog)
     vn_frameRender(0, &dialog);
     EXPECT_STREQ("A model must be selected.", VN_currentMsg);
 
-    elemOf(sheet)->grafNode->selected = VN_SELECTED_NODE;
+    vn_elementOf(sheet)->grafNode->selected = VN_SELECTED_NODE;
     vn_frameRender(0, &dialog);
     uint32_t pixels[2];
     const int left = (1280 - 500) / 2 - 1, low = (1024 - 30) / 2 - 1;

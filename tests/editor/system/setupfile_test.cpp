@@ -11,7 +11,6 @@
 
 #include "core/database/autosave.h"
 #include "core/database/elemdict.h"
-#include "core/database/mouse_settings.h"
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"
@@ -27,7 +26,7 @@
 #include "core/system/process.h"
 #include "core/system/thread.h"
 #include "draw/view_projection.h"
-#include "editor/system/mouse_speed.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/ui/canvas.h"
 #include "editor/view/layout.h"
 

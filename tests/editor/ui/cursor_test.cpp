@@ -1,9 +1,8 @@
 #include <algorithm>
 
-#include "core/database/mouse_settings.h"
 #include "core/editor_calls.h"
 #include "core/system/status.h"
-#include "editor/system/mouse_speed.h"
+#include "editor/system/mouse_settings.h"
 #include "tests/editor/ui/main_window.h"
 
 namespace

@@ -1,7 +1,7 @@
-#include "core/database/mouse_settings.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "dialogs/question_of_two.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/ui/canvas.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/ui/dialog_screen.h"

@@ -153,7 +153,7 @@ TEST_F(InfoDialog, RenamesALiveBooleanThatGoesOnFollowingItsOperands)
     VN_dialogGrafNodeInfo(VN_findGlData(list, rest, VN_GRAF_MODEL));
     evaluate();
     EXPECT_STREQ(rest->name, "rest");
-    EXPECT_TRUE(vn_surfaceData(elemOf(rest), VN_REL_ANIMATED_BOOLEAN));
+    EXPECT_TRUE(vn_surfaceData(vn_elementOf(rest), VN_REL_ANIMATED_BOOLEAN));
 }
 
 static VN_Patch *newPatch()

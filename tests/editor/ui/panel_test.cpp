@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-
+#include <functional>
 #include <string>
 #include <unistd.h>
 #include <utility>
@@ -13,7 +13,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
 #include "core/dialog/on_screen.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/point_flag.h"
 #include "core/geometry/primitive.h"
@@ -198,6 +197,32 @@ struct PanelOfSelection : Panel {
     VN_GrafList *list = nullptr;
     int before = 0;
 };
+
+// Commands only change the values. The panel shows them when the program waits for the user.
+TEST_F(PanelOfSelection, FollowsWhatCommandsSet)
+{
+    const int frame = VN_frameCurrent, last = VN_frameEnd;
+    a->trans = {1, 2, 3};
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        {"selection", [&] { select(a); }},
+        {"frame", [] { VN_frameCurrent = VN_frameStart + 1; }},
+        {"range", [] { VN_frameEnd = VN_frameStart + 7; }},
+        {"play box", [] { VN_actLoop = !VN_actLoop; }},
+        {"target", [] { VN_glbManip.target = VN_MANIP_CTR; }},
+        {"mode", [&] { canvas->transformGroup = canvas->transformOn = 1; }},
+    };
+    const auto drawn = [] { return gl::record([] { vn_panelUpdate(); }).size(); };
+    drawn();
+    for (const auto &[what, change] : changes) {
+        EXPECT_EQ(0u, drawn()) << "before the change of the " << what;
+        change();
+        EXPECT_NE(0u, drawn()) << what;
+    }
+    VN_actLoop = 0;
+    VN_glbManip.target = VN_MANIP_OBJ;
+    VN_frameCurrent = frame;
+    VN_frameEnd = last;
+}
 
 TEST_F(PanelOfSelection, ShowsWhatTheObjectsShare)
 {

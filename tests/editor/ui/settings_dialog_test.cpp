@@ -1,10 +1,9 @@
-#include "core/database/mouse_settings.h"
+#include "editor/system/mouse_settings.h"
 #include "editor/system/settings_dialogs.h"
 
 #include <gtest/gtest.h>
 
 #include "dialogs/mouse_preferences.h"
-#include "editor/system/mouse_speed.h"
 #include "editor/ui/status.h"
 #include "tests/editor/dialog_user.h"
 

@@ -11,6 +11,7 @@
 #include "core/model/view.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/render/view_render.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/refresh.h"
 #include "tests/anim/animated_scene.h"

@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 
+#include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -24,6 +25,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/active_module.h"
+#include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
@@ -40,6 +42,7 @@
 #include "editor/info_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/framing.h"
 #include "editor/view/memo_cameras.h"
@@ -130,8 +133,14 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     vn_refreshChanged();
     __VN_DynaMatterInfo matter = {};
     models[0]->phyProps = &matter;
-    __VN_Grafport &schematic = VN_template.views[2];
+    __VN_Grafport &schematic = VN_template.views[2], &curves = VN_template.views[1];
     schematic.camera->viewType = VN_VIEW_SCHEMATIC;
+    curves.camera->viewType = VN_VIEW_FCURVES;
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr),
+           *other = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr); // not in the curve editor
+    VN_GrafList edited = {};
+    VN_scngl = &edited;
+    VN_fcvScnglAdd(curve, "square", 1);
     const std::pair<const char *, std::function<void()>> changes[] = {
         {"hidden", [&] { node->display = VN_SHOW_HIDDEN; }},
         {"shown", [&] { node->display = VN_SHOW_VISIBLE; }},
@@ -155,6 +164,8 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         {"camera", [&] { VN_template.views[0].camera->position.x += 1; }},
         {"given another centre of mass", [&] { matter.cdm.x = 1; }},
         {"folded in the schematic", [&] { vn_elementOf(models[0])->schemHidden++; }},
+        {"given a key at another frame", [&] { VN_fcurveAddKey(other, VN_fkeyFrameCreate(7, 0, 0, 0, 1)); }},
+        {"given a curve with another name", [&] { curve->name[0] = 'x'; }},
     };
     for (const auto &[what, change] : changes) {
         vn_refreshChanged();
@@ -167,6 +178,10 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     }
     VN_template.views[0].camera->position.x -= 1;
     schematic.camera->viewType = VN_VIEW_RIGHT;
+    curves.camera->viewType = VN_VIEW_TOP;
+    VN_fcurveRemove(&curve);
+    VN_fcurveDispose(&other);
+    VN_scngl = nullptr;
     models[0]->phyProps = nullptr;
 
     // Ambient light and fog only affect shaded views.
@@ -832,10 +847,9 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     const VN_Vector unit = {1, 1, 1}, none = {0, 0, 0}, place = {40, 0, 0};
     VN_modelSetState(leader, &unit, &none, &place);
     ASSERT_EQ(0, square->gtrs.x);
-    int index = -1;
-    __VN_Elem *elem = VN_edGetElemFromModel(leader, &index);
+    __VN_Elem *elem = vn_elementOf(leader);
     fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
-    VN_edFcvInsert(height, elem, chapter(VN_CHAP_MODELS), index, 0);
+    VN_edFcvInsert(height, elem, chapter(VN_CHAP_MODELS), elem->index, 0);
     VN_fcurveAddKey(height, VN_fkeyFrameCreate(7, 0, 0, 0, 1));
     static int jumpedTo;
     jumpedTo = 0;

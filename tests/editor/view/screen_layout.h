@@ -11,6 +11,7 @@
 #include "core/system/event.h"
 #include "draw/graphic_start.h"
 #include "editor/ui/canvas.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
 

@@ -21,6 +21,7 @@
 #include "dialogs/rotoscopy.h"
 #include "editor/render/setup.h"
 #include "editor/view/camera_control.h"
+#include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/postscript.h"
 #include "editor/view/refresh.h"

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/model/view/fastplay.h"

@@ -1,15 +1,14 @@
-// Loops over the views of the screen layout.
+#include "core/model/view.h"
 
 #include <algorithm>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
-#include "core/model/view.h"
+#include "core/model/view/canvas.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "editor/ui/canvas.h"
-#include "editor/view/view.h"
+
+VN_Canvas VN_template = {};
 
 static int step(__VN_Grafport **view, bool (*isMeant)(const __VN_Grafport &))
 {
@@ -58,26 +57,6 @@ void VN_windowGetHilite(__VN_Grafport **view)
     step(view, [](const __VN_Grafport &each) { return each.hilite != 0; });
 }
 
-bool vn_showsScene(const __VN_Grafport *view)
-{
-    const int type = view->camera ? view->camera->viewType : 0;
-    return (type >= VN_VIEW_FRONT && type <= VN_VIEW_PERSPECTIVE) || type == VN_VIEW_ORTHOGRAPHIC;
-}
-
-bool vn_isShaded(const __VN_Grafport *view)
-{
-    return view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_ROTO_SH ||
-           view->displayType == VN_DISPLAY_MATTE;
-}
-
-VN_GrafList *vn_viewGrafList(const __VN_Grafport *view)
-{
-    if (VN_scngl && view->camera && view->camera->viewType == VN_VIEW_FCURVES)
-        return VN_scngl;
-    const bool exists = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
-    return exists ? &VN_grafLists[size_t(view->grafList)] : nullptr;
-}
-
 void VN_windowViewGetHilite(__VN_Grafport **view)
 {
     VN_windowGetHilite(view);
@@ -109,4 +88,26 @@ int VN_isShadeViewVisible()
     const __VN_Grafport *first = VN_template.views;
     return std::any_of(first, first + VN_template.nbViews,
                        [](const __VN_Grafport &view) { return view.visible && vn_isShaded(&view); });
+}
+
+// ---- What a view shows
+
+bool vn_showsScene(const __VN_Grafport *view)
+{
+    const int type = view->camera ? view->camera->viewType : 0;
+    return (type >= VN_VIEW_FRONT && type <= VN_VIEW_PERSPECTIVE) || type == VN_VIEW_ORTHOGRAPHIC;
+}
+
+bool vn_isShaded(const __VN_Grafport *view)
+{
+    return view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_ROTO_SH ||
+           view->displayType == VN_DISPLAY_MATTE;
+}
+
+VN_GrafList *vn_viewGrafList(const __VN_Grafport *view)
+{
+    if (VN_scngl && view->camera && view->camera->viewType == VN_VIEW_FCURVES)
+        return VN_scngl;
+    const bool exists = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
+    return exists ? &VN_grafLists[size_t(view->grafList)] : nullptr;
 }

@@ -1,0 +1,176 @@
+// Finds out whether a new relation closes a cycle, without sorting the whole scene if possible.
+
+#include <algorithm>
+#include <iterator>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "core/anim/updlist/many_followers.h"
+#include "core/anim/updlist/updlist_sort.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/model.h"
+
+// Whether a model has a dependency that isn't stored as a relation, and that may include any other part of its
+// hierarchy: see VN_dbCheckExtraUnToldRelation
+static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_JOINT || model->role != VN_ALGO_NONE || model->envRole ||
+        model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 ||
+        model->waves)
+        return true;
+    if (elem)
+        for (VN_ARelation &relation : vn_relations(elem->forward))
+            switch (relation.id) {
+            case VN_REL_BOUND_PLANE:
+            case VN_REL_PIVOT_PLANE:
+            case VN_REL_EXTRUDED_SURFACE:
+            case VN_REL_REVOLVED_SURFACE:
+            case VN_ATTR_BRANCH_VISIBLE:
+                return true;
+            default:
+                break;
+            }
+    return false;
+}
+
+// All elements of a hierarchy if it contains such a model, else none
+static std::vector<const __VN_Elem *> orderedTree(__VN_Model *root)
+{
+    std::vector<const __VN_Elem *> tree;
+    bool isOrdered = false;
+    for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
+        const __VN_Elem *elem = vn_elementOf(node);
+        isOrdered |= ordersHierarchy(elem, node);
+        if (elem)
+            tree.push_back(elem);
+    }
+    return isOrdered ? tree : std::vector<const __VN_Elem *>();
+}
+
+using ElemSet = std::unordered_set<const __VN_Elem *>;
+
+static bool isModel(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    return VN_elemdictGetElem(dict, chapters::models, elem->index) == elem;
+}
+
+// The elements that may depend on the given ones, if `side` is the backward relations, or on which these may depend. In
+// a hierarchy with such a model any element may depend on any other.
+static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open,
+                          VN_Relations __VN_Elem::*side)
+{
+    ElemSet found(open.begin(), open.end());
+    std::unordered_set<const __VN_Model *> seenRoots;
+    const auto add = [&](const __VN_Elem *elem) {
+        if (elem && found.insert(elem).second)
+            open.push_back(elem);
+    };
+    while (!open.empty()) {
+        const __VN_Elem *elem = open.back();
+        open.pop_back();
+        for (VN_ARelation &relation : vn_relations(elem->*side))
+            add(vn_liveTarget(dict, &relation));
+
+        __VN_Model *model = isModel(dict, elem) ? vn_modelOf(elem) : nullptr;
+        if (!model || (!model->father && !model->son))
+            continue;
+        __VN_Model *root = VN_modelRoot(model);
+        if (seenRoots.insert(root).second)
+            std::ranges::for_each(orderedTree(root), add);
+    }
+    return found;
+}
+
+// Whether a shape is made from a model or from something that hangs on it. The surfaces of a solid hang on a null,
+// which has the relations to what they are made from.
+static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem *model)
+{
+    std::unordered_set<const __VN_Elem *> found = {shape};
+    std::vector<const __VN_Elem *> open = {shape};
+    const auto add = [&](const __VN_Elem *next) {
+        if (next && found.insert(next).second)
+            open.push_back(next);
+    };
+    while (!open.empty()) {
+        const __VN_Elem *elem = open.back();
+        open.pop_back();
+        const __VN_Model *part = vn_modelOf(elem);
+        __VN_Model *above = part ? part->father : nullptr;
+        if (above && above->type == VN_MODELTYPE_NULL)
+            add(vn_elementOf(above));
+        if (elem->forward.nbGroups <= VN_RELGR_GEOM)
+            continue;
+        for (const VN_ARelation &relation : vn_relations(elem->forward.groups[VN_RELGR_GEOM])) {
+            if (relation.chapter != chapters::models)
+                continue;
+            const __VN_Elem *source = vn_liveTarget(dict, &relation);
+            if (!source)
+                continue;
+            for (__VN_Model *of = vn_modelOf(source); of; of = of->father)
+                if (of == model->data)
+                    return true;
+            add(source);
+        }
+    }
+    return false;
+}
+
+// Whether the model is turned by a shape that is made from the model itself. Sorting doesn't see this cycle, since it
+// doesn't wait for the shape.
+static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    for (const VN_ARelation &relation : vn_relations(elem->forward))
+        if (relation.id == VN_REL_NORMAL_CONSTRAINT || relation.id == VN_REL_TANGENT_CONSTRAINT)
+            if (const __VN_Elem *shape =
+                    relation.chapter == chapters::models ? vn_liveTarget(dict, &relation) : nullptr;
+                shape && isMadeOf(dict, shape, elem))
+                return true;
+    return false;
+}
+
+static thread_local const vn_ManyFollowers *manyFollowers = nullptr;
+
+// Also includes hierarchies with implicit dependencies, since a constraint may change these.
+vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Elem *> followed)
+{
+    if (!VN_elemdictCheckCycle(&VN_RD, dict)) {
+        for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
+            if (__VN_Model *model = vn_modelOf(elem); model && model->son && !model->father)
+                std::ranges::copy(orderedTree(model), std::back_inserter(followed));
+        sources = listLinked(dict, std::move(followed), &__VN_Elem::forward);
+    }
+    manyFollowers = this;
+}
+
+vn_ManyFollowers::~vn_ManyFollowers()
+{
+    manyFollowers = nullptr;
+}
+
+// Checks the stored relations of one element for cycles. A model on a plane waits for all that hangs on it, and there
+// sorting a scene allows every relation back, so it doesn't find cycles between these.
+static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
+{
+    return !isModel(dict, changed) ||
+           (!turnsByItself(dict, changed) && !vn_needsOwnPlace(reldict, dict, changed));
+}
+
+int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
+{
+    if (manyFollowers && !manyFollowers->mayCloseCycle(changed))
+        return 0;
+    const ElemSet dependants = listLinked(dict, {changed}, &__VN_Elem::backward);
+    for (VN_ARelation &relation : vn_relations(changed->forward)) {
+        const __VN_Elem *read = vn_liveTarget(dict, &relation);
+        if (read && read != changed && dependants.contains(read))
+            return VN_elemdictCheckCycle(reldict, dict) || !isSound(reldict, dict, changed);
+    }
+    return 0;
+}

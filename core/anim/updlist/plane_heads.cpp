@@ -1,0 +1,83 @@
+#include "core/anim/updlist/plane_heads.h"
+
+#include <algorithm>
+#include <span>
+#include <unordered_set>
+
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/relation_traits.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+
+vn_PlaneHeads::vn_PlaneHeads(VN_ElemDict *scene) : dict(scene)
+{
+    if (!dict)
+        return;
+    const VN_ElemList &models = dict->chapters[chapters::models];
+    for (__VN_Elem *elem : vn_liveElements(models)) {
+        const auto holds = [&](int id) { return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, id) >= 0; };
+        if (!holds(VN_REL_ORDER_ROOT_LEAF) && !holds(VN_REL_ORDER_ROOT_SHAPE))
+            continue;
+        heads.resize(size_t(models.nbElems));
+        for (const VN_TreeElem &part : vn_elemdictTree(dict, elem))
+            heads[size_t(part.elem->index)] = elem;
+    }
+}
+
+// The element that moves another with it: the head for its parts, else the root of the hierarchy
+const __VN_Elem *vn_PlaneHeads::wholeOf(int chapter, int index) const
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (!elem || chapter != chapters::models)
+        return elem;
+    const __VN_Elem *head = headOf(index);
+    const __VN_Elem *whole = head ? head : VN_elemdictGetElem(dict, chapter, elem->hierRoot);
+    return whole ? whole : elem;
+}
+
+static bool hasPlace(int chapter)
+{
+    return chapter == chapters::models || chapter == chapters::cameras || chapter == chapters::lights ||
+           chapter == chapters::waves;
+}
+
+// Whether a part needs anything that doesn't move with the head
+bool vn_PlaneHeads::isHeld(const VN_UpdNode &node, const __VN_Elem *head) const
+{
+    if (node.relation == VN_ATTR_MODEL_TRANSLATION)
+        return vn_movesByGoal(vn_modelOf(&node));
+    return vn_relationIs(node.relation, VN_HOLDS_PARTS) ||
+           std::ranges::any_of(std::span(node.inputs, size_t(node.nbInputs)), [&](const VN_UpdElem &input) {
+               return hasPlace(input.chapter) && wholeOf(input.chapter, input.element) != head;
+           });
+}
+
+void vn_PlaneHeads::markHeldParts(VN_UpdList *list, int first, const __VN_Elem *head) const
+{
+    const std::span<VN_UpdNode> nodes(list->nodes + first, size_t(list->count - first));
+    const auto isOfHead = [&](const VN_UpdNode &node) {
+        return node.chapter == chapters::models && node.element == head->index;
+    };
+    if (std::ranges::none_of(nodes, [&](const VN_UpdNode &node) {
+            return node.chapter == chapters::models && !isOfHead(node) &&
+                   wholeOf(node.chapter, node.element) == head && isHeld(node, head);
+        }))
+        return;
+
+    std::unordered_set<const __VN_Elem *> moved = {head};
+    for (VN_UpdNode &node : nodes) {
+        if (isOfHead(node) && node.group == VN_RELGR_TRANSFO)
+            continue;
+        const __VN_Elem *whole = wholeOf(node.chapter, node.element);
+        const auto follows = [&](const VN_UpdElem &input) {
+            return moved.contains(wholeOf(input.chapter, input.element));
+        };
+        if (moved.contains(whole) || std::any_of(node.inputs, node.inputs + node.nbInputs, follows)) {
+            node.carrier = head->index;
+            moved.insert(whole);
+        }
+    }
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <stddef.h>
+
+#include <vector>
+
+struct VN_ElemDict;
+struct VN_UpdElem;
+struct VN_UpdList;
+struct VN_UpdNode;
+struct __VN_Elem;
+
+// For sorting: the models that rest on a plane, here called heads. The plane moves a head with all its parts, which are
+// the head and all models below it.
+class vn_PlaneHeads
+{
+  public:
+    // To be made during a sort, which adds the relations from heads to their parts. dict null: there are no heads
+    explicit vn_PlaneHeads(VN_ElemDict *dict);
+
+    // Null: the model is no part of one
+    __VN_Elem *headOf(int model) const { return heads.empty() ? nullptr : heads[size_t(model)]; }
+
+    // To be called after a head was sorted. If something holds a part elsewhere, the parts have to be evaluated again
+    // once the head is on its plane, with all that depends on them in between. This marks their nodes. `first`: the
+    // first node of the parts
+    void markHeldParts(VN_UpdList *list, int first, const __VN_Elem *head) const;
+
+  private:
+    const __VN_Elem *wholeOf(int chapter, int index) const;
+    bool isHeld(const VN_UpdNode &node, const __VN_Elem *head) const;
+
+    VN_ElemDict *const dict;
+    std::vector<__VN_Elem *> heads; // of each model; empty: there are none
+};
