@@ -10,7 +10,6 @@
 #include "core/anim/element_anim.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -22,7 +21,7 @@
 #include "core/model/graflist.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/matrix.h"
-#include "core/system/message_field.h"
+#include "core/system/progress.h"
 #include "core/system/vector.h"
 #include "platform/gl/gl.h"
 
@@ -93,7 +92,6 @@ static int defineList(VN_ElemDict *dict, VN_ChapKind kind, int count, const int 
             answer = define(elem, object, i);
     }
 
-    VN_stopActivity();
     return answer == VN_DRAW_STOPPED ? answer : VN_DRAW_DONE;
 }
 
@@ -183,7 +181,6 @@ int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::materials]))
         if ((answer = VN_matDefine(dict, elem, elem->index, props)))
             break;
-    VN_stopActivity();
     return answer;
 }
 
@@ -392,7 +389,6 @@ int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
         if (answer == VN_DRAW_STOPPED)
             break;
     }
-    VN_stopActivity();
     return answer == VN_DRAW_STOPPED ? answer : VN_DRAW_DONE;
 }
 
@@ -542,7 +538,6 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     }
     slotsOn = on;
     switchOff(on, before);
-    VN_stopActivity();
     return answer;
 }
 

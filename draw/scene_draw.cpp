@@ -9,7 +9,6 @@
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -405,7 +404,6 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
         VN_fogDisable();
     VN_zbuffers(depthBefore);
     props->glbVar->curMatId = props->glbVar->curTxtId = -1;
-    VN_stopActivity();
     return answer;
 }
 

@@ -5,7 +5,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
@@ -15,6 +14,7 @@
 #include "core/system/status.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/dialog.h"
+#include "editor/view/refresh.h"
 
 namespace
 {

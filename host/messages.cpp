@@ -8,6 +8,7 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 #include "host/watch.h"
 #include "platform/hostkit/message.h"
 
@@ -25,24 +26,25 @@ static void print(const std::string &text)
     fprintf(stderr, "%s%s\n", Watch::clearLine(), VN_utf8FromLatin(text).c_str());
 }
 
-void Messages::receive(int kind, const char *text)
+void Messages::tell(const vn_Message &message)
 {
-    if (kind != VN_SEVERITY_WARNING && kind != VN_SEVERITY_ERROR)
+    if (message.kind != VN_SEVERITY_WARNING && message.kind != VN_SEVERITY_ERROR)
         return;
 
-    const std::lock_guard lock(current->guard);
-    if (current->framesTellPictures && vn_tellsMissingPicture(trimmed(text)))
+    const std::string text = trimmed(message.text);
+    const std::lock_guard lock(guard);
+    if (framesTellPictures && vn_tellsMissingPicture(text))
         return;
-    current->whole &= kind != VN_SEVERITY_ERROR;
-    if (!current->told.insert(trimmed(text)).second)
+    whole &= message.kind != VN_SEVERITY_ERROR;
+    if (!told.insert(text).second)
         return;
-    current->why = VN_utf8FromLatin(trimmed(text));
-    if (kind == VN_SEVERITY_ERROR)
-        current->ofScene.push_back(current->why);
-    if (current->waits)
-        current->waiting.push_back(trimmed(text));
+    why = VN_utf8FromLatin(text);
+    if (message.kind == VN_SEVERITY_ERROR)
+        ofScene.push_back(why);
+    if (waits)
+        waiting.push_back(text);
     else
-        print(trimmed(text));
+        print(text);
 }
 
 void Messages::printWaiting()
@@ -70,7 +72,7 @@ Messages::Messages()
 {
     current = this;
     DK_MessageBase::recorder = &reasons;
-    VN_statusSetHandler(receive);
+    vn_setUser(this);
     VN_errorSetOutputMode(VN_OUTPUT_HANDLER);
     VN_errorSetHandler([](int, int, const char *text) {
         const std::lock_guard lock(current->guard);
@@ -84,7 +86,7 @@ Messages::Messages()
 Messages::~Messages()
 {
     VN_errorSetHandler(nullptr);
-    VN_statusSetHandler(nullptr);
+    vn_setUser(nullptr);
     DK_MessageBase::recorder = nullptr;
     current = nullptr;
 }

@@ -5,13 +5,15 @@
 #include <string>
 #include <vector>
 
-// Collects the messages of the tool and the system. Problems of the scene are printed at once, each only once. Other
+#include "core/system/user.h"
+
+// The user of this program (core/system/user.h): collects the messages of the tool and the system. Problems of the scene are printed at once, each only once. Other
 // messages, such as places that were searched, are only printed to explain a failure.
-class Messages
+class Messages : public vn_User
 {
   public:
     Messages(); // only one at a time
-    ~Messages();
+    ~Messages() override;
 
     void printReasons() const;
     // Returns the message of a failure with its reason at the end. If there are several reasons or the message has one
@@ -37,7 +39,7 @@ class Messages
     bool isSceneWhole() const { return whole; } // false: part of the scene couldn't be shown correctly
 
   private:
-    static void receive(int kind, const char *text);
+    void tell(const vn_Message &message) override;
     std::vector<std::string> differentReasons() const;
 
     std::mutex guard;

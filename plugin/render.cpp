@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/matter/render/messages.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/picture/picture.h"
 #include "core/render/driver.h"
@@ -23,28 +22,12 @@
 #include "plugin/lumacast.h"
 #include "plugin/scene_moment.h"
 #include "plugin/settings_text.h"
+#include "plugin/user.h"
 
 namespace
 {
 
 enum : int { REFUSED = 0, HANDLED = 2 };
-
-// The first tenth of the progress stands for the work before the picture is rendered.
-struct ShownProgress {
-    ShownProgress()
-    {
-        DK_Tool::pushProgress("Lumacast");
-        DK_Tool::updateProgress(0.1f);
-        VN_pictureProgress = [](float part) { DK_Tool::updateProgress(0.1f + 0.9f * part); };
-        VN_isPictureUnwanted = DK_Tool::isUnwanted;
-    }
-    ~ShownProgress()
-    {
-        VN_pictureProgress = nullptr;
-        VN_isPictureUnwanted = nullptr;
-        DK_Tool::popProgress();
-    }
-};
 
 // Receives the whole frame from the renderer, line by line and without a file. The host's image only changes if all
 // lines have come, as a render can be cancelled.
@@ -107,7 +90,7 @@ void clear(DK_Image &image)
 int Lumacast::render(float time, DK_Image &image, DK_IRect2 &)
 {
     const irix::PlainFloats plain;
-    const ShownProgress shown;
+    const RenderUser user;
     if (!_quillonInitialized || !_sceneLoaded || _previewMode)
         return HANDLED;
 

@@ -12,7 +12,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"

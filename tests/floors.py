@@ -9,14 +9,14 @@ import sys
 
 FLOORS = {
     'platform': ('platform',),
-    'system': ('core/system', 'core/editor_calls.h'),  # through which the core calls the editor
+    'system': ('core/system',),
     'picture': ('core/picture', 'core/tt'),
     'geometry': ('core/geometry',),
     'scene': ('core',),  # the rest of the core
     'render': ('core/render', 'core/mrTrans'),
     'draw': ('draw',),
     'sceneapi': ('sceneapi',),
-    'editor': ('editor', 'core/no_editor.cpp'),  # which replaces the editor in programs without one
+    'editor': ('editor',),
     'programs': ('plugin', 'host', 'vant', 'samples', 'tests', 'bench'),  # independent of each other
 }
 ORDER = list(FLOORS)

@@ -15,9 +15,7 @@ add_test(NAME types COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/chec
 add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
 
 # Each layer is linked only with the layers below it, so a call of a higher layer is reported as an undefined reference.
-# The editor's functions that the core calls come from core/no_editor.cpp, as in every program without the editor.
-add_library(no_editor_open SHARED core/no_editor.cpp)
-set(below no_editor_open)
+set(below)
 foreach(layer platform system picture geometry scene render draw sceneapi)
     execute_process(COMMAND ${Python3_EXECUTABLE} -B tests/floors.py ${layer} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
         OUTPUT_VARIABLE folders COMMAND_ERROR_IS_FATAL ANY)
@@ -58,6 +56,8 @@ add_library(test_samples STATIC ${SHARED_SAMPLES})
 compile_as_test(test_samples)
 add_library(test_folders OBJECT tests/own_folders.cpp)
 compile_as_test(test_folders)
+add_library(test_editor_user OBJECT tests/editor_user.cpp)
+compile_as_test(test_editor_user)
 
 file(GLOB TEST_AREAS CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/* tests/editor/*)
 foreach(area ${TEST_AREAS})
@@ -74,6 +74,9 @@ foreach(area ${TEST_AREAS})
             set(library core_open)
             add_dependencies(test_${name} resources vnPicture vnPng vnForeign vnDgt)
             target_include_directories(test_${name} PRIVATE ${DIALOG_HEADERS})
+        endif()
+        if(area MATCHES "^editor/")
+            target_link_libraries(test_${name} PRIVATE test_editor_user)
         endif()
         target_link_libraries(test_${name} PRIVATE test_samples test_folders ${library} GTest::gtest_main)
         compile_as_test(test_${name})

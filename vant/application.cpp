@@ -11,7 +11,6 @@
 #include "core/database/listnode.h"
 #include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -25,6 +24,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/thread.h"
+#include "core/system/user.h"
 #include "draw/colour_map.h"
 #include "draw/graphic_start.h"
 #include "draw/over_picture.h"
@@ -35,6 +35,8 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "editor/ui/module.h"
+#include "editor/ui/status.h"
+#include "editor/ui/user.h"
 #include "editor/view/layout.h"
 #include "editor/view/view.h"
 #include "host/job.h"
@@ -105,6 +107,7 @@ bool startCore(const Options &options)
 
 static void openMainWindow()
 {
+    vn_setUser(vn_editorUser());
     VN_checkHardware();
     gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
     gl::noborder();

@@ -16,7 +16,6 @@
 #include "bench/vant/open_editor.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"

@@ -30,7 +30,7 @@ int VN_dopeIsRelActive(int relation);              // also 0 while no zone is sh
 // Evaluates the objects outside of the zone at the current frame too. Objects that the user has moved at this frame
 // without a key stay. False: a scene is being loaded
 bool vn_dopeEvaluateRest();
-void vn_dopeCatchUp(); // the same if a zone is shown, and draws the views
+void vn_dopeCatchUp(); // the same if a zone is shown, and shows the scene
 
 // Call it after the first evaluation at another time. It notes the values that the scene has then, so that those which
 // the user sets afterwards can be told from those which the zone has kept

@@ -17,12 +17,11 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/process.h"
-#include "core/system/message_field.h"
-#include "platform/gl/devices.h"
+#include "core/system/progress.h"
+#include "core/system/user.h"
 
 VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_frameCurrent)
 {
@@ -48,7 +47,7 @@ VN_PlotRun::~VN_PlotRun()
 bool VN_PlotRun::evaluate(float frame, float first, float last)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || vn_wasPressed(gl::ESCKEY))
+    if (!dict || vn_user().wantsToStop())
         return false;
 
     if (VN_glbAnim.imageLock)

@@ -220,7 +220,4 @@ int vn_modelIsEvaluated(const __VN_Model *model); // 1: the evaluation of the sc
 int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);
 
-// Evaluates the scene at VN_frameCurrent and draws all views. Without a screen it only evaluates, on which the renderer
-// relies
-void VN_sceneRefresh();
-void VN_sceneRefreshSelection(); // evaluates the scene and draws the selection
+void VN_sceneRefresh(); // evaluates the scene at VN_frameCurrent, and shows it

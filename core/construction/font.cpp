@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/font/font_file.h"
 #include "core/geometry/spline.h"
@@ -16,6 +15,7 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 #include "core/system/vector_operators.h"
 #include "platform/gl/devices.h"
 
@@ -292,7 +292,7 @@ __VN_Model *vn_string2modelFile(void *font, const char *text, float slant, int16
     const float space = std::max(leastSpace, file.advance(file.glyphOf(' ')));
     const Style style = {isfinite(slant) ? tanf(slant) : 0, kind == VN_LETTERS_CURVES};
     VN_Vector pen = {};
-    for (int character; (character = nextCharacter(text)) >= 0 && !vn_isPressed(gl::MIDDLEMOUSE);) {
+    for (int character; (character = nextCharacter(text)) >= 0 && !vn_user().wantsToStop({gl::MIDDLEMOUSE});) {
         if (character == ' ') {
             pen.x += space;
             continue;

@@ -19,11 +19,11 @@
 #include "core/database/listnode.h"
 #include "core/database/scene_files.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 
@@ -176,7 +176,7 @@ void vn_autosaveWhenDue()
         return;
     const KeptPaths paths;
 
-    VN_cursorChange(VN_CURSOR_BUSY);
+    VN_showActivity();
     VN_DbInfo *backup = VN_dbDirGetBackupDatabase(&VN_dbdir);
     if (backup)
         bringFormerBack(placeOf(*backup));
@@ -199,5 +199,4 @@ void vn_autosaveWhenDue()
             VN_displayStatus(isOwn ? "Scene backed up"
                                    : ("Scene backed up in " + VN_latinFromUtf8(place.string())).c_str());
     }
-    VN_cursorChange(VN_CURSOR_NORMAL);
 }

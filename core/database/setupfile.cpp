@@ -14,7 +14,6 @@
 #include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
 #include "core/database/setupfile/setup_sections.h"
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/active_module.h"
 #include "core/system/caught_files.h"
@@ -22,17 +21,12 @@
 #include "core/system/fileheader.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
 static const int setupTag = 0x53534554; // "SSET"
-
-static void showCursor(int shape)
-{
-    if (!VN_standaloneRenderer)
-        VN_cursorChange(shape);
-}
 
 // ---- Sections ----
 
@@ -166,7 +160,7 @@ void VN_asceneLoadSetup(FILE *file, float version)
 
 int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version))
 {
-    showCursor(VN_CURSOR_BUSY);
+    VN_showActivity();
     FILE *file = VN_pipedFiles ? VN_pipe : vn_openToRead(path);
     int problem = file ? 0 : errno;
 
@@ -183,7 +177,6 @@ int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file
 
     if (problem && problem != EINVAL && !VN_pipedFiles) // EINVAL: the user was told already
         vn_printMessage(VN_SEVERITY_ERROR, "%s file %s : (%s)", kind, path, strerror(problem));
-    showCursor(VN_CURSOR_NORMAL);
     errno = problem;
     return file && !problem;
 }

@@ -15,8 +15,8 @@
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 
 namespace fs = std::filesystem;
 

@@ -10,7 +10,6 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/kinematics/algo_type.h"

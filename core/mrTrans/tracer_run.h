@@ -39,7 +39,7 @@ struct VN_renderExecuteParms {
     int32_t mutexHeld;
     std::atomic<int32_t> stop; // set by the driver, polled by every thread and by the text writer
     int32_t mode;              // VN_TracerMode; the next five fields follow from it
-    int32_t runTracer, tileWindow, dimFrames, frameLabel, waitAtEnd;
+    int32_t runTracer, tileWindow, frameLabel, waitAtEnd;
     int32_t catchFaults;       // = 1
     char *buffer;              // holds the text while it is written
     const char *tracerSetting; // value of the environment variable VN_MI_TRACER

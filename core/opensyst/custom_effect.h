@@ -177,10 +177,6 @@ struct __VN_CustomContext {
 
 extern int32_t VN_cusInteractiveEdit;
 
-// = 1. Use VN_cusDsoGetRefreshFlag and VN_cusDsoSetRefreshFlag. Bit 0 set: progress boxes and lists may be shown. It
-// doesn't request a refresh.
-extern int32_t vn_cusRefreshFlags;
-
 // The effect in a shared object whose init function runs. Use VN_cusGetCurrentDsoEffect.
 extern custom_effect_list_struct *vn_cusRunningDso;
 extern void *vn_cusInitData;      // use VN_customInitDataGet and VN_customInitDataSet

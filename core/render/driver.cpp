@@ -13,7 +13,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/shown_moment.h"
-#include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/framestate.h"
@@ -30,6 +29,7 @@
 #include "core/render/motion_blur.h"
 #include "core/render/render_scene.h"
 #include "core/render/sampling/exposure.h"
+#include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/render/sampling/sampling.h"
@@ -243,7 +243,6 @@ static void renderPicture(float time, int64_t refusals)
 struct Sequence {
     int64_t refusals;     // number of refused allocations when the render began
     bool hasIcon = false; // only the first picture gets one
-    bool showsLabels = VN_ren.renmode == 2 && VN_ren.dispfb;
     int nbPasses = VN_ren.onfields ? 2 : 1;
 
     void renderPass(int frame, int index, int pass)
@@ -259,8 +258,10 @@ struct Sequence {
             openTags();
 
         runScript(VN_ren.prescrpt, index, pass);
-        if (showsLabels)
-            vn_showFrameNumber(frame, VN_ren.onfields ? pass + 1 : 0);
+        if (VN_ren.renmode == 2 && VN_ren.dispfb) {
+            const std::string field = VN_ren.onfields ? "." + std::to_string(pass + 1) : "";
+            vn_fbBegin(("frame " + std::to_string(frame) + field).c_str());
+        }
         const float time = vn_shownTime(frame);
         if (!VN_ren.resume || VN_ren.resmline >= 0)
             renderPicture(time, refusals);
@@ -270,8 +271,6 @@ struct Sequence {
             VN_rleClose(1, !hasIcon);
             hasIcon = true;
         }
-        if (VN_ren.dispfb)
-            vn_showDrawn();
         closeTags();
         runScript(VN_ren.pstscrpt, index, pass);
     }
@@ -310,16 +309,6 @@ static void leave(__VN_Model *models)
     vn_closeStatistics();
     VN_renExit(models, 1);
     vn_emptyRenderArena();
-    if (!VN_standaloneRenderer)
-        vn_forgetInput();
-}
-
-// Lets the user look at the picture
-static void waitForUser()
-{
-    const bool isPreview = VN_ren.renmode == 1, isSeen = VN_ren.dispfb && !VN_ren.outtofil;
-    if ((isPreview || isSeen) && !VN_renMessage[0])
-        vn_waitForClick();
 }
 
 static void showCurrentFrame()
@@ -330,10 +319,7 @@ static void showCurrentFrame()
     if (VN_frameCurrent == VN_ren.rcurfrm && staysInFrame)
         return;
     const vn_AlwaysEvaluated evaluated;
-    if (VN_standaloneRenderer)
-        VN_sceneFrameUpdate(VN_frameCurrent);
-    else
-        VN_sceneRefresh();
+    VN_sceneRefresh();
 }
 
 bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
@@ -374,7 +360,6 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
 
     leave(scene.models);
     VN_database.root = nullptr; // the caller may free the models
-    waitForUser();
     VN_frameCurrent = frame;
     showCurrentFrame();
     return isWhole;

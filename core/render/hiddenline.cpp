@@ -6,8 +6,8 @@
 #include <tuple>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -22,6 +22,7 @@
 #include "core/render/render_scene.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 
 // ---- The view
@@ -139,6 +140,5 @@ bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *fo
     const bool isWhole = addModels(&scene);
     if (isWhole)
         *found = {look.half, vn_findVisibleLines(&scene), !scene.edges.empty()};
-    VN_stopActivity();
     return isWhole;
 }

@@ -4,17 +4,18 @@
 
 #include <new>
 
-#include "core/editor_calls.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/instance.h"
 #include "core/render/driver.h"
 #include "core/render/render_scene.h"
+#include "core/render/sampling/frame_buffer.h"
 #include "core/render/subregion.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 
 static void prepare(VN_RenControl *control)
 {
@@ -28,7 +29,7 @@ static void prepare(VN_RenControl *control)
     control->renrect = {0, int16_t(control->xres - 1), 0, int16_t(control->yres - 1)};
     control->renmode = 2;
     if (control->dispfb)
-        VN_openRenderWindow(control);
+        vn_fbBegin(nullptr);
 }
 
 static bool renderScene(const VN_Camera *camera)
@@ -57,7 +58,8 @@ int VN_sequenceRender()
     prepare(&VN_ren);
 
     const bool isWhole = renderScene(camera);
-    VN_closeRenderWindow(&VN_ren);
+    if (VN_ren.dispfb)
+        vn_user().closePicture(!VN_ren.outtofil && !VN_renMessage[0]);
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
     else if (VN_ren.outtofil)

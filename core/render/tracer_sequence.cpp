@@ -10,7 +10,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/render_choice.h"
 #include "core/matter/udf.h"
@@ -81,14 +80,6 @@ class BlurClamped
     int batch;
     float former = 0;
 };
-
-// The settings hold a sub-region only as fractions, so it is converted into pixels here.
-void tellIfReduced(VN_RenControl control)
-{
-    if (control.rndsbfrm || control.prvsbfrm)
-        VN_updateSubregionValues(&control);
-    vn_tellIfReduced(control);
-}
 
 int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, int modelChoice, int preview,
         std::vector<vn_FinishedPicture> *pictures = nullptr)
@@ -163,10 +154,7 @@ static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
     control.tracer.mroutnam = file.data();
 
     VN_mentalShaderScan(&dictionary.render, &control, 1);
-    const int done = run(&dictionary, control, batch, 1, 0, control.tracer.mroutfil ? nullptr : pictures);
-    if (control.dispfb)
-        tellIfReduced(control);
-    return done;
+    return run(&dictionary, control, batch, 1, 0, control.tracer.mroutfil ? nullptr : pictures);
 }
 
 int VN_sequenceRenderMental(int batch)
@@ -235,5 +223,4 @@ void VN_mentalPreview(int mode)
 
     VN_mentalShaderScan(&dictionary.render, &control, mode == 1);
     run(&dictionary, control, 0, mode, 1);
-    tellIfReduced(control);
 }

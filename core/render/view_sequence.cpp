@@ -9,23 +9,13 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/shown_moment.h"
-#include "core/editor_calls.h"
 #include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/render/render_choice.h"
 #include "core/system/errors.h"
 #include "core/system/memory_refusals.h"
-#include "core/system/process.h"
 #include "core/system/status.h"
-
-// Whether the user has stopped it. The key or click has no other effect.
-static bool isStopped()
-{
-    if (VN_standaloneRenderer || !VN_abortion())
-        return false;
-    vn_forgetInput();
-    return true;
-}
+#include "core/system/user.h"
 
 bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw)
 {
@@ -52,13 +42,13 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
         goesOn = name && draw(name.get());
         if (goesOn && (control.outtofil || kind == VN_DRAWN_LINES))
             vn_runFrameScript(control, control.pstscrpt, frame, index, 1);
-        if (isStopped()) {
+        if (VN_abortion()) {
             vn_printMessage(VN_SEVERITY_STATUS, "Stopped at frame %d.", frame);
             goesOn = false;
         }
     }
     if (goesOn && !control.outtofil)
-        vn_waitForClick();
+        vn_user().closePicture(true);
     else if (goesOn)
         vn_tellWritten(control);
 

@@ -38,5 +38,6 @@ struct vn_WorkStopped : std::exception {
 void vn_leaveIfGivenUp();
 bool vn_isGivenUp();  // for loops that can't be left by an exception
 bool vn_wasStopped(); // whether work was stopped since the last call; for the code that ends the command
+bool vn_isLongWork(); // whether this thread does such work
 
 extern int32_t VN_busyCursor; // = 1; user's setting: the cursor turns while the program works

@@ -6,8 +6,7 @@
 #include <string>
 #include <unistd.h>
 
-#include "core/editor_calls.h"
-#include "platform/irix/clock.h"
+#include "core/system/user.h"
 
 int32_t VN_standaloneRenderer = 0;
 int32_t VN_interactive = 0;
@@ -77,11 +76,8 @@ const char *VN_temporaryDirectory()
 
 void VN_pause(float seconds)
 {
-    if (VN_standaloneRenderer || seconds * VN_pauseFactor <= 0)
-        return;
-    vn_refreshNow(); // shows the present state while the program runs
-    vn_showDrawn();
-    irix::pause(seconds * VN_pauseFactor);
+    if (seconds * VN_pauseFactor > 0)
+        vn_user().showScene(seconds * VN_pauseFactor);
 }
 
 int32_t vn_emergencySavingNow = 0;

@@ -4,7 +4,6 @@
 #include <string>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
@@ -65,7 +64,7 @@ static int ask(Texts buttons, Texts lines, bool returnCancels = false)
     for (const Texts &texts : {lines, buttons})
         for (const char *text : texts)
             words += (text ? text : "") + std::string("\n");
-    return vn_KeptAnswers::ask(words, [=] { return vn_ask(buttons, lines, returnCancels); });
+    return vn_KeptAnswers::ask(words, [=] { return vn_user().ask({buttons, lines, returnCancels}); });
 }
 
 // Without a screen, a notice becomes a message.

@@ -1,5 +1,4 @@
 #include "core/system/status.h"
-#include "core/editor_calls.h"
 
 #include <algorithm>
 #include <ctype.h>
@@ -16,28 +15,22 @@
 #include <utility>
 
 #include "core/system/errors.h"
-#include "core/system/event.h"
 #include "core/system/helping_thread.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status_log.h"
 #include "core/system/text.h"
-#include "core/system/message_field.h"
+#include "core/system/user.h"
 #include "core/system/collected_errors.h"
+#include "core/system/event.h"
 
-char *VN_currentMsg = nullptr;
-int32_t VN_currentType = 0;
-const char *VN_currentLeftmouse = "";
-const char *VN_currentMiddlemouse = "";
-const char *VN_currentRightmouse = "";
 int32_t VN_tellsProgress = 1;
 int32_t VN_busyCursor = 1;
 
 static FILE *logFile = nullptr;
 static std::string logPath;
 static bool logUnread = false;
-static VN_MessageHandler messageHandler = nullptr;
 
 // ---- The log ----
 
@@ -166,99 +159,12 @@ void vn_statusFlagSet(int unread)
     logUnread = unread != 0;
 }
 
+bool vn_statusIsUnread()
+{
+    return logUnread;
+}
+
 // ---- Messages ----
-
-VN_MessageHandler VN_statusSetHandler(VN_MessageHandler handler)
-{
-    return std::exchange(messageHandler, handler);
-}
-
-// One line for each message. Texts that only clear the status area are left out.
-static void tellHost(std::string text, int kind)
-{
-    text.erase(text.find_last_not_of(" \n") + 1);
-    if (text.empty())
-        return;
-    if (messageHandler)
-        messageHandler(kind, text.c_str());
-    else if (VN_tellsProgress || (kind != VN_SEVERITY_STATUS && kind != VN_SEVERITY_MODE))
-        fprintf(stderr, "%s\n", text.c_str());
-}
-
-// ---- Which text the message field shows, and for how long ----
-
-// The message field shows the first of these texts that isn't blank.
-static struct {
-    std::string work;   // while the program works
-    std::string told;   // until the user's next press
-    std::string prompt; // what the user can do now
-    int kind;           // of `told`
-} field;
-
-static bool isBlank(const std::string &text)
-{
-    return text.find_first_not_of(" \n") == std::string::npos;
-}
-
-static void keepCurrent(const char *text, int kind)
-{
-    // `text` may be the present message itself, so it is copied first.
-    char *copy = strdup(text);
-    free(VN_currentMsg);
-    VN_currentMsg = copy;
-    VN_currentType = kind;
-}
-
-void vn_statusRedraw()
-{
-    if (VN_standaloneRenderer || VN_sysid <= 0)
-        return;
-    if (!isBlank(field.work))
-        vn_statusDrawMessage(field.work.c_str(), VN_SEVERITY_STATUS, logUnread);
-    else if (!isBlank(field.told))
-        vn_statusDrawMessage(field.told.c_str(), field.kind, logUnread);
-    else
-        vn_statusDrawMessage(field.prompt.c_str(), VN_SEVERITY_MODE, logUnread);
-}
-
-void vn_statusUserGoesOn()
-{
-    if (field.told.empty())
-        return;
-    field.told.clear();
-    keepCurrent(field.prompt.c_str(), VN_SEVERITY_MODE);
-    vn_statusRedraw();
-}
-
-void vn_statusWorkDone()
-{
-    if (field.work.empty())
-        return;
-    field.work.clear();
-    vn_statusRedraw();
-}
-
-void vn_statusWork(const char *text)
-{
-    if (VN_standaloneRenderer)
-        return tellHost(text, VN_SEVERITY_STATUS);
-    field.work = text;
-    vn_statusRedraw();
-    if (VN_busyCursor)
-        VN_cursorChange(VN_CURSOR_BUSY);
-    if (VN_sysid > 0)
-        vn_showDrawn(); // the screen is updated when the program waits for input, which may be long from now
-}
-
-vn_WorkPart::vn_WorkPart() : before(field.work) {}
-
-vn_WorkPart::~vn_WorkPart()
-{
-    if (field.work == before)
-        return;
-    field.work = before;
-    vn_statusRedraw();
-}
 
 static vn_CollectedErrors *listener = nullptr;
 
@@ -269,46 +175,8 @@ vn_CollectedErrors::~vn_CollectedErrors()
     listener = outer;
 }
 
-static void setPrompt(const char *text)
+static void keepForUser(const char *text, int kind)
 {
-    field.prompt = text;
-    if (field.told.empty())
-        keepCurrent(text, VN_SEVERITY_MODE);
-}
-
-static void tell(const char *text, int kind)
-{
-    field.work.clear();
-    const bool isWarned =
-        !field.told.empty() && (field.kind == VN_SEVERITY_WARNING || field.kind == VN_SEVERITY_ERROR);
-    if (kind == VN_SEVERITY_STATUS && isWarned) // the help of a held key, which is repeated after each click
-        return;
-    field.told = text;
-    field.kind = kind;
-    if (kind == VN_SEVERITY_STATUS)
-        keepCurrent(text, kind);
-}
-
-// A blank text erases plain status texts only.
-static void erase()
-{
-    field.work.clear();
-    if (!field.told.empty() && field.kind != VN_SEVERITY_STATUS)
-        return;
-    field.told.clear();
-    field.prompt.clear();
-    keepCurrent("", VN_SEVERITY_STATUS);
-}
-
-void VN_statusDisplayMessage(const char *text, int kind)
-{
-    if (!text)
-        return;
-    if (VN_standaloneRenderer)
-        return tellHost(text, kind);
-    if (vn_HelpingThread::keeps(text, kind))
-        return;
-
     if (logFile && logPrefix(kind)) {
         vn_statusFlagSet(1);
         VN_statusDisplayMessageToFileOnly(text, kind);
@@ -317,20 +185,24 @@ void VN_statusDisplayMessage(const char *text, int kind)
         for (vn_CollectedErrors *each = listener; each; each = each->outer)
             if (std::find(each->texts.begin(), each->texts.end(), text) == each->texts.end())
                 each->texts.push_back(text);
+}
 
-    // Until the screen is open, messages go to standard error.
-    if (VN_sysid <= 0)
-        fprintf(stderr, "%s\n", text);
-    else if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
-        vn_ringBell();
+void VN_statusDisplayMessage(const char *text, int kind)
+{
+    if (!text)
+        return;
+    if (!VN_standaloneRenderer) {
+        if (vn_HelpingThread::keeps(text, kind))
+            return;
+        keepForUser(text, kind);
+        return vn_user().tell({text, kind});
+    }
 
-    if (kind == VN_SEVERITY_MODE)
-        setPrompt(text);
-    else if (isBlank(text))
-        erase();
-    else
-        tell(text, kind);
-    vn_statusRedraw();
+    // One line for each message. Texts that only clear the status area are left out.
+    std::string line = text;
+    line.erase(line.find_last_not_of(" \n") + 1);
+    if (!line.empty())
+        vn_user().tell({line.c_str(), kind});
 }
 
 void VN_statusNotice(int kind, const char *line1, const char *line2, const char *line3)
@@ -343,16 +215,6 @@ void VN_statusNotice(int kind, const char *line1, const char *line2, const char 
         if (*line)
             sentence += std::string(" ") + line;
     VN_statusDisplayMessage(sentence.c_str(), kind);
-}
-
-void vn_statusNothingPicked(const char *what)
-{
-    vn_printMessage(VN_SEVERITY_WARNING, "There is no %s under the pointer.", what);
-}
-
-void vn_statusSaved(const char *path)
-{
-    vn_printMessage(VN_SEVERITY_MESSAGE, "Saved: %s", VN_shortName(path));
 }
 
 std::string vn_andMore(int cases)

@@ -3,9 +3,11 @@
 #include <stdint.h>
 #include <stdio.h>
 
-// All messages to the user. With a screen they appear in the status area below the views, and all but plain status
-// texts are also written to the log, the file "vant.status" in the temporary folder. Without a screen each message is a
-// line on standard error.
+#include <string>
+
+// All messages to the user (core/system/user.h). In the editor they appear in the status area below the views, and all
+// but plain status texts are also written to the log, the file "vant.status" in the temporary folder. Other programs get
+// each message as one line, on any thread.
 
 // kind: a VN_SEVERITY_ value; messages, warnings and errors are logged
 void VN_statusDisplayMessage(const char *text, int kind);
@@ -22,13 +24,7 @@ void VN_statusNotice(int kind, const char *line1, const char *line2, const char 
 // reported then
 extern int32_t VN_tellsProgress;
 
-// Without a screen a host may receive the messages in place of standard error, on any thread. = null. Returns the
-// former handler
-using VN_MessageHandler = void (*)(int kind, const char *text);
-VN_MessageHandler VN_statusSetHandler(VN_MessageHandler handler);
-
-extern char *VN_currentMsg; // last status or mode text, owned
-extern int32_t VN_currentType;
+std::string vn_andMore(int cases); // for a message that names the first of several faults: " and 3 more", or ""
 
 // ---- The log. It is closed until the interactive start calls the first two functions ----
 
@@ -40,11 +36,4 @@ void VN_statusDeleteFile();
 FILE *VN_getStatusFile();                                           // the open log, or null; don't close it
 void VN_statusDisplayMessageToFileOnly(const char *text, int kind); // for kinds that are logged
 void vn_statusFlagSet(int unread); // 0: the user has read the log; a line marks how far
-
-// ---- The other fields of the status area ----
-
-extern const char *VN_currentLeftmouse, *VN_currentMiddlemouse, *VN_currentRightmouse;
-
-// ---- Cursor and mouse ----
-
-enum VN_CursorShape : int32_t { VN_CURSOR_NORMAL, VN_CURSOR_BUSY = 5 };
+bool vn_statusIsUnread();

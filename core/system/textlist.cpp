@@ -13,9 +13,9 @@
 #include <unistd.h>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 
@@ -98,7 +98,7 @@ VN_Textlist *VN_directoryGet(const char *path)
         return none;
     }
 
-    VN_cursorChange(VN_CURSOR_BUSY);
+    VN_showActivity();
     std::vector<__VN_Textnode> entries;
     while (const dirent *entry = readdir(directory.get())) {
         __VN_Textnode node = {};
@@ -108,7 +108,6 @@ VN_Textlist *VN_directoryGet(const char *path)
     }
     VN_Textlist *list = vn_textListOfEntries(entries);
     VN_textListSort(list);
-    VN_cursorChange(VN_CURSOR_NORMAL);
     return list;
 }
 

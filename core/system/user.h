@@ -18,7 +18,7 @@ struct vn_AskedName {
 
 struct vn_Question {
     std::initializer_list<const char *> buttons; // two to four; one for a notice
-    std::initializer_list<const char *> lines;   // three, or five for a notice
+    std::initializer_list<const char *> lines;   // three, or five for a notice; none: about the render that is running
     bool returnCancels = false;                  // Return chooses the button that changes nothing
     const std::vector<std::string> *list = nullptr; // of a notice, below its line
     vn_AskedName *name = nullptr; // is typed, below a title in place of the lines; 0: changed
@@ -26,30 +26,38 @@ struct vn_Question {
 
 struct vn_Message {
     const char *text;
-    int kind; // a VN_SEVERITY_ value
+    int kind;          // a VN_SEVERITY_ value
+    float seconds = 0; // for the message that ends a render: how long it stands over the picture
 };
 
 // All that computing needs from the person in front of the program. This class itself is the user of programs without a
-// screen: sees nothing, cancels every question, never stops the work.
+// screen: gets texts on standard error, cancels every question, never stops the work.
 class vn_User
 {
   public:
     virtual ~vn_User() = default;
 
     virtual int ask(const vn_Question &) { return -1; } // the number of the button, from 0; -1: cancelled
-    virtual void tell(const vn_Message &) {}
+    virtual void tell(const vn_Message &);
 
-    // Names the work and the part of it that is being done; percent below 0: unknown. work null: all is done
-    virtual void showProgress(const char *, const char *, float) {}
-    virtual bool wantsToStop() { return false; } // cheap enough for inner loops
-    virtual void showScene() {}                  // a frame of a simulation, while it runs
+    // Names the work and the part of it that is being done. part null: the work begins; work null: it is done. percent
+    // below 0: unknown, and the work is done when the program waits for the user
+    virtual void showProgress(const char *work, const char *part, float percent);
+    virtual void showActivity() {} // the work goes on; cheap enough for inner loops
 
-    // The picture of a render, while it is made: its size, then parts of it. A part includes both corners, and its
-    // pixels come from the bottom row up
-    virtual void openPicture(int, int) {}
+    // By Escape or one of these mouse buttons, which then have no other effect. Cheap enough for each line of a picture
+    virtual bool wantsToStop(std::initializer_list<int> = {}) { return false; }
+
+    // The scene has changed, as in each frame of a simulation. The user sees it when the program waits or asks
+    // wantsToStop. With a number of seconds, the work waits so long for the user to see it, or to read the last message
+    virtual void showScene(float = 0) {}
+
+    // The pictures of a render, while they are made: the size and title of each, then parts of it. A part includes both
+    // corners, and its pixels come from the bottom row up. title null: none
+    virtual void openPicture(int, int, const char *) {}
     virtual void showPart(const VN_Irect &, const uint32_t *) {}
-    virtual void closePicture() {} // returns when the user has seen it
+    virtual void closePicture(bool) {} // true: returns when the user has seen the last one
 };
 
-vn_User &vn_user();             // of this program
-void vn_setUser(vn_User *user); // null: a program without a screen. Must live until the next call
+vn_User &vn_user();                 // of this program
+vn_User *vn_setUser(vn_User *user); // must live until the next call. Returns the former one

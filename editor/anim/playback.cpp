@@ -17,7 +17,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

@@ -3,7 +3,8 @@
 #include <time.h>
 
 #include "core/database/autosave.h"
-#include "core/editor_calls.h"
+#include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/wake.h"
 
@@ -15,5 +16,6 @@ void vn_autosaveWhileIdle()
         if (vn_isPressed(button))
             return;
     vn_autosaveWhenDue();
+    VN_stopActivity();
     gl::wakeAfter(double(VN_autosavetime + VN_autosaveperiode - time(nullptr)) + 0.1);
 }

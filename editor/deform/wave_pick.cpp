@@ -4,7 +4,6 @@
 
 #include "core/database/chapters.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/selected_last.h"
 #include "core/model/model.h"
@@ -13,6 +12,7 @@
 #include "core/system/status.h"
 #include "editor/motion/constrain.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 
 // Shows what the mouse buttons do while the user picks.

@@ -6,7 +6,6 @@
 #include "core/channel/setup.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"

@@ -21,7 +21,7 @@
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
-#include "core/system/message_field.h"
+#include "core/system/progress.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "dialogs/load_a_take.h"

@@ -12,7 +12,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/system/errors.h"
@@ -28,6 +27,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 

@@ -11,7 +11,6 @@
 #include "core/anim/fcurve/key_on_curve.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/system/message_field.h"
 #include "core/system/new_file.h"
 #include "core/system/question.h"
 #include "core/system/read_file.h"
@@ -21,6 +20,7 @@
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/file_view.h"
+#include "editor/ui/message_field.h"
 
 using Keys = std::vector<VN_Fcvkey>;
 

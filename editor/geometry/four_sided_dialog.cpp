@@ -1,6 +1,5 @@
 #include "core/construction/four_sided.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "dialogs/four_sided_surface.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/ui/dialog.h"

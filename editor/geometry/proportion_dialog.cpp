@@ -6,7 +6,6 @@
 
 #include "core/deform/proportion.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

@@ -5,7 +5,6 @@
 
 #include <optional>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"

@@ -12,7 +12,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/matrix.h"
-#include "core/system/message_field.h"
+#include "core/system/progress.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"

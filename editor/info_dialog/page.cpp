@@ -10,13 +10,13 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
 #include "editor/deform/cluster_dialogs.h"
 #include "editor/info_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/refresh.h"
 
 // Returns a letter for each kind of change, with blanks for those that aren't set.
 static std::string changeLetters(uint32_t changed)

@@ -8,7 +8,6 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"

@@ -3,7 +3,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
+#include "editor/ui/message_field.h"
 
 __VN_GrafNode *vn_actorPicked(const VN_Event *event, const vn_NodeTest &canUse, const char *otherwise)
 {

@@ -10,7 +10,6 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -26,12 +25,13 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
-#include "core/system/message_field.h"
 #include "core/system/status.h"
 #include "editor/matter/copy_picked.h"
 #include "editor/matter/editors.h"
 #include "editor/matter/pick_command.h"
 #include "editor/ui/event.h"
+#include "editor/ui/message_field.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 
 static void warn(const char *text)

@@ -1,7 +1,6 @@
 #include "editor/matter/pick_command.h"
 
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/view.h"

@@ -13,7 +13,6 @@
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"

@@ -1,6 +1,5 @@
 // Commands that ask the user to pick something.
 
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "editor/model/commands.h"
 #include "editor/ui/event.h"

@@ -14,10 +14,10 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/matter/pick_command.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
+#include "editor/ui/message_field.h"
 #include "editor/ui/module/client.h"
 #include "editor/view/pick.h"
 

@@ -10,7 +10,6 @@
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"

@@ -24,7 +24,6 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "core/system/message_field.h"
 #include "dialogs/texture_paint.h"
 #include "editor/database/icons.h"
 #include "editor/paint/clips.h"
@@ -36,6 +35,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/message_field.h"
 
 using enum dialogs::texture_paint::Item;
 

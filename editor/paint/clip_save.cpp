@@ -16,7 +16,6 @@
 #include "core/database/listnode.h"
 #include "core/database/painted_files.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -31,6 +30,7 @@
 #include "editor/database/dialogs.h"
 #include "editor/paint/clips.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 
 namespace
 {

@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
@@ -20,6 +19,7 @@
 #include "editor/paint/session.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/status.h"
 
 // ---- Resampling
 

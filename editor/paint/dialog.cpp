@@ -8,7 +8,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
@@ -27,6 +26,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 using enum dialogs::texture_paint::Item;

@@ -7,10 +7,10 @@
 #include <new>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/opensyst/custom_dso/guard.h"
 #include "core/opensyst/custom_effect/program.h"
 #include "core/system/errors.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "editor/ui/keymode.h"
 #include "platform/irix/clock.h"

@@ -7,7 +7,6 @@
 #include "core/dialog/items.h"
 #include "core/dialog/menu.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
@@ -20,6 +19,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 namespace

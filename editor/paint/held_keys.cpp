@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/system/errors.h"
@@ -16,6 +15,7 @@
 #include "editor/paint/picture_view.h"
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 using enum dialogs::texture_paint::Item;

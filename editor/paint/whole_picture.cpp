@@ -4,7 +4,6 @@
 #include <array>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -13,6 +12,7 @@
 #include "editor/paint/model_view.h"
 #include "editor/paint/picture_view.h"
 #include "editor/paint/tools.h"
+#include "editor/ui/status.h"
 
 namespace
 {

@@ -7,7 +7,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/system/colour_models.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
@@ -15,6 +14,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 vn_PaletteEditor *vn_PaletteEditor::active;

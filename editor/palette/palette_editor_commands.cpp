@@ -6,15 +6,15 @@
 
 #include "core/database/chapters.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/palette/palette_commands.h"
 #include "editor/palette/palette_editor.h"
 #include "editor/palette/picture_files.h"
+#include "editor/ui/message_field.h"
+#include "editor/ui/status.h"
 
 vn_Palette &vn_PaletteEditor::clipboard()
 {

@@ -3,8 +3,8 @@
 #include <string>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/picture/reduce_colours.h"
+#include "core/system/progress.h"
 #include "editor/ui/keymode.h"
 
 // Shows the progress of a task until the user presses the escape key

@@ -8,7 +8,6 @@
 #include <filesystem>
 #include <memory>
 
-#include "core/editor_calls.h"
 #include "core/matter/render/framestate.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_planes.h"
@@ -22,6 +21,7 @@
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 #include "editor/picture/screen_picture.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 namespace fs = std::filesystem;

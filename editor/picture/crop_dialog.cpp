@@ -6,7 +6,6 @@
 
 #include "core/database/chapters.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/crop_view.h"
 #include "core/picture/picture.h"
@@ -24,6 +23,7 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 namespace

@@ -1,5 +1,4 @@
 #include "core/picture/crop_view.h"
-#include "core/editor_calls.h"
 #include "editor/picture/crop_view.h"
 
 #include <stdlib.h>
@@ -22,6 +21,7 @@
 #include "draw/interface_colours.h"
 #include "editor/matter/editors/ball.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 VN_Irect vn_imageDim = {};

@@ -6,15 +6,14 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_edit.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
 #include "editor/render/rgb_window.h"
@@ -22,6 +21,7 @@
 #include "editor/ui/canvas/play_box.h"
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
+#include "editor/ui/message_field.h"
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 

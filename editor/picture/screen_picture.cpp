@@ -7,7 +7,6 @@
 #include <memory>
 #include <string>
 
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
@@ -16,9 +15,9 @@
 #include "core/picture/picture_planes.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/system/message_field.h"
 #include "editor/render/render_window.h"
 #include "editor/render/rgb_window.h"
 #include "editor/ui/event.h"

@@ -5,7 +5,6 @@
 #include "core/anim/dopesheet.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/messages.h"
@@ -70,6 +69,7 @@ static void renderOneFrame(int width, int height)
     control.antalias = VN_ANTIALIAS_FIXED;
     control.sampling = 1;
     control.renmode = 1;
+    control.output = VN_RENDER_BUILT_IN;
     control.onfields = 0;
     control.rstrtfrm = control.rendfrm = int16_t(VN_frameCurrent);
 }
@@ -126,9 +126,11 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
         vn_drawPictureFrame(VN_ren, 100, 100, 100);
     }
     VN_image(VN_procData->camera, scene);
+    if (!VN_renMessage[0])
+        vn_waitForClick();
     if (!dialog)
         VN_menuwindow(nullptr);
-    vn_tellIfReduced(VN_ren);
+    vn_tellIfReduced(shown);
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
 }

@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
@@ -12,6 +11,7 @@
 #include "core/system/status.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
@@ -91,7 +91,9 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
 
     const WireMode mode(view);
     vn_LinesInSight found;
-    if (!vn_findLinesInSight(view, allEdges != 0, &found)) {
+    const bool isWhole = vn_findLinesInSight(view, allEdges != 0, &found);
+    VN_stopActivity();
+    if (!isWhole) {
         vn_refreshAll();
         return 0;
     }

@@ -3,15 +3,14 @@
 #include "editor/render/render_window.h"
 
 #include <algorithm>
-#include <stdio.h>
 #include <utility>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/status.h"
+#include "core/system/vector.h"
 #include "draw/boxes.h"
 #include "editor/render/rgb_window.h"
 #include "platform/gl/detail.h"
@@ -19,9 +18,9 @@
 
 static bool isOpen;
 
-void vn_tellIfReduced(const VN_RenControl &control)
+void vn_tellIfReduced(const vn_ShownPicture &picture)
 {
-    if (vn_shownPicture(control).isReduced())
+    if (picture.isReduced())
         VN_statusDisplayMessage("Image too large for screen. It was shown smaller.", VN_SEVERITY_WARNING);
 }
 
@@ -44,7 +43,7 @@ void VN_closeRenderWindow(const VN_RenControl *control)
     if (!std::exchange(isOpen, false))
         return;
     VN_menuwindow(nullptr);
-    vn_tellIfReduced(*control);
+    vn_tellIfReduced(vn_shownPicture(*control));
 }
 
 // ---- The picture in the window
@@ -101,20 +100,26 @@ void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PictureP
     }
 }
 
-void vn_showRow(int row, const std::vector<uint32_t> &pixels)
+void vn_showPicture(const VN_Irect &area, const uint32_t *pixels)
 {
+    const vn_PicturePart part = {area.xmin, area.ymin, area.xmax - area.xmin + 1, area.ymax - area.ymin + 1};
+    if (vn_isTracedPictureOpen())
+        return vn_showTracedPart(part, pixels);
+
     int originX = 0, originY = 0;
     gl::getorigin(&originX, &originY);
     const int x = VN_ren.fborgx - originX, y = VN_ren.fborgy - originY;
     const vn_ShownPicture shown = vn_shownPicture(VN_ren);
-    vn_showPart(shown, x, y, {0, row, int(pixels.size()), 1}, pixels.data());
+    vn_showPart(shown, x, y, part, pixels);
 
     // Marks the progress with black lines below the rendered rows.
-    const int shownRow = int(int64_t(row) * shown.height / shown.fullHeight);
+    const int shownRow = int(int64_t(part.low) * shown.height / shown.fullHeight);
     if (shownRow > 2) {
         gl::cpack(0);
         gl::rectf(float(x), float(y + shownRow - 2), float(x + shown.width - 1), float(y + shownRow - 1));
     }
+    if (part.low == 0)
+        gl::gflush(); // the picture is done, and the next query for input may be long from now
 }
 
 void vn_writeAbovePicture(const char *text, int top)
@@ -130,9 +135,23 @@ void vn_writeAbovePicture(const char *text, int top)
     gl::charstr(text);
 }
 
-void vn_showFrameNumber(int frame, int field)
+// ---- For the renderers
+
+void vn_openPicture(int width, int height, const char *title)
 {
-    char text[32];
-    snprintf(text, sizeof text, field ? "frame %d.%d" : "frame %d", frame, field);
-    vn_writeAbovePicture(text, VN_ren.fborgy + vn_shownPicture(VN_ren).height);
+    if (VN_ren.output == VN_RENDER_TRACER)
+        return vn_openTracedPicture(width, height, title);
+    if (!isOpen)
+        VN_openRenderWindow(&VN_ren);
+    if (title)
+        vn_writeAbovePicture(title, VN_ren.fborgy + vn_shownPicture(VN_ren).height);
+}
+
+void vn_closePicture(bool waits)
+{
+    if (vn_isTracedPictureOpen())
+        return vn_closeTracedPicture(waits);
+    if (waits)
+        vn_waitForClick();
+    VN_closeRenderWindow(&VN_ren);
 }

@@ -3,7 +3,6 @@
 #include "editor/render/rgb_window.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -15,6 +14,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 

@@ -9,7 +9,6 @@
 #include <string>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/view.h"
@@ -19,7 +18,9 @@
 #include "editor/devices/tablet.h"
 #include "editor/render/subregion_tool.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/layout.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 namespace

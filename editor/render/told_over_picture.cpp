@@ -2,14 +2,16 @@
 
 #include <string>
 
-#include "core/editor_calls.h"
+#include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/devices/tablet.h"
+#include "editor/render/render_window.h"
 #include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
@@ -62,10 +64,10 @@ class Notice
 };
 } // namespace
 
-void vn_tellOverPicture(const char *text, int seconds)
+void vn_tellOverPicture(const vn_Message &message)
 {
-    const Notice notice(text);
-    VN_pause(float(seconds));
+    const Notice notice(message.text);
+    VN_pause(message.seconds);
 }
 
 // ---- Stopping a render
@@ -86,25 +88,28 @@ static bool waitForAnswer()
     return true;
 }
 
-bool vn_userStops(int useStatusLine)
+int vn_askDuringRender(const vn_Question &question)
 {
-    static const char question[] = "<middle mouse> to exit, <left mouse> to continue";
-    if (!useStatusLine) {
-        const Notice notice(question);
-        return waitForAnswer();
+    const std::string text = std::string("<middle mouse> to ") + question.buttons.begin()[0] +
+                             ", <left mouse> to " + question.buttons.begin()[1];
+    gl::qreset(); // only a new press answers
+    if (VN_ren.dispfb) {
+        const Notice notice(text);
+        return waitForAnswer() ? 0 : 1;
     }
 
-    VN_statusDisplayMessage(question, VN_SEVERITY_STATUS);
+    VN_statusDisplayMessage(text.c_str(), VN_SEVERITY_STATUS);
     const bool stops = waitForAnswer();
     if (!stops)
         VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
-    return stops;
+    return stops ? 0 : 1;
 }
 
 // A tablet must be polled. The mouse queue can wait and also keeps short clicks.
 void vn_waitForClick()
 {
-    if (VN_standaloneRenderer || !gl::inputPossible())
+    gl::qreset(); // what was pressed during the render
+    if (!gl::inputPossible())
         return;
 
     const auto ends = [](int button) {
@@ -122,11 +127,4 @@ void vn_waitForClick()
         if (!ends(device))
             isDown = 0;
     }
-}
-
-int VN_abortion()
-{
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    return vn_wasPressed(gl::ESCKEY) || vn_wasPressed(gl::MIDDLEMOUSE);
 }

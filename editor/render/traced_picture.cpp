@@ -2,25 +2,28 @@
 
 #include <algorithm>
 #include <chrono>
-#include <string>
 #include <thread>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/system/hardware.h"
-#include "core/system/vector.h"
 #include "editor/render/render_window.h"
 #include "editor/render/rgb_window.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 // Used by two threads: one shows the picture, the other waits for the user.
 static struct {
-    int window;
+    int window = -1;
     vn_ShownPicture picture;
     int x, y; // lower left corner of the picture on the screen
 } traced;
 
-void vn_openTracedPicture(int width, int height)
+bool vn_isTracedPictureOpen()
+{
+    return traced.window >= 0;
+}
+
+static void openWindow(int width, int height)
 {
     const vn_ShownPicture picture = vn_shownPicture(width, height);
     const int x = (VN_xmaxscreen - picture.width) / 2, y = (VN_ymaxscreen - picture.height) / 2;
@@ -31,7 +34,7 @@ void vn_openTracedPicture(int width, int height)
 }
 
 // Reduces the brightness of some rows to a third.
-void vn_dimTracedPicture()
+static void dimPicture()
 {
     const int x = traced.x, width = traced.picture.width, height = traced.picture.height;
     std::vector<uint32_t> row(size_t(std::max(width, 0)));
@@ -45,20 +48,24 @@ void vn_dimTracedPicture()
     }
 }
 
-void vn_labelTracedPicture(int frame, int field)
+void vn_openTracedPicture(int width, int height, const char *title)
 {
-    const std::string text = "Frame: " + std::to_string(frame) + (field ? "." + std::to_string(field) : "");
-    vn_writeAbovePicture(text.c_str(), traced.y + traced.picture.height);
+    if (vn_isTracedPictureOpen())
+        dimPicture(); // the next one is drawn over it
+    else
+        openWindow(width, height);
+    if (title)
+        vn_writeAbovePicture(title, traced.y + traced.picture.height);
 }
 
-void vn_showTracedPart(const VN_Irect &part, const uint32_t *pixels)
+void vn_showTracedPart(const vn_PicturePart &part, const uint32_t *pixels)
 {
-    vn_showPart(traced.picture, traced.x, traced.y,
-                {part.xmin, part.ymin, part.xmax - part.xmin + 1, part.ymax - part.ymin + 1}, pixels);
+    vn_showPart(traced.picture, traced.x, traced.y, part, pixels);
     gl::gflush();
 }
 
-void vn_waitAtTracedPicture()
+// Tells that the picture is done, and waits for the middle mouse button or Escape.
+static void waitForUser()
 {
     static const char text[] = "Done. Press middle mouse button.";
     gl::winset(traced.window);
@@ -75,10 +82,19 @@ void vn_waitAtTracedPicture()
         gl::gflush();
     };
     draw(255, 0, 0);
-    while (gl::inputPossible() && !VN_abortion())
+    while (gl::inputPossible() && !vn_stopsWork({gl::MIDDLEMOUSE}))
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     draw(0, 0, 1);
     gl::frontbuffer(0);
     if (isDouble)
         gl::popviewport();
+}
+
+void vn_closeTracedPicture(bool waits)
+{
+    if (waits)
+        waitForUser();
+    traced.window = -1;
+    VN_menuwindow(nullptr);
+    vn_tellIfReduced(traced.picture);
 }

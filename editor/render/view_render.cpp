@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"

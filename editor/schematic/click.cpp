@@ -6,7 +6,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -18,6 +17,7 @@
 #include "editor/schematic.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/gadgets.h"
 #include "platform/gl/devices.h"
 

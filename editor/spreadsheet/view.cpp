@@ -11,7 +11,6 @@
 #include "core/database/listnode.h"
 #include "core/database/settings.h"
 #include "core/database/spreadsheet/query.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -22,13 +21,15 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/scenefile.h"
 #include "editor/spreadsheet.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/message_field.h"
+#include "editor/ui/status.h"
+#include "editor/view/refresh.h"
 
 static bool isSpreadsheet(const __VN_Grafport *view)
 {

@@ -13,7 +13,6 @@
 #include "core/database/dbdir.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/question.h"

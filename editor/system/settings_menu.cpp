@@ -1,7 +1,6 @@
 #include "core/anim/element_anim.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
@@ -9,6 +8,7 @@
 #include "core/system/status.h"
 #include "core/system/thread.h"
 #include "editor/system/settings_dialogs.h"
+#include "editor/ui/status.h"
 
 // Updates all models, as switching between left-handed and right-handed coordinates reverses their surfaces.
 static void touchModels()

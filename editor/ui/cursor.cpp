@@ -2,7 +2,6 @@
 
 #include <time.h>
 
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/helping_thread.h"
@@ -52,7 +51,7 @@ void VN_cursorChange(int shape)
 }
 
 // Inner loops call this, so most calls only check the time.
-void VN_showActivity()
+void vn_cursorTurn()
 {
     static double next = 0;
     static int shape = DISC_FIRST;
@@ -73,14 +72,4 @@ void VN_stopActivity()
 {
     if (VN_busyCursor)
         VN_cursorChange(VN_CURSOR_NORMAL);
-}
-
-void vn_showDrawn()
-{
-    gl::gflush();
-}
-
-void vn_ringBell()
-{
-    gl::ringbell();
 }

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <initializer_list>
+
 #include "core/system/event.h"
 #include "core/system/vector.h"
 
@@ -57,6 +59,18 @@ extern int32_t VN_coordx, VN_coordy;
 extern int32_t VN_deviceUse; // 1: the tablet is in use
 void vn_deviceMouse();       // back to the mouse
 void deviceTablet();         // to the tablet, after a question
+
+// ---- Checks during long operations
+
+bool vn_isPressed(int button); // whether a button of mouse or tablet is down now; also draws the marked views
+
+// Whether a mouse button or Escape is down, or was pressed, however briefly. The press stays in the queue, but ends no
+// mode any more
+bool vn_wasPressed(int key);
+int VN_mouseInterrupt(); // 1: a mouse or tablet button or Escape was pressed; drops waiting input
+
+// For vn_User::wantsToStop
+bool vn_stopsWork(std::initializer_list<int> buttons);
 
 // ---- The queue, for the event layer
 

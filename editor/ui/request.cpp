@@ -1,5 +1,7 @@
 // Questions and notices: some lines of text, with buttons named by the caller. Without input they return at once.
 
+#include "editor/ui/request.h"
+
 #include <algorithm>
 #include <initializer_list>
 #include <string.h>
@@ -7,8 +9,8 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/field.h"
-#include "core/editor_calls.h"
 #include "core/system/hardware.h"
+#include "core/system/user.h"
 #include "dialogs/long_notice.h"
 #include "dialogs/notice.h"
 #include "dialogs/question_of_four.h"
@@ -140,13 +142,13 @@ static int ask(int number, Texts buttons, Texts lines, bool returnCancels = fals
     return chosen - 1;
 }
 
-int vn_ask(std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
-           bool returnCancels)
+int vn_askInDialog(const vn_Question &question)
 {
     constexpr int numbers[] = {dialogs::notice::DIALOG, dialogs::question_of_two::DIALOG,
                                dialogs::question_of_three::DIALOG, dialogs::question_of_four::DIALOG};
-    const int number = lines.size() > 3 ? int(dialogs::long_notice::DIALOG) : numbers[buttons.size() - 1];
-    return ask(number, buttons, lines, returnCancels);
+    const bool isLong = question.lines.size() > 3;
+    return ask(isLong ? int(dialogs::long_notice::DIALOG) : numbers[question.buttons.size() - 1],
+               question.buttons, question.lines, question.returnCancels);
 }
 
 bool vn_isQuestion(int dialog)

@@ -1,13 +1,33 @@
 #pragma once
 
+#include <stdint.h>
+
 // The status area below the views, and the cursor. core/system/status.h has the functions that show texts.
 
 void vn_statusDisplayInitPos(); // computes the positions of the fields; call before the first drawing
 
+// Shows a message with the label and colour of its kind, and a mark if the log has unread messages. Of a text that is
+// too long, the end is shown
+void vn_statusDrawMessage(const char *text, int kind);
+extern char *VN_currentMsg; // last status or mode text, owned
+extern int32_t VN_currentType;
+
+// Shows what the mouse buttons do. The texts aren't copied: pass literals only
+void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
+extern const char *VN_currentLeftmouse, *VN_currentMiddlemouse, *VN_currentRightmouse;
+void vn_statusHideMouse(); // while the buttons do nothing
+void vn_statusShowMouse(); // again, if they were hidden
 void VN_displayMouse(const char *left, const char *middle, const char *right); // as VN_statusDisplayMouse
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
 void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field; not logged
 void vn_statusDisplayUserLogin();                                              // "User: "
 void VN_statusDisplayCoordinates(const char *text);                            // does nothing
+
+// ---- The cursor
+
+enum VN_CursorShape : int32_t { VN_CURSOR_NORMAL, VN_CURSOR_BUSY = 5 };
+void VN_cursorChange(int shape);
+void vn_cursorTurn();     // next shape of the busy cursor, at most once a second; cheap enough for inner loops
+void VN_stopActivity();   // normal cursor
 
 extern float VN_oldmouse1, VN_oldmouse2; // the pointer's acceleration at the start, restored at exit

@@ -1,10 +1,10 @@
-#include "core/editor_calls.h"
-#include "platform/gl/gl.h"
+#include "editor/ui/status.h"
 
 #include <string.h>
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
@@ -14,7 +14,7 @@
 #include "draw/interface_colours.h"
 #include "editor/system/hardware.h"
 #include "editor/ui/canvas/main_window.h"
-#include "editor/ui/status.h"
+#include "platform/gl/gl.h"
 
 using namespace gl;
 
@@ -94,8 +94,9 @@ static void write(int x, int y, const char *text)
     charstr(text ? text : "");
 }
 
-void vn_statusDrawMessage(const char *text, int kind, int unread)
+void vn_statusDrawMessage(const char *text, int kind)
 {
+    const bool isUnread = vn_statusIsUnread();
     static const struct {
         const char *label;
         const int32_t *colour;
@@ -110,8 +111,8 @@ void vn_statusDrawMessage(const char *text, int kind, int unread)
     fill(layout.message);
     color(*shown.colour);
     write(layout.labelX, layout.messageY, shown.label);
-    write(layout.markX, layout.messageY, unread ? "*" : " ");
-    if (unread)
+    write(layout.markX, layout.messageY, isUnread ? "*" : " ");
+    if (isUnread)
         sboxi(layout.labelX - 2, layout.message.y1 + 1, layout.markX - 3, layout.message.y2);
 
     // Cuts long texts at the start, since most are paths, whose end says more.
@@ -123,14 +124,13 @@ void vn_statusDrawMessage(const char *text, int kind, int unread)
     write(layout.markX + 15, layout.messageY, end.c_str());
 }
 
-void VN_statusDisplayMouse(const char *left, const char *middle, const char *right)
-{
-    if (VN_standaloneRenderer)
-        return;
-    VN_currentLeftmouse = left;
-    VN_currentMiddlemouse = middle;
-    VN_currentRightmouse = right;
+const char *VN_currentLeftmouse = "";
+const char *VN_currentMiddlemouse = "";
+const char *VN_currentRightmouse = "";
+static bool isMouseHidden = false;
 
+static void drawMouse(const char *left, const char *middle, const char *right)
+{
     const OnMainWindow area;
     fill(layout.mouse);
     color(VN_statusText);
@@ -140,6 +140,29 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
         write(layout.mouse.x1 + layout.mouseX[button][0], layout.mouseY, labels[button]);
         write(layout.mouse.x1 + layout.mouseX[button][1], layout.mouseY, texts[button]);
     }
+}
+
+void VN_statusDisplayMouse(const char *left, const char *middle, const char *right)
+{
+    if (VN_standaloneRenderer)
+        return;
+    VN_currentLeftmouse = left;
+    VN_currentMiddlemouse = middle;
+    VN_currentRightmouse = right;
+    isMouseHidden = false;
+    drawMouse(left, middle, right);
+}
+
+void vn_statusHideMouse()
+{
+    if (!std::exchange(isMouseHidden, true))
+        drawMouse("", "", "");
+}
+
+void vn_statusShowMouse()
+{
+    if (std::exchange(isMouseHidden, false))
+        drawMouse(VN_currentLeftmouse, VN_currentMiddlemouse, VN_currentRightmouse);
 }
 
 void VN_displayMouse(const char *left, const char *middle, const char *right)

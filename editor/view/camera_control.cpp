@@ -8,7 +8,6 @@
 #include <stdio.h>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/bound.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -28,6 +27,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/event.h"
 #include "editor/view/fastplay.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 

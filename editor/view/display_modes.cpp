@@ -7,7 +7,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/errors.h"
@@ -19,10 +18,12 @@
 #include "draw/gl_layer.h"
 #include "draw/planes.h"
 #include "editor/ui/menu.h"
+#include "editor/ui/status.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/layout.h"
+#include "editor/view/refresh.h"
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
@@ -130,6 +131,7 @@ static void beginShading(__VN_Grafport *view)
             VN_txtDefineAll(dict, view->gprops); // other windows keep theirs and needn't read them again
     }
     VN_txtDisableDirtyReset(0);
+    VN_stopActivity();
 }
 
 void vn_endShading(__VN_Grafport *view)

@@ -1,6 +1,5 @@
 // Highlights without a refresh: clears single planes of a view, and draws nodes straight into the visible buffer.
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"

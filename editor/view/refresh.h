@@ -6,22 +6,28 @@ struct __VN_GrafNode;
 struct __VN_Grafport;
 struct VN_GrafList;
 
-// Redraws the views, see core/model/view.h. Functions that the core calls too are in core/editor_calls.h.
+// Redraws the views, see core/model/view.h.
 
 // ---- Deferred: views are marked, and drawn before the program waits for the next event
 
-// All views, if anything has changed that shown_state.cpp compares: the scene, schematics, cameras, and what the Show
-// menu chooses. The program calls this whenever it waits for the user, also in dialogs, so commands report no such
-// change. They mark views only
+// All views, if anything has changed that shown_state.cpp compares: the scene, its curves, schematics, cameras, and what
+// the Show menu chooses. Also what the panel shows. The program calls this whenever it waits for the user, also in
+// dialogs, so commands report no such change. They mark views only
 // - after drawing over them: vn_refreshSelected, vn_refreshAll;
 // - while the user holds a button: vn_refreshDragged, or VN_refreshSystem for a single view;
-// - after changes that aren't compared: of names and keys in f-curve views, dope sheets and spreadsheets, of files of
-//   pictures, and of how a single view displays the scene.
+// - after changes that aren't compared: of tagged keys in dope sheets, of files of pictures, and of how a single view
+//   displays the scene.
 // To show a change before the command goes on, call this function and vn_refreshNow.
 void vn_refreshChanged();
 
 void vn_refreshSelected(); // selected nodes
 void vn_refreshViews();    // everything, also grid and axes
+
+void vn_refreshAll();      // only needed after drawing over the views
+
+// Null: all active views, whatever they show. flags: VN_REFRESH_ bits; without VN_REFRESH_ALL only selected nodes are
+// drawn
+void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
 
 // For each step while the user holds a button, since the program doesn't wait then. flags: VN_REFRESH_ bits
 void vn_refreshDragged(int flags);
@@ -31,13 +37,24 @@ void vn_refreshFcurves();
 void vn_refreshSelectedFcurves();
 void vn_refreshDopeSheets();
 
+// After the scene was evaluated for its frame, while the user holds a button or it plays. nodes: VN_REFRESH_ALL, or 0 for
+// the selection
+void vn_showEvaluated(int nodes);
+
 // ---- At once
+
+// Draws all marked views now: called while frames play, and before something is drawn over a view. False: nothing was
+// marked
+bool vn_refreshNow();
 
 void VN_redrawEverything(int restoreColourMap); // the whole screen
 void VN_rgbRefresh();                           // all shaded views
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
+int VN_stopFunction(); // VN_GraphicProps::stopFct of the views: not 0 while the interrupt keys are held
 // After lights or ambience changed; null: all active views
 void VN_initShadeViewLowLevel(__VN_Grafport *view);
+
+void VN_sceneRefreshSelection(); // evaluates the scene and draws the selection
 
 // Next frame of a playback: sets VN_frameCurrent, evaluates the scene
 void VN_sceneFrameRefreshLoop(int frame);

@@ -27,6 +27,8 @@
 #include "editor/ui/dialog/event.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
+#include "editor/view/refresh.h"
 
 using enum dialogs::scene_viewer::Item;
 
@@ -74,6 +76,7 @@ static void draw()
         viewer.callback(viewer.scene, camera, VN_frameCurrent);
     VN_glClear(&viewer.look);
     VN_sceneDrawAntialias(viewer.scene, camera, &viewer.look);
+    VN_stopActivity();
     gl::swapbuffers();
     gl::winset(window);
 }
@@ -261,6 +264,7 @@ static void beginLook(VN_Camera *camera)
               textures = viewer.look.glbVar ? viewer.look.texture.active : 1;
     viewer.look = {};
     VN_GpropsInit(&viewer.look);
+    viewer.look.stopFct = VN_stopFunction;
     viewer.look.glbVar = &viewer.shared;
     viewer.look.camera = camera;
     viewer.look.headLight = 1;

@@ -12,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 #include "host/frame.h"
 #include "host/pictures.h"
 #include "platform/hostkit/canvas.h"
@@ -47,22 +48,27 @@ static std::mutex heardGuard;
 static std::vector<std::string> newMessages; // errors since the last takeNewMessages()
 static std::string heardWarning;             // the last warning since takeWarning()
 static bool isRendering;
-static VN_MessageHandler othersHandler;
 
-static void receive(int kind, const char *text)
+static class : public vn_User
 {
-    if (!isRendering && vn_tellsMissingPicture(text))
-        return; // an input can replace it; renders report missing pictures themselves
-    if (kind == VN_SEVERITY_ERROR) {
-        const std::lock_guard lock(heardGuard);
-        newMessages.push_back(VN_utf8FromLatin(text));
-    } else if (kind == VN_SEVERITY_WARNING) {
-        const std::lock_guard lock(heardGuard);
-        heardWarning = VN_utf8FromLatin(text);
+  public:
+    vn_User *former; // also gets the messages
+
+  private:
+    void tell(const vn_Message &message) override
+    {
+        if (!isRendering && vn_tellsMissingPicture(message.text))
+            return; // an input can replace it; renders report missing pictures themselves
+        if (message.kind == VN_SEVERITY_ERROR) {
+            const std::lock_guard lock(heardGuard);
+            newMessages.push_back(VN_utf8FromLatin(message.text));
+        } else if (message.kind == VN_SEVERITY_WARNING) {
+            const std::lock_guard lock(heardGuard);
+            heardWarning = VN_utf8FromLatin(message.text);
+        }
+        former->tell(message);
     }
-    if (othersHandler)
-        othersHandler(kind, text);
-}
+} user;
 
 static std::vector<std::string> takeNewMessages()
 {
@@ -94,7 +100,7 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, cons
     DK_MessageBase::recorder = &messages;
     DK_TimeSplineCanvas::changed = [](const DK_TimeSplineCanvas *canvas) { session->showCanvas(canvas); };
     DK_Tool::isUnwanted = [] { return session->isGivenUp = session->app.userGoesOn(); };
-    othersHandler = VN_statusSetHandler(receive);
+    user.former = vn_setUser(&user);
     DK_Tool::progressShown = [](float done) {
         if (secondsSince(session->start) < 0.3)
             return;
@@ -128,7 +134,7 @@ Session::~Session()
     XtDestroyWidget(pictureWindow);
     DK_Tool::progressShown = nullptr;
     DK_Tool::isUnwanted = nullptr;
-    VN_statusSetHandler(othersHandler);
+    vn_setUser(user.former);
     DK_TimeSplineCanvas::changed = nullptr;
     DK_MessageBase::recorder = nullptr;
     vk::tellFailure = nullptr;

@@ -20,6 +20,7 @@
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
+#include "tests/heard.h"
 
 namespace
 {
@@ -30,22 +31,13 @@ const char *const SHAPE_NAMES[] = {"plane", "hills", "tube", "ball", "ring"};
 class Messages
 {
   public:
-    Messages()
-    {
-        all.clear();
-        standalone = std::exchange(VN_standaloneRenderer, 1);
-        former = VN_statusSetHandler([](int, const char *text) { all += text; });
-    }
-    ~Messages()
-    {
-        VN_statusSetHandler(former);
-        VN_standaloneRenderer = standalone;
-    }
+    Messages() : standalone(std::exchange(VN_standaloneRenderer, 1)) { all.clear(); }
+    ~Messages() { VN_standaloneRenderer = standalone; }
     static std::string all;
 
   private:
-    VN_MessageHandler former;
-    int32_t standalone;
+    const Heard heard{[](const vn_Message &message) { all += message.text; }};
+    const int32_t standalone;
 };
 std::string Messages::all;
 } // namespace

@@ -24,6 +24,7 @@
 #include "sceneapi/settings.h"
 #include "sceneapi/texture.h"
 #include "sceneapi/texture2d_properties.h"
+#include "tests/heard.h"
 #include "tests/host/program.h"
 
 namespace fs = std::filesystem;
@@ -272,9 +273,9 @@ TEST_F(Frames, ShowThePicturesOfTheHostOnTexturesThatMove)
     const std::vector<uint32_t> pixels(64, 0xff0000ffu);
     ASSERT_TRUE(writePng(red.c_str(), 8, 8, pixels.data()));
 
-    static std::string told;
-    const VN_MessageHandler former = VN_statusSetHandler([](int kind, const char *text) {
-        told += kind > VN_SEVERITY_MESSAGE ? std::string(text) + "\n" : "";
+    std::string told;
+    const Heard heard([&told](const vn_Message &message) {
+        told += message.kind > VN_SEVERITY_MESSAGE ? std::string(message.text) + "\n" : "";
     });
     const struct {
         const char *scene, *picture, *shownSecond;
@@ -319,7 +320,6 @@ TEST_F(Frames, ShowThePicturesOfTheHostOnTexturesThatMove)
                                      folder + "/red " + folder + "/db " + scene);
         EXPECT_EQ(run.status, 0) << run.output;
     }
-    VN_statusSetHandler(former);
 }
 
 TEST_F(Frames, ThatAreLookedAtInSmallLeaveTheDepthsOfFullOnes)
@@ -345,9 +345,9 @@ TEST_F(Frames, ThatAreLookedAtInSmallLeaveTheDepthsOfFullOnes)
 // once.
 TEST_F(Frames, TellFromWhereOnAPictureIsAnother)
 {
-    static std::string told;
-    const VN_MessageHandler former = VN_statusSetHandler([](int kind, const char *text) {
-        told += kind > VN_SEVERITY_MESSAGE ? std::string(text) + "\n" : "";
+    std::string told;
+    const Heard heard([&told](const vn_Message &message) {
+        told += message.kind > VN_SEVERITY_MESSAGE ? std::string(message.text) + "\n" : "";
     });
     const std::string pictures = folder + "/db/PICTURES/";
     const auto copy = [&](const std::string &from, const std::string &to) {
@@ -369,7 +369,6 @@ TEST_F(Frames, TellFromWhereOnAPictureIsAnother)
     fs::rename(pictures + "ball.kept", pictures + "ball.pic");
     fs::rename(pictures + "tiles.kept", pictures + "tiles.pic");
     frame(*tool, 5);
-    VN_statusSetHandler(former);
     EXPECT_EQ(changes, told);
 }
 

@@ -6,6 +6,7 @@
 #include "core/opensyst/custom_effect/effect_run.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/vector.h"
+#include "tests/heard.h"
 #include "tests/opensyst/installed_effects.h"
 
 class Programs : public InstalledEffects
@@ -128,9 +129,8 @@ TEST_F(Programs, ThatFailsIsDetached)
 
 TEST_F(Programs, EachFailureHasItsOwnMessage)
 {
-    static std::string told;
-    const VN_MessageHandler former =
-        VN_statusSetHandler([](int, const char *text) { told = *text ? text : told; });
+    std::string told;
+    const Heard heard([&told](const vn_Message &message) { told = message.text; });
     const struct {
         const char *name, *commands, *message;
     } cases[] = {
@@ -154,7 +154,6 @@ TEST_F(Programs, EachFailureHasItsOwnMessage)
         EXPECT_GT(0, vn_cusBeginRun(&VN_cusModel, effect, 0, 0, 1, nullptr)->runAlone({&picked, 1})) << name;
         EXPECT_EQ(message, told);
     }
-    VN_statusSetHandler(former);
 }
 
 TEST_F(Programs, NoShellReadsTheirLines)

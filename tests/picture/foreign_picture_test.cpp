@@ -12,6 +12,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "tests/folder.h"
+#include "tests/heard.h"
 
 namespace
 {
@@ -418,8 +419,8 @@ TEST_F(ForeignPictures, BecomeFramesOfVideo)
 // Wherever a file is damaged, either a picture with a size and planes is read, or nothing at all.
 TEST_F(ForeignPictures, SurviveDamage)
 {
-    const int standalone = std::exchange(VN_standaloneRenderer, 1); // the handler is called only then
-    const VN_MessageHandler told = VN_statusSetHandler([](int, const char *) {});
+    const int standalone = std::exchange(VN_standaloneRenderer, 1);
+    const Heard heard([](const vn_Message &) {});
     for (const Format &format : formats) {
         Owned picture(40, 12, true);
         paint(picture);
@@ -445,7 +446,6 @@ TEST_F(ForeignPictures, SurviveDamage)
         }
         clear();
     }
-    VN_statusSetHandler(told);
     VN_standaloneRenderer = standalone;
 }
 

@@ -10,6 +10,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "tests/folder.h"
+#include "tests/heard.h"
 
 // A folder for line files, which also stores the messages about them
 class LineDrawings : public FolderTest
@@ -19,13 +20,8 @@ class LineDrawings : public FolderTest
     {
         VN_standaloneRenderer = 1;
         told.clear();
-        former = VN_statusSetHandler([](int, const char *text) { told += text; });
     }
-    void TearDown() override
-    {
-        VN_statusSetHandler(former);
-        VN_standaloneRenderer = 0;
-    }
+    void TearDown() override { VN_standaloneRenderer = 0; }
 
     std::string content(const std::string &name) const { return bytesOf(path(name)); }
 
@@ -42,5 +38,5 @@ class LineDrawings : public FolderTest
     }
 
     static inline std::string told;
-    VN_MessageHandler former = nullptr;
+    const Heard heard{[](const vn_Message &message) { told += message.text; }};
 };

@@ -14,6 +14,7 @@
 #include "sceneapi/light_properties.h"
 #include "sceneapi/nurbs_curve.h"
 #include "sceneapi/shape.h"
+#include "tests/heard.h"
 #include "tests/sceneapi/databases.h"
 #include "tests/sceneapi/models.h"
 
@@ -24,12 +25,7 @@ namespace
 class MessageCollector
 {
   public:
-    MessageCollector()
-    {
-        text().clear();
-        former = VN_statusSetHandler([](int, const char *message) { text() += message; });
-    }
-    ~MessageCollector() { VN_statusSetHandler(former); }
+    MessageCollector() { text().clear(); }
     static bool has(const char *part) { return text().find(part) != std::string::npos; }
 
   private:
@@ -38,7 +34,7 @@ class MessageCollector
         static std::string own;
         return own;
     }
-    VN_MessageHandler former;
+    const Heard heard{[](const vn_Message &message) { text() += message.text; }};
 };
 
 class InfiniteNumbers : public Models

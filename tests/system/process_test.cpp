@@ -2,30 +2,29 @@
 #include <sys/statvfs.h>
 
 #include "core/system/process.h"
-#include "platform/irix/clock.h"
+#include "core/system/user.h"
 
 namespace
 {
+struct PatientUser : vn_User {
+    void showScene(float seconds) override { waited += seconds; }
+    double waited = 0;
+};
+} // namespace
+
 TEST(Pause, OnlyWhereSomebodyLooks)
 {
-    static double paused;
-    paused = 0;
-    const irix::Clock clock = irix::setClock({irix::now, [](double seconds) { paused += seconds; }});
-
+    PatientUser user;
+    vn_User *const former = vn_setUser(&user);
     VN_pause(2);
-    EXPECT_EQ(paused, 2);
-
-    VN_standaloneRenderer = 1;
-    VN_pause(2);
-    VN_standaloneRenderer = 0;
+    EXPECT_EQ(user.waited, 2);
     VN_pauseFactor = 0;
     VN_pause(2);
     VN_pauseFactor = 1;
-    EXPECT_EQ(paused, 2);
-
-    irix::setClock(clock);
+    vn_setUser(former);
+    VN_pause(2);
+    EXPECT_EQ(user.waited, 2);
 }
-} // namespace
 
 TEST(DiskSpace, IsToldInKilobytes)
 {

@@ -18,6 +18,7 @@
 #include "core/system/textlist.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/dialog/draw.h"
+#include "editor/ui/status.h"
 
 using namespace gl;
 using Steps = std::vector<Step>;

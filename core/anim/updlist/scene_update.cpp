@@ -24,7 +24,6 @@
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/geometry/digest.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -39,6 +38,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 #include "platform/gl/devices.h"
 
 int32_t vn_renderPass = 0;
@@ -396,6 +396,12 @@ void VN_sceneUpdate(float time)
 void VN_sceneFrameUpdate(int frame)
 {
     VN_sceneUpdate(float(frame) / VN_frameRate);
+}
+
+void VN_sceneRefresh()
+{
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_user().showScene();
 }
 
 // --- parts of it

@@ -16,8 +16,8 @@
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/listnode.h"
 #include "core/database/scene_files.h"
-#include "core/editor_calls.h"
 #include "core/system/latin.h"
+#include "core/system/progress.h"
 
 namespace
 {

@@ -20,7 +20,6 @@
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 
 // --- material libraries
 

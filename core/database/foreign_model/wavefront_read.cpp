@@ -21,9 +21,9 @@
 #include "core/system/errors.h"
 #include "core/system/groups.h"
 #include "core/system/long_work.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
-#include "core/system/message_field.h"
 #include "core/system/vector_operators.h"
 
 // Creates models from the contents of a Wavefront object file.

@@ -35,7 +35,6 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/save_steps.h"
 #include "core/database/scenefile/stand_ins.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
@@ -43,6 +42,7 @@
 #include "core/system/folder_names.h"
 #include "core/system/long_work.h"
 #include "core/system/new_file.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
@@ -288,7 +288,6 @@ static bool settleNames(Save &save, int chapter, const std::vector<__VN_Elem *> 
                                                              save.ask, 1, &versions, &file.superfluous);
         if (answer == VN_SAVE_CANCEL)
             return false;
-        VN_dialogInProgressRedraw();
         if (answer == VN_SAVE_ELEMENT)
             files->push_back(std::move(file));
         else if (save.scene)

@@ -42,7 +42,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/shape.h"
 #include "core/deform/wave.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -60,6 +59,7 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
+#include "core/system/collected_errors.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
@@ -69,7 +69,6 @@
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
-#include "core/system/collected_errors.h"
 
 static int loadsUnderWay = 0;
 

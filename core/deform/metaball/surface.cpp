@@ -16,7 +16,6 @@
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball_engine.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
@@ -26,6 +25,8 @@
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
+#include "platform/gl/devices.h"
 
 void vn_metaSystemDropSurface(VN_MetaSystem *system)
 {
@@ -201,11 +202,13 @@ void VN_metaSystemPreserveVolume()
     if (!system)
         return;
 
-    VN_statusDisplayMouse("Interrupt", "Interrupt", "Interrupt");
     const vn_AlwaysEvaluated evaluated;
     const int frameBefore = VN_frameCurrent, step = std::max(1, int(VN_frameStep));
     double kept = 0.0;
-    for (int frame = VN_frameStart; frame <= VN_frameEnd && !VN_mouseInterrupt(); frame += step) {
+    const auto isStopped = [] {
+        return vn_user().wantsToStop({gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE});
+    };
+    for (int frame = VN_frameStart; frame <= VN_frameEnd && !isStopped(); frame += step) {
         VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
         const double volume = worldVolume(system);
@@ -220,7 +223,6 @@ void VN_metaSystemPreserveVolume()
             VN_modelAddScaling(system->owner, &scaling, VN_SELECT_BRANCH, 0);
         VN_savekeyObjectAll(system->owner);
     }
-    VN_statusDisplayMouse("", "", "");
     VN_frameCurrent = frameBefore;
     VN_sceneFrameUpdate(frameBefore);
 }

@@ -1,10 +1,10 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/mesh_follow.h"
 #include "core/system/alloc.h"
+#include "core/system/progress.h"
 
 // For the sparse display: finds edges that can be left out, since all their vertices are reached by other edges
 static std::vector<bool> findSpareEdges(const VN_Mesh *mesh)

@@ -2,14 +2,13 @@
 #include <stdlib.h>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/mesh_fan.h"
 #include "core/geometry/mesh/mesh_follow.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 
 static thread_local struct {
     int scopes, count;

@@ -4,10 +4,10 @@
 #include <memory>
 #include <span>
 
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_refine.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/progress.h"
 #include "core/system/vector_operators.h"
 
 // Fits NURBS curves to long rows of points by least squares, and inserts a knot wherever a point is still too far from

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"
 

@@ -17,7 +17,6 @@
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"

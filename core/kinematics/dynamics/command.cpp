@@ -6,7 +6,6 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/contact.h"
@@ -14,11 +13,10 @@
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
+#include "core/system/progress.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
-
-// Flags for VN_refreshSystem
-static constexpr int AFTER_FRAME = 0x37;
+#include "core/system/user.h"
 
 // ---- Runs
 
@@ -60,8 +58,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     while (VN_frameCurrent < last && !vn_simulationStopped()) {
         VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
         ++VN_frameCurrent;
-        VN_refreshSystem(nullptr, nullptr, AFTER_FRAME);
-        vn_refreshNow();
+        vn_user().showScene();
     }
     vn_dynaRunningFlagsClear();
     vn_dynaMeshesForget();
@@ -103,8 +100,7 @@ void vn_stabilizeLaunch()
             if (chain->chnVars->geomUpdate)
                 VN_dynachnGeometryUpdate(chain);
         vn_simulateTogether(chains, 1.0 / VN_frameRate);
-        VN_refreshSystem(nullptr, nullptr, AFTER_FRAME);
-        vn_refreshNow();
+        vn_user().showScene();
     }
     switchRoles(time, false);
     vn_dynaMeshesForget();

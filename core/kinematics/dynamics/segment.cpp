@@ -19,6 +19,7 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/simulation.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
@@ -272,6 +273,7 @@ static void prepareObstacles(__VN_Model *owner)
 
 void vn_dynaSimulationSetup(int frame, int segment, int reset)
 {
+    vn_simulationBegins();
     vn_eachChain([&](__VN_GrafNode *, __VN_Model *chain) {
         const fcurve *transitions = vn_dynaTransitionCurve(chain);
         if (chain->chnVars->freeze || (segment && (!transitions || transitions->nbKeys < 2)))

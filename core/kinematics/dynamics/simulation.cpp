@@ -5,7 +5,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/contact.h"
@@ -14,6 +13,8 @@
 #include "core/system/event.h"
 #include "core/system/groups.h"
 #include "core/system/parallel.h"
+#include "core/system/progress.h"
+#include "core/system/user.h"
 #include "platform/gl/devices.h"
 
 // After so many steps, the bodies that can reach each other are searched again
@@ -412,9 +413,17 @@ void Frame::write()
         obstacle.placeAt(1);
 }
 
-int vn_simulationStopped()
+static bool isStopped = false;
+
+void vn_simulationBegins()
 {
-    return vn_wasPressed(gl::RIGHTMOUSE) || vn_wasPressed(gl::ESCKEY);
+    isStopped = false;
+}
+
+bool vn_simulationStopped()
+{
+    isStopped = isStopped || vn_user().wantsToStop({gl::RIGHTMOUSE});
+    return isStopped;
 }
 
 int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration,

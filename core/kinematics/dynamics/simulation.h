@@ -45,7 +45,8 @@ struct vn_MovingObstacle {
     VN_Vector turning; // rotation during the frame in radians, about its own axes
 };
 
-int vn_simulationStopped(); // 1: the right mouse button or Escape is down
+void vn_simulationBegins();
+bool vn_simulationStopped(); // whether the user has stopped it since then, by the right mouse button or Escape
 
 // Simulates one frame. 0: the user stopped it, and the models stay where they were at that moment. Obstacles that
 // aren't listed don't move, or move with a body

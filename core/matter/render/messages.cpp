@@ -1,17 +1,17 @@
 #include "core/matter/render/messages.h"
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 #include <stdio.h>
 #include <string>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
+#include "platform/gl/devices.h"
 
 char VN_renMessage[1024];
 
@@ -34,7 +34,8 @@ void vn_fatal(const char *text1, const char *text2, int seconds)
             VN_statusDisplayMessageToFileOnly(text.c_str(), VN_SEVERITY_ERROR);
     } else {
         keepMessage(text);
-        vn_tellOverPicture(text.c_str(), seconds);
+        if (seconds > 0)
+            vn_user().tell({text.c_str(), VN_SEVERITY_ERROR, float(seconds)});
     }
     throw vn_RenderStopped();
 }
@@ -71,13 +72,19 @@ void vn_tellWritten(const VN_RenControl &control, bool withWarnings)
 
 // ---- The user's stop
 
-int VN_voluntaryExit(int status, int useStatusLine)
+int VN_abortion()
 {
-    vn_forgetInput(); // the key or click that stops the render has no other effect
+    return vn_user().wantsToStop({gl::MIDDLEMOUSE});
+}
+
+int VN_voluntaryExit(int status, int)
+{
     if (VN_ren.renmode != 1) {
-        if (!vn_userStops(useStatusLine))
+        const int answer = vn_user().ask({{"exit", "continue"}, {}});
+        if (answer == 1)
             return 0;
-        keepMessage("Voluntary exit...");
+        if (answer == 0)
+            keepMessage("Voluntary exit...");
     }
 
     if (status == 9)
@@ -85,25 +92,9 @@ int VN_voluntaryExit(int status, int useStatusLine)
     throw vn_RenderStopped();
 }
 
-bool (*VN_isPictureUnwanted)();
-
-// Asking takes longer than much of the work between two polls, so there is a pause between questions.
-static bool isUnwanted()
-{
-    using Clock = std::chrono::steady_clock;
-    constexpr auto pause = std::chrono::milliseconds(50);
-    static Clock::time_point asked;
-    if (!VN_isPictureUnwanted || Clock::now() - asked < pause)
-        return false;
-    asked = Clock::now();
-    return VN_isPictureUnwanted();
-}
-
 int vn_renInterruptPoll()
 {
-    if (isUnwanted())
-        throw vn_RenderStopped();
-    if (VN_standaloneRenderer || !VN_abortion())
+    if (!VN_abortion())
         return 0;
     VN_voluntaryExit(4, !VN_ren.dispfb);
     return 1;

@@ -27,13 +27,10 @@ void vn_forgetRenderMessages(); // call it when a render begins
 // that VN_warning has shown
 void vn_tellWritten(const VN_RenControl &control, bool withWarnings = false);
 
-// Asks the user whether to stop: in the status line if useStatusLine is 1, else over the picture. Returns 0 to go on;
-// to stop it throws vn_RenderStopped, or returns 1 if status is 9
-int VN_voluntaryExit(int status, int useStatusLine);
+int VN_abortion(); // 1: Escape or the middle mouse button was pressed, or a host has no use for the picture any more
 
-// Set by a host: returns true if the current picture is no longer needed. It is called on the render's thread, some
-// twenty times a second. = null
-extern bool (*VN_isPictureUnwanted)();
+// Asks the user whether to stop. Returns 0 to go on; to stop it throws vn_RenderStopped, or returns 1 if status is 9
+int VN_voluntaryExit(int status, int unused);
 
 // Called between lines and models. Throws vn_RenderStopped if the picture is to be given up. Returns 1 if the user
 // asked for a stop and then decided to go on; without a screen always 0

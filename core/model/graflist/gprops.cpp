@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 
-#include "core/editor_calls.h"
 #include "core/model/graflist/colour.h"
 #include "core/model/view.h"
 #include "core/system/tokens.h"
@@ -48,7 +47,7 @@ void VN_GpropsInit(VN_GraphicProps *props)
     props->eyeSeparation = 0.5f;
     props->camera = nullptr;
     props->headLight = 0;
-    props->stopFct = VN_stopFunction;
+    props->stopFct = nullptr;
     props->glbVar = &VN_GPROPS;
     props->inViewer = 0;
     props->fog = 0;
@@ -154,17 +153,4 @@ void VN_setPatchLod(int lod, VN_GpropsGbl *shared)
 {
     if (shared)
         shared->patch_lod = lod;
-}
-
-static double drawnSince = 0;
-
-void vn_drawBegins()
-{
-    drawnSince = irix::now();
-}
-
-int VN_stopFunction()
-{
-    constexpr double patience = 0.5;
-    return irix::now() - drawnSince > patience && vn_wantsToInterrupt();
 }

@@ -29,7 +29,7 @@ struct VN_GraphicProps {
     float eyeSeparation; // = 0.5
     VN_Camera *camera;   // not owned
     int32_t headLight;
-    int (*stopFct)();          // = VN_stopFunction; may be null. Not 0: a long draw ends with status 97
+    int (*stopFct)();          // may be null; the editor's is VN_stopFunction. Not 0: a long draw ends with status 97
     VN_GpropsGbl *glbVar;      // = &VN_GPROPS; not owned
     int32_t useHiddenForMatte; // 1 when VN_OVERLOAD_HIDDEN is set
     int32_t inViewer;
@@ -91,11 +91,6 @@ inline bool vn_drawStopped(const VN_GraphicProps *props)
 {
     return props && props->stopFct && props->stopFct();
 }
-int VN_stopFunction(); // default of stopFct: not 0 while the interrupt keys are held
-
-// Marks the start of a drawing. VN_stopFunction lets each drawing go on for half a second, since an Escape that ends a
-// mode isn't meant to stop the drawing.
-void vn_drawBegins();
 
 // VN_DisplayType of the view in which the program draws or picks, written by VN_setGrafport. Wire and the two displays
 // over pictures draw into colour planes, the others in RGB

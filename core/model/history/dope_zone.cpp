@@ -6,12 +6,12 @@
 #include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/hand_values.h"
 #include "core/model/history/state.h"
 #include "core/model/view.h"
+#include "core/system/user.h"
 
 using namespace history;
 
@@ -73,7 +73,7 @@ bool vn_dopeEvaluateRest()
 void vn_dopeCatchUp()
 {
     if (VN_dopeSh.zoneShown && vn_dopeEvaluateRest())
-        vn_showEvaluated(VN_REFRESH_ALL);
+        vn_user().showScene();
 }
 
 void vn_historySaveDopeZone()

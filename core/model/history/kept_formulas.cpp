@@ -12,7 +12,6 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 
 using namespace history;
 

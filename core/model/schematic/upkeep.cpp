@@ -16,7 +16,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
@@ -26,6 +25,8 @@
 #include "core/model/schematic.h"
 #include "core/model/schematic/tree.h"
 #include "core/model/view.h"
+#include "core/system/process.h"
+#include "core/system/user.h"
 #include "core/system/vector_operators.h"
 
 using Trees = std::vector<vn_SchematicTree>;
@@ -109,12 +110,6 @@ static int slideSteps(const __VN_Grafport *view, float way)
     return 1 + int(std::clamp(pixels / PIXELS_A_STEP, 0.0f, 2.0f));
 }
 
-static void redraw(__VN_Grafport *view)
-{
-    VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
-    vn_refreshNow();
-}
-
 // view: where the trees slide slowly, or null
 static void moveTrees(const Trees &trees, const std::vector<float> &ways, __VN_Grafport *view)
 {
@@ -127,13 +122,15 @@ static void moveTrees(const Trees &trees, const std::vector<float> &ways, __VN_G
                 const VN_Vector way = along(ways[i] / float(steps));
                 vn_schematicMoveTree(trees[i], way.x, way.y);
             }
+        if (!view)
+            continue;
         vn_schematicInOutlines = true;
-        if (view)
-            redraw(view);
+        vn_user().showScene();
+        VN_pause(0.01f);
         vn_schematicInOutlines = false;
     }
     if (view)
-        redraw(view);
+        vn_user().showScene();
 }
 
 // ---- Keeping a clicked box under the pointer

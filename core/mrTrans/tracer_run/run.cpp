@@ -21,7 +21,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/editor_calls.h"
+#include "core/matter/render/messages.h"
 #include "core/matter/scene_text.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
@@ -33,7 +33,8 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
+#include "core/system/progress.h"
+#include "core/system/user.h"
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -133,7 +134,6 @@ bool TracerProcess::startTracer()
 void TracerProcess::show(const std::string &line)
 {
     const vn_RunLock lock(parms);
-    vn_statusWorkDone();
     VN_displayStatusMessage(line.c_str());
     heard = Clock::now();
 }
@@ -189,7 +189,6 @@ bool TracerProcess::mustStop()
     const bool isLost = display.valid() && display.wait_for(0s) == std::future_status::ready &&
                         display.get() == VN_TRACER_LOST;
     isStopped = isStopped || isLost || VN_abortion();
-    vn_forgetInput();
     return isStopped;
 }
 
@@ -282,11 +281,8 @@ TracerProcess::~TracerProcess()
         relay.wait();
     if (display.valid())
         display.wait();
-    if (window && window->isOpen()) {
-        if (parms->waitAtEnd && !isStopped)
-            vn_waitAtTracedPicture();
-        VN_menuwindow(nullptr);
-    }
+    if (window && window->isOpen())
+        vn_user().closePicture(parms->waitAtEnd && !isStopped);
     VN_pipeioDestroy(&parms->sceneOutput);
     parms->commandLine = nullptr;
     parms->tracer = nullptr;

@@ -25,7 +25,6 @@ void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview)
     parms->mode = mode;
     parms->runTracer = mode != VN_TRACER_SCENE_FILE;
     parms->tileWindow = mode == VN_TRACER_PREVIEW || mode == VN_TRACER_IN_WINDOW;
-    parms->dimFrames = mode == VN_TRACER_IN_WINDOW;
     parms->frameLabel = mode != VN_TRACER_PREVIEW;
     parms->waitAtEnd = mode == VN_TRACER_PREVIEW;
 }

@@ -1,13 +1,13 @@
 #include "core/mrTrans/tracer_run/tile_window.h"
 
 #include <algorithm>
-#include <utility>
+#include <string>
 
-#include "core/editor_calls.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/run_lock.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/user.h"
 #include "core/system/vector.h"
 
 vn_TileWindow::vn_TileWindow(VN_renderExecuteParms *run) : parms(run)
@@ -28,12 +28,9 @@ vn_TileWindow::vn_TileWindow(VN_renderExecuteParms *run) : parms(run)
 
 void vn_TileWindow::beginPicture()
 {
-    if (!std::exchange(isShown, true))
-        vn_openTracedPicture(width, height);
-    else if (parms->dimFrames)
-        vn_dimTracedPicture();
-    if (parms->frameLabel)
-        vn_labelTracedPicture(frame, field);
+    const std::string title = "Frame: " + std::to_string(frame) + (field ? "." + std::to_string(field) : "");
+    vn_user().openPicture(width, height, parms->frameLabel ? title.c_str() : nullptr);
+    isShown = true;
     isNew = false;
 }
 
@@ -74,8 +71,8 @@ VN_TracerStatus vn_TileWindow::show(PipeReader *tiles)
         const vn_RunLock lock(parms);
         if (isNew)
             beginPicture();
-        vn_showTracedPart({tile.xMin - left, tile.xMax - left, tile.yMin - bottom, tile.yMax - bottom},
-                          pixels.data());
+        vn_user().showPart({tile.xMin - left, tile.xMax - left, tile.yMin - bottom, tile.yMax - bottom},
+                           pixels.data());
     }
     return VN_TRACER_DONE;
 }

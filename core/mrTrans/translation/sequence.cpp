@@ -40,10 +40,10 @@
 #include "core/system/parallel.h"
 #include "core/system/pipeio.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
-#include "core/system/message_field.h"
 
 using OwnedText = std::unique_ptr<char, void (*)(void *)>;
 

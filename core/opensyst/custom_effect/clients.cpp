@@ -2,10 +2,10 @@
 
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/progress.h"
 
 void *vn_cusInitData = nullptr;
 custom_effect_list_struct *vn_cusRunningDso = nullptr;
-int32_t vn_cusRefreshFlags = 1;
 
 const char *VN_cusGetReleaseTitle()
 {

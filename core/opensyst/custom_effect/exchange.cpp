@@ -30,7 +30,6 @@
 #include "core/database/scenefile.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/appearance_copy.h"

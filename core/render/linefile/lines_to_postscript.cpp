@@ -12,7 +12,6 @@
 #include <fstream>
 #include <sstream>
 
-#include "core/editor_calls.h"
 #include "core/render/linefile.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
@@ -21,7 +20,8 @@
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 #include "core/system/text.h"
-#include "core/system/message_field.h"
+#include "core/system/progress.h"
+#include "core/system/user.h"
 #include "platform/gl/devices.h"
 
 static constexpr float inch = 72; // in points
@@ -188,11 +188,6 @@ static bool readInclude(const vn_LinePrint &job, std::string *text)
     return bool(file);
 }
 
-static bool isStopped()
-{
-    return !VN_standaloneRenderer && (vn_wasPressed(gl::LEFTMOUSE) || vn_wasPressed(gl::ESCKEY));
-}
-
 int VN_linPrintPostScript(const vn_LinePrint &job)
 {
     if (job.end < job.start)
@@ -208,7 +203,7 @@ int VN_linPrintPostScript(const vn_LinePrint &job)
 
     std::string pages;
     bool goesOn = true;
-    for (int frame = job.start; frame <= job.end && (goesOn = !isStopped()); frame += std::max(job.step, 1)) {
+    for (int frame = job.start; frame <= job.end && (goesOn = !vn_user().wantsToStop({gl::LEFTMOUSE})); frame += std::max(job.step, 1)) {
         const std::string file = isSequence ? name + "." + std::to_string(frame) : name;
         vn_LineDrawing lines;
         if (vn_linRead(file.c_str(), &lines)) {

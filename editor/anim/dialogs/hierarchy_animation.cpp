@@ -36,7 +36,6 @@
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/textlist.h"
-#include "core/system/message_field.h"
 #include "dialogs/animation_offset.h"
 #include "dialogs/track_filter.h"
 #include "editor/anim/dialogs.h"
@@ -44,6 +43,7 @@
 #include "editor/database/scenefile.h"
 #include "editor/ui/canvas/groups.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/message_field.h"
 
 // ---- Track filter
 

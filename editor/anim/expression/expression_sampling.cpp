@@ -11,10 +11,11 @@
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "editor/anim/expression.h"
 #include "editor/fcurve_editor/edited_curve.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 static bool readsElements(const VN_Expression *expression)

@@ -16,7 +16,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/saved_state.h"
-#include "core/editor_calls.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "draw/boxes.h"

@@ -18,17 +18,18 @@
 #include "core/database/listnode.h"
 #include "core/database/painted_files.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/folder_names.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/question.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/icons.h"
 #include "editor/ui/dialog.h"
+#include "editor/ui/status.h"
 
 namespace fs = std::filesystem;
 using std::string;

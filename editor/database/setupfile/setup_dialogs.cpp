@@ -15,12 +15,12 @@
 #include "core/database/setupfile.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/system/message_field.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "editor/database/chosen_file.h"
 #include "editor/database/setupfile.h"
+#include "editor/ui/message_field.h"
 #include "editor/view/layout.h"
 
 static int loadAndShow(const char *path)

@@ -16,7 +16,6 @@
 #include "core/database/listnode.h"
 #include "core/database/spreadsheet.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/gprops.h"

@@ -15,7 +15,6 @@
 #include "core/deform/envelope/skeleton.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/actor_command.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics.h"

@@ -11,7 +11,6 @@
 #include "core/deform/envelope.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/actor_command.h"
 #include "core/kinematics/inverse_kinematics.h"

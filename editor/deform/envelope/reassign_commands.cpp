@@ -7,7 +7,6 @@
 #include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/pose.h"
 #include "core/deform/envelope/skeleton.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/actor_command.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/model_types.h"
 #include "editor/model/commands.h"

@@ -5,13 +5,13 @@
 #include <fstream>
 #include <functional>
 
-#include "core/editor_calls.h"
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
+#include "editor/ui/event.h"
 #include "platform/gl/gl.h"
 
 bool DiskRecorder::isStopped()

@@ -5,7 +5,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/system/status.h"
 #include "dialogs/film_recorder.h"
 #include "editor/devices/video_device.h"
@@ -13,6 +12,7 @@
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 namespace

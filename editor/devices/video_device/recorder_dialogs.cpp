@@ -5,7 +5,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/system/status.h"
 #include "dialogs/grab_from_abekas.h"
 #include "dialogs/grab_from_accom.h"
@@ -16,6 +15,7 @@
 #include "editor/picture/picture_dialogs/frame_files.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/status.h"
 #include "platform/gl/no_input.h"
 
 namespace

@@ -12,7 +12,6 @@
 
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dialog/dialog.h"

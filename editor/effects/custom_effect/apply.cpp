@@ -1,7 +1,6 @@
 // Applies an effect with the user, who picks objects and sets the values in its dialog.
 
 #include "core/database/sceneelem.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect/effect_run.h"
@@ -16,6 +15,7 @@
 #include "editor/effects/custom_effect.h"
 #include "editor/model/commands.h"
 #include "editor/motion/constrain.h"
+#include "editor/ui/status.h"
 #include "platform/gl/devices.h"
 
 int vn_cusShowDialog(custom_effect_list_struct *effect, int edit)

@@ -7,7 +7,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

@@ -6,7 +6,6 @@
 
 #include "core/deform/cluster.h"
 #include "core/deform/point_remap.h"
-#include "core/editor_calls.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
@@ -23,6 +22,7 @@
 #include "editor/geometry/nurbs_command.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 
 namespace

@@ -5,7 +5,6 @@
 #include <functional>
 
 #include "core/deform/point_remap.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/matter/camera.h"
 #include "core/model/edited_models.h"
@@ -27,6 +26,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 

@@ -5,7 +5,6 @@
 
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"

@@ -6,7 +6,6 @@
 #include "core/construction/model_mesh.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/matter/own_looks.h"
@@ -29,6 +28,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 

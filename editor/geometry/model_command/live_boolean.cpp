@@ -13,7 +13,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"

@@ -14,7 +14,6 @@
 #include "core/construction/font.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/model/edited_models.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -26,6 +25,7 @@
 #include "editor/geometry/model_command.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/status.h"
 
 namespace
 {

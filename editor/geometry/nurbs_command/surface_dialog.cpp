@@ -4,7 +4,6 @@
 #include "core/construction/curve_extraction.h"
 #include "core/database/reldata.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/current_scene.h"

@@ -15,7 +15,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/particle.h"
 #include "core/model/current_scene.h"
@@ -27,6 +26,8 @@
 #include "core/system/long_work.h"
 #include "core/system/status.h"
 #include "editor/kinematics/particle.h"
+#include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 // ---- A particle, or a flock that is a single mesh

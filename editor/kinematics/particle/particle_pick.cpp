@@ -1,6 +1,5 @@
 // The user picks the models for a particle animation.
 
-#include "core/editor_calls.h"
 #include "core/kinematics/particle.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -9,6 +8,7 @@
 #include "editor/kinematics/particle.h"
 #include "editor/model/commands.h"
 #include "editor/motion/constrain.h"
+#include "editor/ui/status.h"
 
 __VN_Model *vn_particlePickModel()
 {

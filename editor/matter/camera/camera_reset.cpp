@@ -1,16 +1,16 @@
 #include <iterator>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/view.h"
-#include "core/system/message_field.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "draw/over_picture.h"
 #include "editor/matter/camera.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/status.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"

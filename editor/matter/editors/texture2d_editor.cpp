@@ -13,7 +13,6 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"

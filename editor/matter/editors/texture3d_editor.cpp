@@ -16,7 +16,6 @@
 #include "core/database/scenefile.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
-#include "core/editor_calls.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"

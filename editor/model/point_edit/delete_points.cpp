@@ -6,7 +6,6 @@
 
 #include "core/deform/point_remap.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -28,6 +27,7 @@
 #include "editor/model/point_edit/picked_point.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/module.h"
+#include "editor/ui/status.h"
 
 // ---- Rows ----
 

@@ -17,7 +17,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/sight.h"
@@ -35,6 +34,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
 #include "editor/view/fastplay.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 static __VN_GrafNode *nodeOf(VN_Camera *camera)

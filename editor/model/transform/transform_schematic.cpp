@@ -4,7 +4,6 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
@@ -16,6 +15,7 @@
 #include "editor/schematic.h"
 #include "editor/ui/event.h"
 #include "editor/view/pick.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 

@@ -6,7 +6,6 @@
 
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model_types.h"

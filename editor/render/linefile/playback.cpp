@@ -7,7 +7,6 @@
 #include <chrono>
 #include <vector>
 
-#include "core/editor_calls.h"
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/render/linefile.h"
@@ -15,8 +14,8 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
-#include "core/system/message_field.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
 #include "core/system/text.h"

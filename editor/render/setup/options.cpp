@@ -24,6 +24,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/record_dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/view/refresh.h"
 
 static VN_RenControl &control = VN_defaultControl;
 static VN_MentalRay &tracer = VN_defaultControl.tracer;
@@ -225,6 +226,7 @@ VN_GraphicProps *vn_glRenderProps()
     static VN_GraphicProps props = [] {
         VN_GraphicProps made = {};
         VN_GpropsInit(&made);
+        made.stopFct = VN_stopFunction;
         shared = VN_GPROPS; // a copy, so that the views' settings don't change
         made.glbVar = &shared;
         made.texture.active = !getenv("VN_GL_RENDER_TXT_OFF");

@@ -9,7 +9,6 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"

@@ -6,7 +6,6 @@
 
 #include "core/dialog/menu.h"
 #include "core/dialog/resource_text.h"
-#include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/tokens.h"
 #include "editor/ui/canvas/groups.h"

@@ -6,7 +6,6 @@
 
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model_types.h"
@@ -22,6 +21,7 @@
 #include "editor/ui/canvas/status_boxes.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"

@@ -4,7 +4,6 @@
 #include "core/database/scene_info.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
@@ -25,6 +24,7 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
 #include "editor/ui/module.h"
+#include "editor/ui/status.h"
 #include "editor/view/gadgets.h"
 #include "platform/gl/gl.h"
 

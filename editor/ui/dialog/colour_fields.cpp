@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/colour_models.h"
 #include "draw/boxes.h"

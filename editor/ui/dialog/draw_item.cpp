@@ -6,7 +6,6 @@
 
 #include "core/dialog/items.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"

@@ -1,7 +1,6 @@
 // Turns mouse and key events in a dialog into the number of an item
 
 #include "editor/ui/dialog/event.h"
-#include "core/editor_calls.h"
 
 #include <algorithm>
 #include <stdlib.h>
@@ -11,8 +10,8 @@
 #include "core/dialog/field.h"
 #include "core/system/event.h"
 #include "core/system/log.h"
+#include "core/system/progress.h"
 #include "core/system/textlist.h"
-#include "core/system/message_field.h"
 #include "dialogs/current_frame.h"
 #include "dialogs/first_frame.h"
 #include "dialogs/last_frame.h"
@@ -31,6 +30,8 @@
 #include "editor/ui/dialog/numbers.h"
 #include "editor/ui/event.h"
 #include "editor/ui/icon.h"
+#include "editor/ui/message_field.h"
+#include "editor/ui/status.h"
 #include "editor/ui/window.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"

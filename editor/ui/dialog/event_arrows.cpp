@@ -6,7 +6,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/field.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/opensyst/custom_dialog.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/dialog.h"

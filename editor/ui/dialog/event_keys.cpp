@@ -7,7 +7,6 @@
 
 #include "core/dialog/field.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/log.h"

@@ -2,7 +2,6 @@
 
 #include "core/dialog/items.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/event.h"

@@ -12,7 +12,6 @@
 #include <string>
 
 #include "core/dialog/field.h"
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/text.h"

@@ -8,7 +8,6 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/field.h"
 #include "core/dialog/items.h"
-#include "core/editor_calls.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/tokens.h"
 #include "draw/interface_colours.h"

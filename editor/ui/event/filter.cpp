@@ -1,7 +1,6 @@
 // Handles events before the module gets them: those that concern only the windows end here.
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/view.h"

@@ -1,6 +1,5 @@
 // The pointer can follow the mouse or a graphics tablet.
 
-#include "core/editor_calls.h"
 #include "core/system/question.h"
 #include "editor/devices/tablet.h"
 #include "editor/ui/dialog/draw.h"

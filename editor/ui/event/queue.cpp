@@ -7,15 +7,14 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/schematic.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"
-#include "core/system/message_field.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "editor/database/idle_autosave.h"
 #include "editor/devices/tablet.h"
 #include "editor/system/hardware.h"
@@ -27,6 +26,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/event/keyboard.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/message_field.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
 #include "editor/ui/status.h"
@@ -411,11 +411,6 @@ int VN_mouseInterrupt()
     return pressed;
 }
 
-void vn_forgetInput()
-{
-    gl::qreset();
-}
-
 bool vn_wasPressed(int key)
 {
     if (VN_tabletActive)
@@ -432,6 +427,20 @@ bool vn_wasPressed(int key)
     putBack(kept);
     hasStoppedWork |= pressed;
     return pressed;
+}
+
+bool vn_stopsWork(std::initializer_list<int> buttons)
+{
+    if (VN_standaloneRenderer)
+        return false;
+    if (VN_tabletActive)
+        VN_tabletGetButtonUpEvent();
+    if (!vn_wasPressed(gl::ESCKEY) && std::ranges::none_of(buttons, vn_wasPressed))
+        return false;
+    while (VN_mouseInterrupt()) {
+        // takes away the press, which would also end a mode or answer the next question
+    }
+    return true;
 }
 
 void VN_getMouse(int *x, int *y)

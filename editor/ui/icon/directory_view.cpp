@@ -7,7 +7,6 @@
 #include <string>
 
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/system/alloc.h"
 #include "core/system/event.h"
 #include "core/system/text.h"

@@ -1,7 +1,6 @@
 // The keys that switch held-key modes on: the user's settings and the factory settings. modes.cpp defines what the
 // modes do.
 
-#include "core/editor_calls.h"
 #include "editor/ui/keymode/keys.h"
 
 #include <algorithm>
@@ -428,11 +427,6 @@ bool vn_isModeHeld(VN_TSupraMode mode, const int held[4])
 int VN_isSupraModeValid(VN_TSupraMode mode)
 {
     return anySequence(mode, vn_keysHeld);
-}
-
-int vn_wantsToInterrupt()
-{
-    return VN_isSupraModeValid(VN_KEYMODE_ESCAPEMODE);
 }
 
 int vn_isSelectMode()

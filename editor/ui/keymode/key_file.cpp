@@ -9,8 +9,8 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "editor/database/setupfile.h"
+#include "editor/ui/message_field.h"
 
 static const char *const keySuffixes[] = {"sks"};
 

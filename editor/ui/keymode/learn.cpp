@@ -6,7 +6,6 @@
 #include <stdio.h>
 
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/model/active_module.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
@@ -17,6 +16,7 @@
 #include "editor/ui/event.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"
+#include "editor/ui/status.h"
 #include "editor/view/gadgets.h"
 #include "platform/gl/gl.h"
 

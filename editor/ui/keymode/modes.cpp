@@ -5,7 +5,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/shown_parts.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/edited_models.h"
@@ -34,6 +33,7 @@
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
+#include "editor/ui/status.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/framing.h"
 #include "editor/view/gadgets.h"

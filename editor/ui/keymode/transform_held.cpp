@@ -1,6 +1,5 @@
 // Scales, rotates or translates while the key is held. The mouse buttons choose the axes.
 
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/manipulation.h"
 #include "editor/devices/tablet.h"

@@ -9,7 +9,6 @@
 #include "core/database/settings.h"
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/view.h"
@@ -28,6 +27,7 @@
 #include "editor/ui/menu/open.h"
 #include "editor/ui/module/client.h"
 #include "editor/view/layout.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 

@@ -5,7 +5,6 @@
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/deform/envelope.h"
-#include "core/editor_calls.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/schematic.h"

@@ -5,7 +5,6 @@
 
 #include "core/database/settings.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/shown_camera.h"
 #include "core/model/view.h"
@@ -25,6 +24,7 @@
 #include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/one_step.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"

@@ -4,7 +4,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"

@@ -10,7 +10,6 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
-#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
@@ -49,6 +48,7 @@
 #include "editor/ui/module/client.h"
 #include "editor/ui/module/fcurve_setters.h"
 #include "editor/ui/module/shared_modes.h"
+#include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
 int32_t VN_mdlMod = 0, VN_fastMeta = 1, VN_editTag = 0;
@@ -372,6 +372,13 @@ static void mark()
     vn_markCommand("show metaballs fast", VN_fastMeta);
 }
 
+static void preserveVolume(VN_Event **)
+{
+    VN_statusDisplayMouse("Interrupt", "Interrupt", "Interrupt");
+    VN_metaSystemPreserveVolume();
+    VN_statusDisplayMouse("", "", "");
+}
+
 static void readMetaballs(VN_Event **)
 {
     if (char *name = VN_getFileName(".med", "", "Metaballs:")) {
@@ -528,7 +535,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {"group metaballs", vn_call<VN_metaSystemGrouping>},
     {"save metaball shape", vn_call<VN_metaSystemSaveShape>},
     {"pick metaball shape", vn_call<VN_doPickShape>},
-    {"preserve metaball volume", vn_call<VN_metaSystemPreserveVolume>},
+    {"preserve metaball volume", preserveVolume},
     {"convert metaballs to mesh", vn_call<vn_convertMeta2Mesh>},
     {"read metaballs", readMetaballs},
     {"effect parameters", vn_call<VN_cusEditParameters>},

@@ -14,7 +14,6 @@
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/shape.h"
-#include "core/editor_calls.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/system/status.h"

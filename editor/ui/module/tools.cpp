@@ -2,7 +2,6 @@
 
 #include <unistd.h>
 
-#include "core/editor_calls.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"

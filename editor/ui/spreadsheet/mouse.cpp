@@ -10,7 +10,6 @@
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/on_screen.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"

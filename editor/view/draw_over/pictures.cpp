@@ -10,15 +10,15 @@
 #include <string>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/frame_file.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "draw/interface_colours.h"
+#include "editor/ui/status.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "platform/gl/gl.h"

@@ -6,7 +6,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/graflist.h"
 #include "core/model/schematic.h"
@@ -28,6 +27,7 @@
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 

@@ -30,6 +30,7 @@
 #include "editor/view/draw_over.h"
 #include "editor/view/layout.h"
 #include "editor/view/memo_cameras.h"
+#include "editor/view/refresh.h"
 #include "editor/view/rulers.h"
 #include "editor/view/settings.h"
 #include "editor/view/view.h"
@@ -258,6 +259,7 @@ static VN_VantWindow newSlot(const KindBlock &kind, __VN_Grafport *view)
     VN_memoCamInit(&slot);
     slot.gprops = newRecord<VN_GraphicProps>();
     VN_GpropsInit(slot.gprops);
+    slot.gprops->stopFct = VN_stopFunction;
     slot.gprops->icons = 1; // shows grid, axes and lights in shaded views
     slot.altDisplayType = VN_DISPLAY_SHADE;
     slot.rotoSettings = view->rotoSettings;

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <optional>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
@@ -16,6 +15,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"

@@ -1,6 +1,5 @@
 // Resets the views before a scene or a setup is read, and applies the loaded settings afterwards.
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/display_triangles.h"

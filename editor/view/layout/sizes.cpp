@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "core/anim/dopesheet.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/system/check.h"
 #include "draw/boxes.h"

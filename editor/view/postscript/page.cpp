@@ -24,11 +24,11 @@
 #include "core/system/question.h"
 #include "core/system/replace_files.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "dialogs/postscript_options.h"
 #include "draw/view_projection.h"
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/file_lists.h"
+#include "editor/ui/message_field.h"
 #include "editor/view/postscript.h"
 #include "editor/view/view.h"
 

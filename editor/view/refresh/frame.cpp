@@ -3,7 +3,6 @@
 #include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/model/current_scene.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
@@ -14,6 +13,12 @@
 #include "editor/view/postscript.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
+
+void VN_sceneRefreshSelection()
+{
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_showEvaluated(VN_updateSelection ? 0 : VN_REFRESH_ALL);
+}
 
 void vn_showEvaluated(int nodes)
 {

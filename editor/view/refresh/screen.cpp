@@ -3,7 +3,6 @@
 #include <stdint.h>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
@@ -12,6 +11,7 @@
 #include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/status.h"
 #include "editor/view/layout.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"

@@ -5,7 +5,6 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
@@ -22,6 +21,8 @@
 #include "draw/scene_draw.h"
 #include "draw/view_projection.h"
 #include "editor/devices/video_device.h"
+#include "editor/ui/keymode.h"
+#include "editor/ui/status.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/draw_over.h"
 #include "editor/view/gadgets.h"
@@ -29,6 +30,7 @@
 #include "editor/view/refresh/part.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
 
 // Returns whether the view's window has materials, lights and textures of its own.
 static bool hasDefinitions(const __VN_Grafport *view)
@@ -199,10 +201,20 @@ void vn_refreshShadedParts(__VN_Grafport *view, const std::vector<gl::Box> &part
         gl::scrmask(part.left, part.right, part.bottom, part.top);
         VN_glClear(view->gprops);
         VN_sceneDrawAntialias(dict, view->camera, view->gprops);
+        VN_stopActivity();
     }
     gl::popviewport();
     gl::swapbuffers();
     gl::winset(window);
+}
+
+static double drawnSince = 0;
+
+// Each drawing goes on for half a second, since an Escape that ends a mode isn't meant to stop the drawing.
+int VN_stopFunction()
+{
+    constexpr double patience = 0.5;
+    return irix::now() - drawnSince > patience && VN_isSupraModeValid(VN_KEYMODE_ESCAPEMODE);
 }
 
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
@@ -216,9 +228,10 @@ void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
     VN_glClear(view->gprops);
     if (view->displayType == VN_DISPLAY_ROTO_SH)
         drawPictureBehind(view);
-    vn_drawBegins();
+    drawnSince = irix::now();
     const FineDepths fine(view->camera);
     const int stopped = VN_sceneDrawAntialias(dict, view->camera, view->gprops);
+    VN_stopActivity();
     if (stopped)
         showLess(view);
     if (swap && view->glWindow != -1) {

@@ -1,7 +1,6 @@
 // Redraws one view, into the buffers that the caller has chosen.
 
 #include "core/model/view.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

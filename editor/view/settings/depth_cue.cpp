@@ -3,7 +3,6 @@
 #include <stdio.h>
 #include <utility>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/view.h"
@@ -13,6 +12,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/display_modes.h"
+#include "editor/view/refresh.h"
 #include "editor/view/settings.h"
 
 // The dialog for the distances between which the lines of a DEPTH view fade, and for their colour

@@ -6,7 +6,6 @@
 #include <array>
 #include <initializer_list>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "dialogs/layout.h"

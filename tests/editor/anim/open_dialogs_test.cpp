@@ -2,9 +2,9 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/dialog/dialog.h"
-#include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/system/event.h"
+#include "core/system/progress.h"
 #include "dialogs/create_light.h"
 #include "dialogs/progress.h"
 #include "draw/graphic_start.h"

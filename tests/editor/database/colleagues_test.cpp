@@ -1,3 +1,4 @@
+#include <optional>
 #include <grp.h>
 #include <signal.h>
 #include <sys/resource.h>
@@ -34,6 +35,7 @@
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
 #include "tests/formula.h"
+#include "tests/heard.h"
 
 namespace
 {
@@ -56,15 +58,17 @@ class Colleagues : public SavedScene
         nameScene("town");
         ASSERT_TRUE(saveHere());
         told = "";
-        VN_statusSetHandler([](int, const char *text) { told += text; });
+        heard.emplace([](const vn_Message &message) { told += message.text; });
     }
 
     void TearDown() override
     {
-        VN_statusSetHandler(nullptr);
+        heard.reset();
         VN_pDbiout = VN_pDbiin = nullptr;
         SavedScene::TearDown();
     }
+
+    std::optional<Heard> heard;
 
     // Saves with the command and returns whether a new version was written. The answers to questions can prevent that.
     bool saveHere(std::deque<int> answers = {}, const std::string &newName = "")

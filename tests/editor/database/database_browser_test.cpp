@@ -11,7 +11,6 @@
 #include "core/database/scenefile.h"
 #include "core/database/spreadsheet.h"
 #include "core/database/spreadsheet/query.h"
-#include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"

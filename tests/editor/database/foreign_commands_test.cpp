@@ -17,6 +17,7 @@
 #include "dialogs/export_wavefront.h"
 #include "dialogs/import_wavefront.h"
 #include "editor/database/foreign_model_commands.h"
+#include "editor/ui/status.h"
 #include "tests/editor/database/scene_user.h"
 
 using namespace dialogs;

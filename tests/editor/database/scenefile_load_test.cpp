@@ -34,6 +34,7 @@
 #include "tests/database/saved_scene.h"
 #include "tests/editor/database/scripted_dialogs.h"
 #include "tests/formula.h"
+#include "tests/heard.h"
 
 namespace
 {
@@ -257,8 +258,8 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
     VN_edAddLattice(models[0], 0);
     animate(show("pond"), VN_FCV_MODEL_TRANSLATION_X, 5);
     ASSERT_EQ(1, save(db));
-    static std::string told;
-    VN_statusSetHandler([](int, const char *text) { told += text; });
+    std::string told;
+    const Heard heard([&told](const vn_Message &message) { told += message.text; });
     const auto loadLatest = [&] {
         told = "";
         clearScene();
@@ -295,7 +296,6 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
         ASSERT_EQ(1, loadLatest());
         EXPECT_EQ("", told);
     }
-    VN_statusSetHandler(nullptr);
 }
 
 // In the other database the settings can't be completed later, so the readable part is copied.
@@ -322,8 +322,8 @@ TEST_F(SceneLoad, OfAWrongPairKeepsAllLights)
     ASSERT_EQ(1, save(db));
     const std::string whole = read("db/SCENES/town.1-0.dsc"), right = "2 3 2110";
     ASSERT_NE(whole.find(right), whole.npos);
-    static std::string told;
-    VN_statusSetHandler([](int, const char *text) { told += text; });
+    std::string told;
+    const Heard heard([&told](const vn_Message &message) { told += message.text; });
     for (int pair = 0; pair < 16; ++pair) {
         const int first = pair / 4, second = pair % 4;
         SCOPED_TRACE(testing::Message() << first << " " << second);
@@ -342,7 +342,6 @@ TEST_F(SceneLoad, OfAWrongPairKeepsAllLights)
         ASSERT_EQ(1, load(db, saved.c_str()));
         EXPECT_EQ(3u, objectsOf(VN_CHAP_LIGHTS).size());
     }
-    VN_statusSetHandler(nullptr);
 }
 
 // A camera and its interest share an animation file, and so do a spot light and its interest.

@@ -35,6 +35,7 @@
 #include "editor/schematic/draw.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
+#include "editor/ui/status.h"
 #include "editor/view/pick.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"

@@ -18,6 +18,7 @@
 #include "dialogs/set_cluster.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/deform/dialog_user.h"
+#include "tests/heard.h"
 
 class ClusterDialogs : public DeformedScene
 {
@@ -49,13 +50,12 @@ class ClusterDialogs : public DeformedScene
     template <class Command>
     static std::string told(const Command &command)
     {
-        static std::string message;
+        std::string last;
+        const Heard heard([&last](const vn_Message &message) { last = message.text; });
         VN_standaloneRenderer = 1;
-        const VN_MessageHandler former = VN_statusSetHandler([](int, const char *text) { message = text; });
         command();
-        VN_statusSetHandler(former);
         VN_standaloneRenderer = 0;
-        return message;
+        return last;
     }
 
     // "tip 2, end 1": with the number of points

@@ -11,7 +11,6 @@
 #include "core/model/view.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
-#include "core/system/message_field.h"
 #include "dialogs/lattice.h"
 #include "dialogs/lattice_information.h"
 #include "dialogs/quick_stretch.h"
@@ -22,6 +21,7 @@
 #include "editor/deform/wave_commands.h"
 #include "editor/deform/wave_pick.h"
 #include "editor/model/commands.h"
+#include "editor/ui/message_field.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/editor/deform/dialog_user.h"
 

@@ -1,6 +1,5 @@
 #include "tests/editor/deform/dialog_user.h"
 
-#include "core/editor_calls.h"
 #include "editor/model/commands.h"
 
 PickingUser dialogUser;

@@ -195,7 +195,7 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
 
     { // A press ends the command before the next frame; finished frames keep their keys.
         const PresentUser user;
-        gl::play({gl::polls(2), gl::press(gl::LEFTMOUSE), gl::polls(1000)});
+        gl::play({gl::polls(9), gl::press(gl::LEFTMOUSE), gl::polls(1000)});
         VN_metaSystemPreserveVolume();
     }
     const fcurve *keyed = VN_edFindFcv(vn_elementOf(system), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING);

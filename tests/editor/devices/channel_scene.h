@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <filesystem>
 #include <fstream>
 
@@ -9,6 +10,7 @@
 #include "tests/anim/item_scene.h"
 #include "tests/built.h"
 #include "tests/folder.h"
+#include "tests/heard.h"
 
 // A scene with a selected ball and drivers for it: the installed one and those that tests write
 class ChannelScene : public ItemScene
@@ -30,12 +32,12 @@ class ChannelScene : public ItemScene
         vn_chnSetFolder(folder);
         setenv("VN_DRIVER_TIMEOUT", "100", 1); // long, as programs start slowly on busy machines
         said().clear();
-        VN_statusSetHandler([](int, const char *text) { said() += std::string(text) + "|"; });
+        heard.emplace([](const vn_Message &message) { said() += std::string(message.text) + "|"; });
     }
 
     void TearDown() override
     {
-        VN_statusSetHandler(nullptr);
+        heard.reset();
         VN_standaloneRenderer = 0;
         vn_chnSetFolder(former);
         unsetenv("VN_DRIVER_TIMEOUT");
@@ -43,6 +45,8 @@ class ChannelScene : public ItemScene
         vn_chnDispose(std::exchange(vn_chnPrevSetup, nullptr));
         ItemScene::TearDown();
     }
+
+    std::optional<Heard> heard;
 
     static std::string &said()
     {

@@ -3,13 +3,13 @@
 #include "draw/gl_definitions.h"
 #include "editor/devices/video_device.h"
 
+#include <optional>
 #include <fstream>
 #include <linux/videodev2.h>
 #include <math.h>
 #include <scsi/sg.h>
 #include <string.h>
 
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/model/graflist/gprops.h"
 #include "core/system/status.h"
@@ -17,10 +17,12 @@
 #include "dialogs/record_to_abekas.h"
 #include "editor/devices/video_device/disk_recorder.h"
 #include "editor/devices/video_device/film_job.h"
+#include "editor/ui/status.h"
 #include "platform/irix/clock.h"
 #include "platform/irix/video.h"
 #include "tests/editor/database/scene_user.h"
 #include "tests/editor/devices/device_calls.h"
+#include "tests/heard.h"
 #include "tests/picture/grey_picture.h"
 
 using enum dialogs::film_recorder::Item;
@@ -34,17 +36,19 @@ class VideoDevices : public SceneUser
         former = std::filesystem::current_path();
         std::filesystem::current_path(folder);
         said().clear();
-        VN_statusSetHandler([](int, const char *text) { said() = text; });
+        heard.emplace([](const vn_Message &message) { said() = message.text; });
         clock = irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
     }
     void TearDown() override
     {
         irix::setClock(clock);
-        VN_statusSetHandler(nullptr);
+        heard.reset();
         VN_standaloneRenderer = 0;
         std::filesystem::current_path(former);
         SceneUser::TearDown();
     }
+
+    std::optional<Heard> heard;
 
     // Returns the last message, as shown without a display.
     static std::string &said()

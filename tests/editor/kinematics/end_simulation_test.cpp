@@ -6,6 +6,7 @@
 #include "core/database/reldict.h"
 #include "core/database/settings.h"
 #include "core/kinematics/dynamics/simulation.h"
+#include "core/system/process.h"
 #include "platform/gl/gl_test.h"
 #include "tests/kinematics/dynamics_scene.h"
 #include "tests/kinematics/simulated_bodies.h"
@@ -15,7 +16,9 @@ TEST_F(Simulation, EscapeEndsARun)
 {
     __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
     gl::play({gl::polls(200), gl::press(gl::ESCKEY), gl::polls(100000)});
+    VN_standaloneRenderer = 0;
     simulate(60);
+    VN_standaloneRenderer = 1;
     gl::resetAll();
     EXPECT_GT(VN_frameCurrent, 8);
     EXPECT_LT(VN_frameCurrent, 40);
@@ -37,7 +40,9 @@ TEST_F(Simulation, BodiesSettleOnTheSpotUntilAButtonIsDown)
     stopBy(box, floor(), VN_OBSTACLE_PLANE);
     VN_frameCurrent = 7;
     gl::play({gl::polls(1000), gl::press(gl::RIGHTMOUSE), gl::polls(100000)});
+    VN_standaloneRenderer = 0;
     vn_stabilizeLaunch();
+    VN_standaloneRenderer = 1;
     gl::resetAll();
     EXPECT_EQ(7, VN_frameCurrent);
     EXPECT_EQ(VN_ALGO_NONE, box->role);

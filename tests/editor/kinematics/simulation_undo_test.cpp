@@ -6,6 +6,7 @@
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/model/history.h"
+#include "core/system/process.h"
 #include "platform/gl/gl_test.h"
 #include "tests/kinematics/dynamics_scene.h"
 #include "tests/kinematics/simulated_bodies.h"
@@ -161,7 +162,9 @@ TEST_F(SimulationUndo, ChainsHangAgainAsTheyWereDrawn)
         [this] { simulate(20); },
         [] {
             gl::play({gl::polls(60), gl::press(gl::ESCKEY), gl::polls(100000)});
+            VN_standaloneRenderer = 0;
             vn_stabilizeLaunch();
+            VN_standaloneRenderer = 1;
             gl::resetAll();
         }};
     for (const auto &run : runs) {

@@ -4,6 +4,7 @@
 #include "core/system/status.h"
 #include "dialogs/create_light.h"
 #include "editor/matter/light.h"
+#include "editor/ui/status.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/dialog_user.h"
 

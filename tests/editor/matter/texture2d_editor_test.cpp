@@ -1,6 +1,5 @@
 #include <filesystem>
 
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/own_picture.h"

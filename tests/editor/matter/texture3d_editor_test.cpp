@@ -1,4 +1,3 @@
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"

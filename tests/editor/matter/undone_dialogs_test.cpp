@@ -2,7 +2,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"

@@ -7,7 +7,6 @@
 #include "core/construction/live_trim.h"
 #include "core/database/reldata.h"
 #include "core/database/settings.h"
-#include "core/editor_calls.h"
 #include "core/geometry/boolean.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/appearance_copy.h"

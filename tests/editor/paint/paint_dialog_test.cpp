@@ -6,7 +6,6 @@
 #include "core/geometry/primitive.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
-#include "core/system/message_field.h"
 #include "dialogs/browser.h"
 #include "dialogs/new_clip.h"
 #include "dialogs/save.h"
@@ -15,6 +14,8 @@
 #include "editor/paint/dialog.h"
 #include "editor/palette/picture_files.h"
 #include "editor/ui/keymode.h"
+#include "editor/ui/message_field.h"
+#include "editor/ui/status.h"
 #include "tests/editor/paint/paint_user.h"
 
 using namespace dialogs;
@@ -129,13 +130,18 @@ TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
     const DialogUser::Action paintBlack = {PICTURE, -1, "", 0, gl::MIDDLEMOUSE};
     user.dialogs = {
         {{NEW_CLIP}},
-        {user.typed(new_clip::WIDTH, "64"), user.typed(new_clip::HEIGHT, "32"), {new_clip::OK}}, // its size
+        {user.typed(new_clip::WIDTH, "900"), user.typed(new_clip::HEIGHT, "32"), {new_clip::OK}}, // its size
         {{TOOLS + int(VN_PAINT_PEN)}, paintBlack, {CLIP_LIST}, {OK}},
         {{save::SAVE}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    const auto tellsHowToSeeAll = [](auto &texts) {
+        const auto size = texts.find(SIZE);
+        return size != texts.end() && size->second == "(900 by 32 pixels, z + drag moves it)";
+    };
+    EXPECT_TRUE(std::ranges::any_of(user.seen, tellsHowToSeeAll));
     vn_PaintPicture picture;
     ASSERT_TRUE(vn_paintTextureLoad(folder / "db/PICTURES/New_clip", &picture));
-    EXPECT_EQ(64, picture.width);
+    EXPECT_EQ(900, picture.width);
     EXPECT_EQ(32, picture.height);
     EXPECT_EQ(bricks, wall->picName);
 }

@@ -1,6 +1,5 @@
 // The visible part of a texture's picture, changed in dialogs
 
-#include "core/editor_calls.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/crop_view.h"
 #include "dialogs/crop_picture.h"

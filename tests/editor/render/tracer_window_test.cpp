@@ -10,6 +10,7 @@
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/tile_window.h"
 #include "core/render/sequence.h"
+#include "core/system/user.h"
 #include "platform/gl/gl_test.h"
 #include "tests/mrTrans/tracer_scene.h"
 #include "tests/render/rendered_scene.h"
@@ -30,6 +31,7 @@ class TracerWindow : public TracerRun
         parms.control = VN_defaultControl;
         parms.control.xres = 4;
         parms.control.yres = 3;
+        VN_ren.output = VN_RENDER_TRACER; // as the translation leaves it
         parms.mutex = -1;
         parms.frameLabel = 0;
         ASSERT_TRUE(pipe.make());
@@ -74,6 +76,7 @@ TEST_F(TracerWindow, ShowsRectanglesWhereTheyBelong)
     EXPECT_EQ(1u, screen.at(x + 1, y) & 0xffffff);
     EXPECT_EQ(4u, screen.at(x + 2, y + 1) & 0xffffff);
     EXPECT_EQ(0u, screen.at(x + 3, y + 1) & 0xffffff);
+    vn_user().closePicture(false);
 }
 
 // With views, the preview is shown in the tracer's window and leaves no file behind.

@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "core/editor_calls.h"
 #include "core/system/status.h"
 #include "editor/system/mouse_settings.h"
+#include "editor/ui/status.h"
 #include "tests/editor/ui/main_window.h"
 
 namespace

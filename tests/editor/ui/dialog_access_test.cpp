@@ -14,6 +14,7 @@
 #include "core/system/textlist.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/event.h"
+#include "tests/heard.h"
 
 namespace
 {
@@ -226,9 +227,9 @@ TEST(DialogCalculator, NumbersAreWorkedOutWhenTheyAreLeft)
     };
     EXPECT_EQ(INT_MIN, vn_doCalcI(INT_MIN, -1, '/'));
 
-    static std::string said;
+    std::string said;
     VN_standaloneRenderer = 1;
-    const VN_MessageHandler former = VN_statusSetHandler([](int, const char *text) { said += text; });
+    const Heard heard([&said](const vn_Message &message) { said += message.text; });
     for (const auto &c : cases) {
         said.clear();
         const bool isReal = c.type == VN_FIELD_FLOAT || c.type == VN_FIELD_FLOAT_FROM0;
@@ -236,7 +237,6 @@ TEST(DialogCalculator, NumbersAreWorkedOutWhenTheyAreLeft)
         EXPECT_NE(said.npos, said.find(c.warning)) << said;
         EXPECT_EQ(said.empty(), !*c.warning) << said;
     }
-    VN_statusSetHandler(former);
     VN_standaloneRenderer = 0;
 }
 

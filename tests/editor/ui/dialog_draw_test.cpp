@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog/draw.h"
 #include "tests/editor/ui/dialog_screen.h"

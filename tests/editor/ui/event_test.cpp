@@ -1,4 +1,3 @@
-#include "core/editor_calls.h"
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "editor/ui/event.h"

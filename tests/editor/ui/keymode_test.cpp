@@ -13,6 +13,7 @@
 #include "editor/ui/keymode/keys.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/module.h"
+#include "editor/ui/status.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/ui/main_window.h"
 

@@ -3,7 +3,6 @@
 
 #include "core/dialog/menu.h"
 #include "core/dialog/menu_build.h"
-#include "core/editor_calls.h"
 #include "draw/interface_colours.h"
 #include "editor/ui/menu.h"
 #include "editor/ui/menu/open.h"

@@ -5,7 +5,6 @@
 #include <string>
 
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/model/view.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "core/dialog/menu.h"
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/active_module.h"
 #include "core/model/model_types.h"
@@ -11,10 +10,12 @@
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/ui/menu/commands.h"
 #include "editor/ui/module.h"
 #include "editor/ui/module/client.h"
+#include "editor/ui/status.h"
 #include "tests/editor/ui/main_window.h"
 
 using namespace gl;

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 #include <string>
 
-#include "core/editor_calls.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 
 namespace

@@ -6,6 +6,7 @@
 #include "core/system/status.h"
 #include "core/system/status_log.h"
 #include "editor/schematic.h"
+#include "editor/ui/status.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/memo_cameras.h"
 #include "editor/view/view.h"

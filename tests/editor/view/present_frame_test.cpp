@@ -4,7 +4,6 @@
 #include "core/anim/plot.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model_types.h"

@@ -5,7 +5,6 @@
 #include <optional>
 #include <string>
 
-#include "core/editor_calls.h"
 #include "core/matter/camera.h"
 #include "core/model/view.h"
 #include "core/system/event.h"

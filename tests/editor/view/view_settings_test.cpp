@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "core/database/playctrl.h"
-#include "core/editor_calls.h"
 #include "core/geometry/face.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
