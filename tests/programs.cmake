@@ -26,7 +26,8 @@ foreach(layer platform system picture geometry scene render draw sceneapi)
     list(APPEND below ${layer}_open)
     list(APPEND FLOORS $<TARGET_FILE:${layer}_open>)
 endforeach()
-add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open> ${FLOORS})
+add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open>
+    $<TARGET_FILE:lumacast_core> ${FLOORS})
 
 # Tests are compiled often and run briefly, so the test framework is precompiled, nothing is optimised, and the
 # sanitizers check only the core. The sanitized build compiles the tests with the same options as the release build, and

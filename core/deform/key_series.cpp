@@ -47,14 +47,16 @@ static constexpr vn_KeySeriesKind ofClusters = {VN_CHAP_CLUSTERS,
 vn_KeySeries vn_shapeSeries(__VN_Model *model)
 {
     vn_KeySeries series = {&ofShapes, model, nullptr, -1};
-    series.elem = model ? VN_edGetElemFromShape(model, &series.index) : nullptr;
+    series.elem = model ? VN_edGetElemFromShape(model, nullptr) : nullptr;
+    series.index = vn_indexOf(series.elem);
     return series;
 }
 
 vn_KeySeries vn_clusterSeries(kluster *cluster)
 {
     vn_KeySeries series = {&ofClusters, cluster, nullptr, -1};
-    series.elem = cluster ? VN_edGetElemFromCluster(cluster, &series.index) : nullptr;
+    series.elem = cluster ? vn_elementOf(cluster) : nullptr;
+    series.index = vn_indexOf(series.elem);
     return series;
 }
 

@@ -4,6 +4,7 @@
 
 #include "core/dialog/dialog.h"
 
+struct __VN_GrafNode;
 struct __VN_Textnode;
 struct VN_Event;
 
@@ -146,3 +147,15 @@ void VN_SetColSliderRefresh(VN_Scroll *item, VN_DialogFunc refresh);
 // Follow the mouse on a slider until its button is released. Effects are called for each step (VN_cusHandleDragEvents)
 void VN_handleHsliderBut(__VN_Dialog *dialog, int item);
 void VN_handleVsliderBut(__VN_Dialog *dialog, int item);
+
+// ---- The views, while the user picks objects in them
+
+// Waits for a click on an object in a view. abortButtons: bits of the buttons that end this. Null: the user has ended
+// it, and *event may hold the next event
+__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
+void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
+
+// Shows what the mouse buttons do. The texts aren't copied: pass literals only
+void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
+int VN_mouseInterrupt(); // 1: a mouse or tablet button or Escape was pressed; drops waiting input
+void VN_stopActivity();  // the normal cursor again, after VN_showActivity (core/system/progress.h)

@@ -223,7 +223,7 @@ void vn_modelMirrorCopied(__VN_Model *original, __VN_Model *image, const VN_Plan
 {
     for (__VN_Model *part = image, *of = original; part && of;
          part = VN_modelNextSon(image, part), of = VN_modelNextSon(original, of)) {
-        vn_mirrorMotion(of, part, plane, part == image);
+        vn_mirrorMotion(of, part, plane, !part->father);
         if (part->role == VN_ALGO_INSTANCE)
             mirrorInstance(part);
     }

@@ -4,15 +4,13 @@
 
 #include <string>
 
+#include "core/dialog/on_screen.h" // VN_pickGrafNode
+
 struct __VN_GrafNode;
 struct __VN_Model;
 struct VN_Event;
 
 // Commands on the models of the scene that need no dialog of their own.
-
-// Waits for a click on an object in a view. abortButtons: bits of the buttons that end this. Null: the user has ended
-// it, and *event may hold the next event
-__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 
 // Waits for the next click in a view with the left or the middle button. Returns null if the user cancels with the
 // right button, or if another kind of event comes: that one is left to the module, with VN_gotcha set to 1.

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "core/dialog/on_screen.h" // VN_flashObject
+
 struct __VN_GrafNode;
 struct VN_Event;
-
-void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
 
 // Constraints between the selected objects and references that the user picks. relation: VN_RelationType
 

@@ -1,7 +1,5 @@
 // The part of its picture that a texture shows
 
-#include <stdio.h>
-
 #include <algorithm>
 #include <string>
 
@@ -10,6 +8,8 @@
 #include "core/matter/texture2d_types.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
+#include "editor/paint/picture_view.h"
+#include "editor/ui/keymode.h"
 
 using enum dialogs::texture_paint::Item;
 
@@ -78,10 +78,14 @@ void vn_paintMapInfo()
                                               "Non-raytraced refl. map"};
     const vn_PaintSession &session = *vn_paintSession;
     const vn_PaintClip *clip = session.clip && !session.clip->isDummy ? session.clip : nullptr;
-    char size[64];
-    snprintf(size, sizeof size, "(%d by %d pixels)", clip ? clip->picture.width : 0,
-             clip ? clip->picture.height : 0);
-    VN_setItemTitle(session.dialog, SIZE, size);
+    const int width = clip ? clip->picture.width : 0, height = clip ? clip->picture.height : 0;
+    const VN_Irect view = vn_paintViewArea();
+    const bool isWhole = width * vn_paintView.zoom <= view.xmax - view.xmin + 1 &&
+                         height * vn_paintView.zoom <= view.ymax - view.ymin + 1;
+    const std::string size = "(" + std::to_string(width) + " by " + std::to_string(height) + " pixels",
+                      keys = VN_getSupraKeyDescription(VN_KEYMODE_ZOOM, 0);
+    VN_setItemTitle(session.dialog, SIZE,
+                    (size + (isWhole ? ")" : ", " + keys + " + drag moves it)")).c_str());
     const __VN_LclMap *texture = clip ? clip->texture : nullptr;
     const bool isKnown = texture && texture->method >= VN_T2D_XY && texture->method <= VN_T2D_REFLECTION;
     const std::string method = std::string("Map: ") + (isKnown ? methods[texture->method] : "User Clip");

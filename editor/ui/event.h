@@ -4,6 +4,7 @@
 
 #include <initializer_list>
 
+#include "core/dialog/on_screen.h"
 #include "core/system/event.h"
 #include "core/system/vector.h"
 
@@ -67,7 +68,6 @@ bool vn_isPressed(int button); // whether a button of mouse or tablet is down no
 // Whether a mouse button or Escape is down, or was pressed, however briefly. The press stays in the queue, but ends no
 // mode any more
 bool vn_wasPressed(int key);
-int VN_mouseInterrupt(); // 1: a mouse or tablet button or Escape was pressed; drops waiting input
 
 // For vn_User::wantsToStop
 bool vn_stopsWork(std::initializer_list<int> buttons);

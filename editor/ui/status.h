@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/dialog/on_screen.h"
+
 // The status area below the views, and the cursor. core/system/status.h has the functions that show texts.
 
 void vn_statusDisplayInitPos(); // computes the positions of the fields; call before the first drawing
@@ -12,8 +14,7 @@ void vn_statusDrawMessage(const char *text, int kind);
 extern char *VN_currentMsg; // last status or mode text, owned
 extern int32_t VN_currentType;
 
-// Shows what the mouse buttons do. The texts aren't copied: pass literals only
-void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
+// What the mouse buttons do, as VN_statusDisplayMouse shows it
 extern const char *VN_currentLeftmouse, *VN_currentMiddlemouse, *VN_currentRightmouse;
 void vn_statusHideMouse();                                                     // while the buttons do nothing
 void vn_statusShowMouse();                                                     // again, if they were hidden
@@ -27,7 +28,6 @@ void VN_statusDisplayCoordinates(const char *text);                            /
 
 enum VN_CursorShape : int32_t { VN_CURSOR_NORMAL, VN_CURSOR_BUSY = 5 };
 void VN_cursorChange(int shape);
-void vn_cursorTurn();   // next shape of the busy cursor, at most once a second; cheap enough for inner loops
-void VN_stopActivity(); // normal cursor
+void vn_cursorTurn(); // next shape of the busy cursor, at most once a second; cheap enough for inner loops
 
 extern float VN_oldmouse1, VN_oldmouse2; // the pointer's acceleration at the start, restored at exit

@@ -10,13 +10,13 @@ struct VN_GrafList;
 
 // ---- Deferred: views are marked, and drawn before the program waits for the next event
 
-// All views, if anything has changed that shown_state.cpp compares: the scene, schematics, cameras, and what the Show
-// menu chooses. The program calls this whenever it waits for the user, also in dialogs, so commands report no such
-// change. They mark views only
+// All views, if anything has changed that shown_state.cpp compares: the scene, its curves, schematics, cameras, and what
+// the Show menu chooses. Also what the panel shows. The program calls this whenever it waits for the user, also in
+// dialogs, so commands report no such change. They mark views only
 // - after drawing over them: vn_refreshSelected, vn_refreshAll;
 // - while the user holds a button: vn_refreshDragged, or VN_refreshSystem for a single view;
-// - after changes that aren't compared: of names and keys in f-curve views, dope sheets and spreadsheets, of files of
-//   pictures, and of how a single view displays the scene.
+// - after changes that aren't compared: of tagged keys in dope sheets, of files of pictures, and of how a single view
+//   displays the scene.
 // To show a change before the command goes on, call this function and vn_refreshNow.
 void vn_refreshChanged();
 

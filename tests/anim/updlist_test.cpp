@@ -125,20 +125,20 @@ TEST_F(UpdateList, WhatFollowsPartsOfAModelOnAPlaneMayBeListedFirst)
             }
 
         const std::string atRest = "-100 table, 113 leg/etrnx, -100 leg, 118 table/floor, -100 table",
-                          expected = atRest + ", 111 before/" + part + ", -100 before, 111 behind/" + part +
-                                     ", -100 behind";
+                          followers =
+                              ", 111 before/" + part + ", -100 before, 111 behind/" + part + ", -100 behind";
         for (const auto &[model, own] : {std::pair(foot, ""), {before, ", 111 before/"}}) {
             EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
                                                     vn_elementOf(model)->index, -1, 0));
             EXPECT_TRUE(listed(dict->localUpdList).starts_with(atRest + own)) << listed(dict->localUpdList);
         }
         ASSERT_EQ(1, sort()) << part;
-        EXPECT_TRUE(listed().ends_with(expected)) << listed();
+        EXPECT_TRUE(listed().starts_with(atRest) && listed().ends_with(followers)) << listed();
 
         VN_elemdictSetSelection(dict, 0);
         vn_elementOf(table)->selected = 1;
         EXPECT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0)) << part;
-        EXPECT_EQ(expected, listed(dict->localUpdList));
+        EXPECT_EQ(atRest + followers, listed(dict->localUpdList));
     }
 }
 

@@ -12,6 +12,7 @@
 #include "core/model/parenting.h"
 #include "core/qstretch/quick_stretch.h"
 #include "platform/gl/gl_test.h"
+#include "samples/shapes.h"
 #include "tests/kinematics/dynamics_scene.h"
 #include "tests/kinematics/simulated_bodies.h"
 
@@ -382,6 +383,35 @@ TEST_F(Simulation, SmallBoxesLieOnTheFloorToo)
             EXPECT_NEAR(0.02f, vn_pointOutOf(box, middle).y, 0.001f) << middle.x << ", kind " << kind;
             box->chnVars->freeze = 1;
         }
+}
+
+// It lies on its belly and its head, so its bounding box isn't parallel to the floor.
+TEST_F(Simulation, AThrownSkittleSoonLiesStill)
+{
+    static constexpr float profile[] = {0, 1.3f, 2.5f, 3, 2.3f, 1.1f, 1.5f, 0};
+    const auto surface = [](double round, double up) {
+        const auto row = int(lround(up * 7));
+        return turned(round, profile[row], 3 * std::clamp(row - 1.0, 0.0, 5.5) - 8);
+    };
+    std::vector<__VN_Model *> skittles;
+    for (const int kind : {VN_OBSTACLE_PLANE, VN_OBSTACLE_BOX, VN_OBSTACLE_GEOMETRY}) {
+        const float z = 200 * float(kind);
+        __VN_Model *skittle = solid("skittle", VN_MODELTYPE_MESH, meshOver(16, 7, true, surface), {0, 30, z});
+        skittle->vrot = {0, 0, 0.5f};
+        VN_modelUpdateSonState(nullptr, body(skittle), 0);
+        skittle->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
+        stopBy(skittle, cube("floor", {400, 4, 100}, {0, -2, z}), kind);
+        skittles.push_back(skittle);
+    }
+
+    simulate(60); // it falls for 7 frames
+    for (const int frame : {40, 50, 60}) {
+        at(frame);
+        for (const __VN_Model *skittle : skittles) {
+            EXPECT_NEAR(2.63f, skittle->gtrs.y, 0.02f) << skittle->name << ", frame " << frame;
+            EXPECT_NEAR(-0.165f, skittle->grot[1][1], 0.01f) << skittle->name << ", frame " << frame;
+        }
+    }
 }
 
 // Their weight is at one side, so that they rock at first.

@@ -1,5 +1,6 @@
 #include "core/anim/updlist/symmetry_order.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/anim/element_anim.h"
@@ -11,8 +12,11 @@
 
 bool vn_leadsByAnimation(VN_ElemDict *dict, __VN_Elem *model, __VN_Elem *partner)
 {
+    // Asked about related elements, VN_edIsElementAnimated would also count other members of the group.
     const auto isAnimated = [=](__VN_Elem *elem) {
-        return VN_edIsElementAnimated(dict, chapters::models, elem, 1, 0) != 0;
+        return std::ranges::any_of(vn_elemdictTree(dict, elem), [=](const VN_TreeElem &part) {
+            return VN_edIsElementAnimated(dict, chapters::models, part.elem, 0, 0) != 0;
+        });
     };
     return isAnimated(model) && !isAnimated(partner);
 }

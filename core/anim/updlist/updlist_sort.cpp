@@ -134,6 +134,16 @@ class Sort
         return true;
     }
 
+    // Heads on planes come first, since one may follow something that follows its own hand.
+    bool restingHeads(bool selectedOnly)
+    {
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
+            if (heads.headOf(elem->index) == elem && (!selectedOnly || elem->selected) &&
+                !element(chapters::models, elem, VN_RELGR_TRANSFO))
+                return false;
+        return true;
+    }
+
   private:
     struct Visit {
         __VN_Elem *elem;
@@ -605,6 +615,8 @@ static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *lis
                          int selectedOnly, VN_UpdVisits *visits)
 {
     Sort sort(reldict, dict, list, true, walkOnly);
+    if (!sort.restingHeads(selectedOnly))
+        return false;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (vn_takesPart(dict, chapter) &&
             (!sort.chapter(chapter, true, selectedOnly) || !sort.chapter(chapter, false, selectedOnly)))

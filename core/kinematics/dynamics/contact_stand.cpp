@@ -115,7 +115,8 @@ static Ground groundOf(const __VN_Model *chain, const __VN_Model *body, const __
 
     const float *normal = record.frame[1];
     Ground ground = {vn_directionOutOf(entry.model, {normal[0], normal[1], normal[2]}), {}};
-    if (record.obstacleKind == VN_OBSTACLE_BOX)
+    if (record.obstacleKind == VN_OBSTACLE_BOX &&
+        vn_contactKindOf(vn_matterOf(record.pointModels[0], body), chain) != VN_CONTACTKIND_GEOMETRY)
         for (const VN_Vector &point : sharedFace(chain, body, entry))
             ground.points.push_back(vn_pointOutOf(entry.model, point));
     else
@@ -124,9 +125,10 @@ static Ground groundOf(const __VN_Model *chain, const __VN_Model *body, const __
     return ground;
 }
 
-// Whether only an edge of the body has sunk in. The contact is then a narrow strip, on which the body would stay
-// balanced.
-static bool isEdge(const Ground &ground, float depth)
+// Whether only an edge of the body has sunk in, such as the rim of a tilted skittle. The contact is then a narrow strip,
+// on which the body would stay balanced. How narrow it may be depends on the height of the centre of mass: the belly of
+// a skittle that lies touches with a strip, too.
+static bool isEdge(const Ground &ground, float depth, float height)
 {
     const VN_Vector first = ground.points[0];
     VN_Vector longest = {};
@@ -137,7 +139,8 @@ static bool isEdge(const Ground &ground, float depth)
     float aside = 0; // distance to both sides, since the longest line may connect two opposite corners
     for (const VN_Vector &point : ground.points)
         aside = fmaxf(aside, fabsf(dot(point - first, across)));
-    return aside <= 3 * depth * length(across);
+    aside /= length(across);
+    return aside <= 3 * depth || aside * aside <= 0.2f * depth * height;
 }
 
 // Whether points surround the place from which they are seen, along the normal. ways: from that place to the points
@@ -162,13 +165,16 @@ int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConst
     const Ground ground = groundOf(chain, body, *entry);
     const VN_Vector push = vn_directionOutOf(vn_axesOfChain(chain), force);
     const float press = -dot(push, ground.normal);
-    if (ground.points.empty() || !(press > 0.01f * length(push)) || isEdge(ground, entry->surfContact->depth))
+    if (ground.points.empty() || !(press > 0.01f * length(push)))
+        return 0;
+    const VN_Vector centre = vn_bodyToWorld(chain, body, vn_centreOfMass(body));
+    const float height = dot(centre - ground.points[0], ground.normal);
+    if (isEdge(ground, entry->surfContact->depth, height))
         return 0;
 
     // The body is stable if there is support in all directions around the point where the line of its weight meets the
     // ground.
-    const VN_Vector centre = vn_bodyToWorld(chain, body, vn_centreOfMass(body));
-    const VN_Vector met = centre + push * (dot(centre - ground.points[0], ground.normal) / press);
+    const VN_Vector met = centre + push * (height / press);
     std::vector<VN_Vector> ways;
     vn_eachObstacle(body, [&](const __VN_DynaConstrInfo &each) {
         if (each.contactState == VN_CONTACT_NONE)

@@ -80,15 +80,21 @@ bool looks::takeAxes(float axes[4][4], float (&size)[3])
 
 bool looks::findPlace(__VN_Texture3D *solid, const float back[4][4], TexturePosition *place)
 {
+    *place = placeOf(solid);
+    if (VN_matrixEqual(back, VN_identite))
+        return true;
+
     float pattern[4][4], size[3];
     VN_matrixMultiply(back, solid->tform, pattern);
     const VN_Vector translation = {pattern[3][0], pattern[3][1], pattern[3][2]};
-    *place = placeOf(solid);
+    const float side = VN_matrixDeterminant3(pattern) < 0 ? -1.0f : 1.0f; // a negative scale mirrors
+    for (float &value : pattern[2])
+        value *= side;
     if (!takeAxes(pattern, size) ||
         isDriven(vn_elementOf(solid), VN_ATTR_TEXTURE3D_SCALING, VN_ATTR_TEXTURE3D_TRANSLATION))
-        return VN_matrixEqual(back, VN_identite);
+        return false;
     VN_matrixExtractXyzRotation(pattern, &place->rotation);
-    place->scale = {size[0], size[1], size[2]};
+    place->scale = {size[0], size[1], side * size[2]};
     place->translation = translation;
     return true;
 }

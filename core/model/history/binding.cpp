@@ -59,7 +59,7 @@ class PointColours : public State
         return model && coloursOf(model) == colours;
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         __VN_Model *model = skin.model();
         if (!model)
@@ -68,7 +68,6 @@ class PointColours : public State
         for (size_t i = 0; i < std::min(now.size(), colours.size()); ++i)
             vn_envelopVrtColSet(model, int(i), colours[i]);
         colours = std::move(now);
-        changes.values = true;
         return true;
     }
 

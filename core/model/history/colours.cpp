@@ -37,12 +37,11 @@ class Colours : public State
     {
         std::erase_if(saved, [](const NodeColour &each) { return !each.isOther(); });
     }
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         for (NodeColour &each : saved)
             if (__VN_GrafNode *node = each.object.node())
                 std::swap(node->colour, each.colour);
-        changes.values = true;
         return true;
     }
 

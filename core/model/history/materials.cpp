@@ -103,9 +103,8 @@ class MaterialExistence : public State
             free(material);
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
-        changes.values = true;
         if (isGone) {
             putBack();
         } else if (vn_elementOf(material)) {
@@ -190,9 +189,8 @@ class MaterialNode : public State
         VN_historyActive = former;
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
-        changes.values = true;
         VN_ElemDict *dict = vn_currentDict();
         int index = VN_elemdictFindElemByData(dict, chapters::materials, material);
         if (index < 0)
@@ -231,7 +229,7 @@ class UsedMaterials : public State
         return model && Materials(model) == saved;
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         __VN_Model *model = object.model();
         if (!model)
@@ -239,7 +237,6 @@ class UsedMaterials : public State
         Materials now(model);
         std::swap(now, saved);
         now.apply(model);
-        changes.values = true;
         return true;
     }
     const void *materialsOf() const override { return object.record(); }

@@ -40,7 +40,7 @@ class Selection : public State
         return node && isNewObject(node->data);
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         std::optional<Content> now = read();
         if (__VN_GrafNode *node = find())
@@ -48,7 +48,6 @@ class Selection : public State
         if (saved)
             make(*saved);
         saved = std::move(now);
-        changes.values = true;
         return true;
     }
 

@@ -98,7 +98,7 @@ class Name : public State
         return !elem || ElementName(saved.chapter, elem).isSame(saved);
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         __VN_Elem *elem = element.find();
         if (!elem || !elem->listNode)
@@ -117,7 +117,6 @@ class Name : public State
             saved = former;
             animation = std::move(formerAnimation);
         }
-        changes.values = true;
         return true;
     }
 
@@ -157,12 +156,11 @@ class AllNames : public State
                           [](const ElementName &a, const ElementName &b) { return a.isSame(b); });
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         std::vector<ElementName> now = present();
         giveBack(saved);
         saved = std::move(now);
-        changes.values = true;
         return true;
     }
 

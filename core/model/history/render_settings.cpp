@@ -84,7 +84,7 @@ class RenderSettings : public State
     }
 
     bool isIdle() const override { return written == writtenNow(); }
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         RenderSettings now;
         const std::array texts = textsOf(VN_defaultControl);
@@ -100,7 +100,6 @@ class RenderSettings : public State
         std::swap(words, now.words);
         std::swap(format, now.format);
         std::swap(written, now.written);
-        changes.values = true;
         return true;
     }
 

@@ -705,7 +705,7 @@ void SceneChanges::restore(bool redo, Changes &told)
         (redo ? times->second : times->first).apply();
     if (devices && vn_vantChn)
         giveDevices((redo ? devices->second : devices->first).get());
-    told.placement = told.values = true;
+    told.placement = true;
 }
 
 size_t SceneChanges::bytes() const

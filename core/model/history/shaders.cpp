@@ -86,7 +86,7 @@ class Shader : public State
         return !place || saved.isOf(*place);
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         __VN_UDF **place = find();
         if (!place)
@@ -96,7 +96,6 @@ class Shader : public State
         *place = saved.release();
         vn_udfReplace(owner, ownerChapter, present, *place);
         saved = std::move(copy);
-        changes.values = true;
         return true;
     }
 
@@ -142,7 +141,7 @@ class ShaderList : public State
                                   [](const ShaderCopy &copy, __VN_UDF *shader) { return copy.isOf(shader); });
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         std::deque<__VN_UDF *> former, internal; // `internal` are never copied and always stay
         for (__VN_UDF *shader : present())
@@ -170,7 +169,6 @@ class ShaderList : public State
         while (!former.empty())
             vn_udfReplace(nullptr, chapters::scenes, next(former), nullptr);
         VN_udflistReorder(tracer.*array, tracer.*count);
-        changes.values = true;
         return true;
     }
 
@@ -213,7 +211,7 @@ class ShaderKeys : public State
                                   [](const CurveCopy &copy, fcurve *curve) { return copy.isOf(curve); });
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         __VN_UDF *shader = find();
         const std::vector<fcurve *> curves = curvesOf(shader);
@@ -223,7 +221,6 @@ class ShaderKeys : public State
             VN_strSet(&shader->valuesText, text.c_str());
             text = std::move(present);
         }
-        changes.values = true;
         return true;
     }
 

@@ -149,7 +149,7 @@ class SkeletonParts : public State
                     return false;
         return true;
     }
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         for (ChainMember &part : parts)
             if (__VN_GrafNode *node = part.object.node()) {
@@ -160,7 +160,6 @@ class SkeletonParts : public State
                     setRole(model, part.role);
                 vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
             }
-        changes.values = true;
         return true;
     }
 

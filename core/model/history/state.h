@@ -15,7 +15,7 @@ namespace history
 {
 
 struct Changes {
-    bool placement = false, geometry = false, values = false;
+    bool placement = false, geometry = false;
     bool hasTakenAway = false; // removed objects, so that animation files may be empty now
 };
 

@@ -23,7 +23,7 @@ class Tags : public State
         return !model || vn_tagsOf(model) == saved;
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         __VN_GrafNode *node = object.node();
         std::vector<bool> now = node ? vn_tagsOf(vn_modelOf(node)) : std::vector<bool>();
@@ -33,7 +33,6 @@ class Tags : public State
         saved.flip();
         vn_tagPoints(node, saved, vn_TagOper::CLEAR);
         saved = std::move(now);
-        changes.values = true;
         return true;
     }
 

@@ -57,7 +57,7 @@ class MaterialSettings : public State
         return memcmp(&now, &saved, sizeof now) == 0;
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         if (!vn_elementOf(material))
             return true;
@@ -66,7 +66,6 @@ class MaterialSettings : public State
         vn_materialTakeLook(&saved, material);
         saved = now;
         VN_materialSetDirty(material, VN_CHANGED_MATERIALS);
-        changes.values = true;
         return true;
     }
 
@@ -243,7 +242,7 @@ class TextureSettings : public State
         return !saved || (Kind::elementOf(texture) && Kind::isSame(texture, saved));
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         Texture *now = saved && Kind::elementOf(texture) ? Kind::copy(texture) : nullptr;
         if (!now)
@@ -257,7 +256,6 @@ class TextureSettings : public State
         Kind::shaderOf(texture) = shader;
         Kind::setDirty(texture);
         Kind::dispose(std::exchange(saved, now));
-        changes.values = true;
         return true;
     }
 
@@ -337,13 +335,12 @@ class TextureSet : public State
     }
 
     bool isIdle() const override { return owner.isThere() && saved == Textures(owner); }
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         if (!owner.isThere())
             return true;
         const Textures former = std::exchange(saved, Textures(owner));
         former.apply(owner);
-        changes.values = true;
         return true;
     }
     const void *texturesOf() const override { return owner.record(); }
@@ -423,9 +420,8 @@ class TextureExistence : public State
             Kind::dispose(texture);
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
-        changes.values = true;
         if (isGone)
             putBack();
         else if (Kind::elementOf(texture))

@@ -164,7 +164,7 @@ class Settings : public State
         return memcmp(static_cast<const void *>(&now), static_cast<const void *>(&then), sizeof now) == 0;
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         const __VN_GrafNode *node = object.node();
         if (!node)
@@ -174,7 +174,6 @@ class Settings : public State
         present = settingsOf(saved, present);
         saved = now;
         touch(present);
-        changes.values = true;
         return true;
     }
 
@@ -288,12 +287,11 @@ class TypedValue : public State
         return !isOfBranch() && now.read() && now.turns == turns && now.has(value, text);
     }
 
-    bool exchange(Changes &changes) override
+    bool exchange(Changes &) override
     {
         VN_AttributeValue former = value;
         std::string formerText = text;
         const std::array<float, 2> formerTurns = turns;
-        changes.values = true;
         if (!read())
             return true;
         const bool isThere = has(former, formerText);

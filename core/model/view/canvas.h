@@ -29,5 +29,4 @@ struct VN_Canvas {
     VN_Irect defined[5];   // the zones as the file defines them, in the order of the file
 };
 
-extern VN_Canvas
-    VN_template; // the screen layout, with all views; starts zeroed, and stays so without a screen
+extern VN_Canvas VN_template; // the screen layout with all views; without a screen, it stays zeroed

@@ -133,7 +133,7 @@ static bool isLevel(const fcurve *curve)
 
 bool vn_cusFlattenCurves(VN_CustomDialog *dialog, int frame)
 {
-    bool any = false, hasMore = false;
+    bool hasMore = false;
     for (custom_value_struct *value = dialog->values.next; value; value = value->next) {
         fcurve *curve = value->fcv[0];
         if (!curve || curve->nbKeys == 0 || value->type != VN_CUSTOM_FLOAT)
@@ -146,7 +146,6 @@ bool vn_cusFlattenCurves(VN_CustomDialog *dialog, int frame)
             continue;
         }
         vn_cusMakeLevel(curve, value->fvalue);
-        any = true;
     }
     return hasMore;
 }

@@ -87,19 +87,26 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
     }
 
     const vn_CopiedBranch branch(source, false);
+    __VN_Model *withAncestors = source;
     __VN_Model *image = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL
-                            ? VN_classicModelSymmetry(&source, &plane, isBranch)
+                            ? VN_classicModelSymmetry(&withAncestors, &plane, isBranch)
                             : VN_modelSymmetry(source, &plane, isBranch);
     if (!image)
         return nullptr;
     VN_unselectGrafnode(list, node);
     __VN_GrafNode *added = VN_graflistAddData(list, image, VN_GRAF_MODEL, 1);
-    VN_copyInstanceRelation(source, image, 0);
-    VN_modelCopyFromSetup(source, image);
-    vn_modelMirrorCopied(source, image, &plane);
+    __VN_Model *part = image; // the image of the source itself
+    if (withAncestors != source) {
+        for (const __VN_Model *above = source->father; above; above = above->father)
+            part = part->son;
+        VN_modelDispose(&withAncestors, 0);
+    }
+    VN_copyInstanceRelation(source, part, 0);
+    VN_modelCopyFromSetup(source, part);
+    vn_modelMirrorCopied(source, part, &plane);
     VN_modelRename(image, 1, 1);
 
-    if (source->type == VN_MODELTYPE_METABALL && source->definition) {
+    if (image->type == VN_MODELTYPE_METABALL && source->definition) {
         __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(source->definition));
         if (__VN_GrafNode *father = system ? VN_findGlData(list, system, VN_GRAF_MODEL) : nullptr)
             vn_modelJoinInPlace(father, added);

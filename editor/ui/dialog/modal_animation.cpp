@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "core/anim/access_info.h"
 #include "core/anim/attribute_value.h"
@@ -57,28 +58,18 @@ struct Value {
 
 static Source sourceOf(const __VN_Dialog *dialog)
 {
-    void *source = dialog->source;
-    if (!source)
-        return {};
-    switch (dialog->sourceKind) {
-    case VN_SOURCE_MODEL:
-        return {vn_elementOf(static_cast<__VN_Model *>(source)), VN_CHAP_MODELS};
-    case VN_SOURCE_CAMERA:
-        return {vn_elementOf(static_cast<VN_Camera *>(source)), VN_CHAP_CAMERAS};
-    case VN_SOURCE_LIGHT:
-    case VN_SOURCE_SUN:
-        return {vn_elementOf(static_cast<light *>(source)), VN_CHAP_LIGHTS};
-    case VN_SOURCE_SETTINGS:
+    static constexpr std::pair<VN_DialogSource, VN_ChapKind> kinds[] = {
+        {VN_SOURCE_MODEL, VN_CHAP_MODELS},         {VN_SOURCE_CAMERA, VN_CHAP_CAMERAS},
+        {VN_SOURCE_LIGHT, VN_CHAP_LIGHTS},         {VN_SOURCE_SUN, VN_CHAP_LIGHTS},
+        {VN_SOURCE_MATERIAL, VN_CHAP_MATERIALS},   {VN_SOURCE_TEXTURE2D, VN_CHAP_TEXTURES2D},
+        {VN_SOURCE_TEXTURE3D, VN_CHAP_TEXTURES3D},
+    };
+    if (dialog->source && dialog->sourceKind == VN_SOURCE_SETTINGS)
         return {VN_edGetElemFromScene(nullptr), VN_CHAP_SCENES};
-    case VN_SOURCE_MATERIAL:
-        return {vn_elementOf(static_cast<__VN_Material *>(source)), VN_CHAP_MATERIALS};
-    case VN_SOURCE_TEXTURE2D:
-        return {vn_elementOf(static_cast<__VN_LclMap *>(source)), VN_CHAP_TEXTURES2D};
-    case VN_SOURCE_TEXTURE3D:
-        return {vn_elementOf(static_cast<__VN_Texture3D *>(source)), VN_CHAP_TEXTURES3D};
-    default:
-        return {};
-    }
+    for (const auto &[kind, chapter] : kinds)
+        if (dialog->source && dialog->sourceKind == kind)
+            return {vn_elementOf(dialog->source, VN_cid.id[chapter]), chapter};
+    return {};
 }
 
 static Value valueOf(const Source &source, int fcvType)

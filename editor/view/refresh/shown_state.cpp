@@ -45,6 +45,7 @@
 #include "core/model/view.h"
 #include "core/system/genlist.h"
 #include "core/system/parallel.h"
+#include "draw/interface_colours.h"
 #include "draw/over_picture.h"
 #include "draw/overlay.h"
 #include "editor/fcurve_editor.h"
@@ -258,6 +259,17 @@ static bool dependsOnFrame(const __VN_GrafNode &node)
            elem->forward.groups[VN_RELGR_TRANSFO].nbRels > 0;
 }
 
+// Adds the texture whose support is drawn over a selected model.
+static void addShownTexture(Sum &sum, const __VN_GrafNode &node)
+{
+    __VN_Model *model = node.selected && VN_shwTxt ? vn_modelOf(&node) : nullptr;
+    if (!model)
+        return;
+    const __VN_LclMap *texture = VN_modelGetCurrentTexture(model);
+    sum.add(texture);
+    addTextures(sum, texture);
+}
+
 static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_t meshState = 0)
 {
     sum.add(node.type, node.data, node.display, node.colour, node.keyColour);
@@ -267,6 +279,7 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
         sum.add(VN_frameCurrent);
     if (VN_mdlDragPoint && &node == VN_mdlGrafnode) // the dragged point is marked
         sum.add(VN_mdlPnt);
+    addShownTexture(sum, node);
     if (vn_graftypeIsModel(node.type))
         addModel(sum, vn_modelOf(&node), withLooks, meshState);
     else if (node.type == VN_GRAF_CAMERA)
@@ -312,6 +325,12 @@ static void addShowFlags(Sum &sum)
             VN_shwPntUns, VN_shwLinUns, VN_shwTagUns, VN_shwConUns, VN_shwTxt, VN_shwSup, VN_shwPrj,
             VN_shwInfl, VN_shwAss, VN_glbManip.target, VN_active);
     sum.add(VN_patchDelPoint, VN_patchDirection, VN_patchRow, VN_patchRow2, VN_patchRow3);
+}
+
+// Adds the user's colours, which shaded views don't take from the colour map when they are shown.
+static void addColours(Sum &sum)
+{
+    sum.add(VN_GPROPS.wireBg, VN_colorGet);
 }
 
 // Adds the settings that change the colours of all surfaces.
@@ -401,6 +420,7 @@ vn_ShownState vn_shownState()
         anyShaded |= vn_isShaded(view);
     }
     addShowFlags(sum);
+    addColours(sum);
     if (anyShaded)
         addAtmosphere(sum);
 

@@ -1198,19 +1198,25 @@ TEST_F(ModelCommand, TheImageOfAMovingModelMovesUnderClassicalScaling)
     const VN_DuplicSettings former = VN_glbDuplic;
     const int32_t method = std::exchange(VN_glbManip.scalingMethod, VN_SCALING_CLASSICAL);
     VN_glbDuplic.transfoAnim = 1;
-    __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
-    const VN_Vector uneven = {1, 2, 3}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
-    VN_modelSetState(box, &uneven, &turn, &place);
-    animate(box, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
+    for (const bool isGrouped : {false, true}) { // the image then has copies of what is above the box
+        __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
+        const VN_Vector uneven = {1, 2, 3}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
+        VN_modelSetState(box, &uneven, &turn, &place);
+        if (isGrouped) {
+            vn_modelJoinInPlace(VN_findGlData(list, add("group", VN_MODELTYPE_NULL, nullptr), VN_GRAF_MODEL),
+                                VN_findGlData(list, box, VN_GRAF_MODEL));
+            std::erase(models, box);
+        }
+        animate(box, VN_FCV_MODEL_TRANSLATION_X, {{0, 5}, {1, 20}});
 
-    VN_clearSelection(nullptr);
-    VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
-    const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
-    EXPECT_TRUE(image);
-    for (const float time : {0.0f, 0.5f, 1.0f}) {
-        at(time);
-        if (image)
-            expectMirrored(image, box);
+        VN_clearSelection(nullptr);
+        VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
+        const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{YZ_PLANE}, {OK}});
+        ASSERT_TRUE(image);
+        for (const float time : {0.0f, 0.5f, 1.0f}) {
+            at(time);
+            expectMirrored(isGrouped ? image->son : image, box);
+        }
     }
     VN_glbManip.scalingMethod = method;
     VN_glbDuplic = former;

@@ -446,10 +446,14 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     vn_textureLink(&stamp->txt, &stamp->gTxt, &stamp->nbTxt, seal);
     VN_edModelSetGTexture2D(stamp, seal);
 
-    // One with a marble texture, and one with another shape
-    __VN_Model *pillar = place(box("pillar"), {5, -2.4f, 0}, {0.3f, 0.2f, 0.5f}, {0.6f, 0.6f, 0.6f});
-    VN_graflistAddData(list, pillar, VN_GRAF_MODEL, 0);
-    VN_materialAssociate(pillar, paint("stone", 1, 1, 1), 1, 0, 0);
+    // Two with a marble texture, one of them mirrored, and one with another shape
+    __VN_Model *pillar = place(box("pillar"), {5, -2.4f, 0}, {0.3f, 0.2f, 0.5f}, {0.6f, 0.6f, 0.6f}),
+               *reversed = place(box("reversed"), {2.5f, -2.4f, 0}, {0.3f, 0.2f, 0.5f}, {-0.5f, 0.5f, 0.5f});
+    __VN_Material *stone = paint("stone", 1, 1, 1);
+    for (__VN_Model *model : {pillar, reversed}) {
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(model, stone, 1, 0, 0);
+    }
     __VN_Texture3D *marble = VN_texture3DAllocate();
     marble->rotation = {0, 0.4f, 0.2f};
     VN_updTxt3dTurb(marble);
@@ -478,6 +482,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
         {"a lattice is frozen", {leaning}, [] { vn_freezeLattice(0); }},
         {"of a round one", {drop}, [] { vn_freezeLattice(0); }},
         {"of a solid texture", {pillar}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
+        {"of a mirrored one", {reversed}, [] { vn_freezeSelection(VN_FREEZE_ALL); }},
         {"merged",
          {plank, shelf, globe, brick, drop, poster, pillar},
          [&] {

@@ -1330,23 +1330,27 @@ TEST_F(Constraints, WhoLeansOnHisHeldHandRisesAndSinksEvenlyAndStaysNear)
 
 TEST_F(Constraints, ABodyOnAPlaneMayFollowWhatFollowsItsOwnHand)
 {
-    __VN_Model *floor = showBox("floor", {50, 1, 50}), *body = showBox("body", {3, 3, 3}),
-               *hand = show("hand"), *torch = show("torch");
-    std::erase(models, hand);
-    VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL), VN_findGlData(list, hand, VN_GRAF_MODEL),
-                         0);
-    place(hand, {5, 2, 0});
-    animate(torch, VN_FCV_MODEL_ROTATION_Y, 90);
-    constrain(body, VN_REL_BOUND_PLANE, floor);
-    constrain(torch, VN_REL_POSITION_CONSTRAINT, hand);
-    constrain(body, VN_REL_ORIENTATION_CONSTRAINT, torch);
+    for (const bool isTorchOlder : {false, true}) {
+        SCOPED_TRACE(isTorchOlder);
+        __VN_Model *older = isTorchOlder ? show("torch") : nullptr, *floor = showBox("floor", {50, 1, 50}),
+                   *body = showBox("body", {3, 3, 3}), *hand = show("hand"),
+                   *torch = older ? older : show("torch");
+        std::erase(models, hand);
+        VN_modelCreateParent(VN_findGlData(list, body, VN_GRAF_MODEL),
+                             VN_findGlData(list, hand, VN_GRAF_MODEL), 0);
+        place(hand, {5, 2, 0});
+        animate(torch, VN_FCV_MODEL_ROTATION_Y, 90);
+        constrain(body, VN_REL_BOUND_PLANE, floor);
+        constrain(torch, VN_REL_POSITION_CONSTRAINT, hand);
+        constrain(body, VN_REL_ORIENTATION_CONSTRAINT, torch);
 
-    for (const float time : {0.0f, 1.0f, 1.0f}) // each rotation depends on the one before
-        at(time);
-    EXPECT_TRUE(near({0, 4, 0}, body->gtrs));
-    EXPECT_TRUE(near({0, 0, -1}, axis(body, 0)));
-    EXPECT_TRUE(near({0, 6, -5}, hand->gtrs));
-    EXPECT_TRUE(near(hand->gtrs, torch->gtrs));
+        for (const float time : {0.0f, 1.0f, 1.0f}) // each rotation depends on the one before
+            at(time);
+        EXPECT_TRUE(near({0, 4, 0}, body->gtrs));
+        EXPECT_TRUE(near({0, 0, -1}, axis(body, 0)));
+        EXPECT_TRUE(near({0, 6, -5}, hand->gtrs));
+        EXPECT_TRUE(near(hand->gtrs, torch->gtrs));
+    }
 }
 
 TEST_F(Constraints, ABoxRollsOverItsEdges)
@@ -1591,7 +1595,11 @@ TEST_F(Constraints, ModelsMirrorTheOneThatIsAnimated)
 {
     __VN_Model *ball = show("ball"), *image = show("image");
     animate(ball, VN_FCV_MODEL_TRANSLATION_X, 6);
-    for (const bool isPicked : {true, false}) {
+    for (const auto &[isPicked, isGrouped] : {std::pair(true, false), {false, false}, {false, true}}) {
+        __VN_GrafNode *group = isGrouped ? VN_findGlData(list, show("group"), VN_GRAF_MODEL) : nullptr;
+        for (__VN_Model *son : {image, ball}) // the image isn't keyed, though its brother is
+            vn_modelJoinInPlace(group, VN_findGlData(list, son, VN_GRAF_MODEL));
+        takeModels();
         isPicked ? vn_symmetrySetPair(image, ball) : vn_symmetrySetPair(ball, image);
         for (const float time : {0.5f, 1.0f, 0.5f}) {
             at(time);

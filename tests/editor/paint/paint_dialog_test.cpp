@@ -130,13 +130,18 @@ TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
     const DialogUser::Action paintBlack = {PICTURE, -1, "", 0, gl::MIDDLEMOUSE};
     user.dialogs = {
         {{NEW_CLIP}},
-        {user.typed(new_clip::WIDTH, "64"), user.typed(new_clip::HEIGHT, "32"), {new_clip::OK}}, // its size
+        {user.typed(new_clip::WIDTH, "900"), user.typed(new_clip::HEIGHT, "32"), {new_clip::OK}}, // its size
         {{TOOLS + int(VN_PAINT_PEN)}, paintBlack, {CLIP_LIST}, {OK}},
         {{save::SAVE}}};
     EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    const auto tellsHowToSeeAll = [](auto &texts) {
+        const auto size = texts.find(SIZE);
+        return size != texts.end() && size->second == "(900 by 32 pixels, z + drag moves it)";
+    };
+    EXPECT_TRUE(std::ranges::any_of(user.seen, tellsHowToSeeAll));
     vn_PaintPicture picture;
     ASSERT_TRUE(vn_paintTextureLoad(folder / "db/PICTURES/New_clip", &picture));
-    EXPECT_EQ(64, picture.width);
+    EXPECT_EQ(900, picture.width);
     EXPECT_EQ(32, picture.height);
     EXPECT_EQ(bricks, wall->picName);
 }

@@ -138,6 +138,9 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     curves.camera->viewType = VN_VIEW_FCURVES;
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr),
            *other = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr); // not in the curve editor
+    __VN_LclMap texture = VN_defaultMap;
+    models[0]->gTxt = &texture;
+    VN_shwTxt = 1;
     VN_GrafList edited = {};
     VN_scngl = &edited;
     VN_fcvScnglAdd(curve, "square", 1);
@@ -166,6 +169,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         {"folded in the schematic", [&] { vn_elementOf(models[0])->schemHidden++; }},
         {"given a key at another frame", [&] { VN_fcurveAddKey(other, VN_fkeyFrameCreate(7, 0, 0, 0, 1)); }},
         {"given a curve with another name", [&] { curve->name[0] = 'x'; }},
+        {"given a texture at another place", [&] { texture.trans.x += 0.25f; }},
     };
     for (const auto &[what, change] : changes) {
         vn_refreshChanged();
@@ -183,10 +187,13 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     VN_fcurveDispose(&other);
     VN_scngl = nullptr;
     models[0]->phyProps = nullptr;
+    models[0]->gTxt = nullptr;
+    VN_shwTxt = 0;
 
-    // Ambient light and fog only affect shaded views.
+    // Ambient light and fog only affect shaded views, and all others take the background from the colour map.
     ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_SHADE));
-    for (float *const value : {&VN_defaultControl.ambiencg, &VN_defaultControl.fog.fostop}) {
+    for (float *const value :
+         {&VN_defaultControl.ambiencg, &VN_defaultControl.fog.fostop, &VN_GPROPS.wireBg.green}) {
         vn_refreshChanged();
         vn_refreshNow();
         *value += 0.25f;

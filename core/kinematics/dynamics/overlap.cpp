@@ -1,0 +1,353 @@
+#include "core/kinematics/dynamics/overlap.h"
+
+#include <algorithm>
+
+#include "core/geometry/boolean.h"
+#include "core/kinematics/dynamics/contact_axes.h"
+#include "core/kinematics/dynamics/polygon.h"
+#include "core/model/placement.h"
+#include "core/system/matrix.h"
+
+using Places = std::vector<VN_Vector>;
+
+// Replaces `corners` by those of the loop that starts at a corner: the outline of the polygon, or a hole.
+static void readLoop(const VN_Mesh &mesh, const VN_Polygon &polygon, int first, Places &corners)
+{
+    corners.clear();
+    for (int node = first; node < polygon.nbNodes && polygon.nodes[node].vertex >= 0; ++node)
+        corners.push_back(mesh.vertices[polygon.nodes[node].vertex].position);
+}
+
+// The normal of a polygon, as long as twice its area
+static VN_Vector areaOf(const Places &corners)
+{
+    VN_Vector area = {};
+    for (size_t i = 2; i < corners.size(); ++i)
+        area += cross(corners[i - 1] - corners[0], corners[i] - corners[0]);
+    return area;
+}
+
+int vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4])
+{
+    float back[4][4];
+    if (!vn_placementInverse(to.place, back))
+        return 0;
+    VN_matrixMultiply(from.place, back, place);
+    return 1;
+}
+
+// Adds a corner unless it is there, from this index on. Two polygons share each point at which an edge is cut.
+static void addCorner(VN_Vector place, size_t first, float tolerance, Places &corners)
+{
+    const auto isThere = [=](VN_Vector other) { return length(other - place) <= tolerance; };
+    if (std::none_of(corners.begin() + long(first), corners.end(), isThere))
+        corners.push_back(place);
+}
+
+// ---- Convex obstacles: the surface is clipped by their sides
+
+vn_ContactShape vn_convexShape(VN_Mesh *mesh)
+{
+    vn_ContactShape shape = {vn_MeshPtr(mesh)};
+    Places corners;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        readLoop(*mesh, mesh->polygons[i], 0, corners);
+        shape.sides.push_back({vn_meanOf(corners), areaOf(corners)});
+    }
+    return shape;
+}
+
+// The part of a surface behind all sides, which are in its axes
+static vn_Overlap clip(const VN_Mesh &mesh, std::vector<vn_Side> sides, float tolerance)
+{
+    const auto depthOf = [](VN_Vector point, const vn_Side &side) {
+        return dot(side.point - point, side.normal);
+    };
+    // Begins with a side that separates many vertices from the obstacle.
+    std::iter_swap(sides.begin(), std::ranges::min_element(sides, {}, [&](const vn_Side &side) {
+                       return depthOf(mesh.vertices[0].position, side);
+                   }));
+
+    vn_Overlap overlap;
+    std::vector<int32_t> beyond; // for each vertex, the first side that it is in front of, or -1
+    for (int i = 0; i < mesh.nbVertices; ++i) {
+        const VN_Vector place = mesh.vertices[i].position;
+        const auto side =
+            std::ranges::find_if(sides, [&](const vn_Side &each) { return depthOf(place, each) < 0; });
+        beyond.push_back(side == sides.end() ? -1 : int32_t(side - sides.begin()));
+        if (side == sides.end())
+            overlap.corners.push_back(place);
+    }
+
+    const size_t whole = overlap.corners.size();
+    Places uncut;
+    for (int i = 0; i < mesh.nbPolygons; ++i)
+        vn_eachLoop(mesh.polygons[i], [&, nodes = mesh.polygons[i].nodes](int first, int last) {
+            const int32_t side = beyond[size_t(nodes[first].vertex)];
+            const bool isCut = std::any_of(nodes + first, nodes + last + 1, [&](const VN_Node &node) {
+                return beyond[size_t(node.vertex)] != side;
+            });
+            if (!isCut && side >= 0)
+                return true;
+
+            readLoop(mesh, mesh.polygons[i], first, uncut);
+            Places inside = uncut;
+            for (size_t k = 0; isCut && k < sides.size(); ++k)
+                inside = vn_clipped(inside, [&](VN_Vector point) { return depthOf(point, sides[k]); });
+            overlap.area += areaOf(inside);
+
+            // Adds the points at which edges are cut. The others are among the vertices.
+            for (size_t k = 0; isCut && k < inside.size(); ++k)
+                if (std::ranges::none_of(uncut,
+                                         [&](VN_Vector corner) { return length(corner - inside[k]) == 0; }))
+                    addCorner(inside[k], whole, tolerance, overlap.corners);
+            return true;
+        });
+    return overlap;
+}
+
+// ---- Other obstacles: the overlap is found from the lines in which both surfaces cross each other
+
+namespace
+{
+// The line in which two polygons cross, in the axes of the surface. Seen from outside the surface, the obstacle is to the
+// left of it
+struct Crossing {
+    VN_Vector from, to, normal; // the normal is that of the obstacle
+};
+
+// The part of a line that is inside a polygon. The line is that in which the planes of two polygons cross
+struct Stretch {
+    VN_Vector from = {}, to = {};
+    float first = INFINITY, last = -INFINITY; // places of both ends along the line, from `origin`
+
+    Stretch(const Places &corners, VN_Vector line, VN_Vector origin, VN_Vector otherNormal,
+            VN_Vector otherCorner)
+    {
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const VN_Vector a = corners[i], b = corners[(i + 1) % corners.size()];
+            const float height = dot(a - otherCorner, otherNormal), next = dot(b - otherCorner, otherNormal);
+            if ((height > 0) == (next > 0))
+                continue;
+            const VN_Vector point = a + (b - a) * (height / (height - next));
+            const float at = dot(line, point - origin);
+            if (at < first) {
+                first = at;
+                from = point;
+            }
+            if (at > last) {
+                last = at;
+                to = point;
+            }
+        }
+    }
+};
+} // namespace
+
+// Prepares a shape for the following functions and for boolean operations.
+static void prepare(vn_ContactShape &shape)
+{
+    if (shape.boxes)
+        return;
+    VN_Mesh &mesh = *shape.mesh;
+    if (!VN_meshPlanar(&mesh))
+        VN_meshTriangulate(&mesh, 1);
+    shape.boxes = std::make_unique<vn_PolygonBoxes>(&mesh);
+    Places corners;
+    for (int i = 0; i < mesh.nbPolygons; ++i) {
+        readLoop(mesh, mesh.polygons[i], 0, corners);
+        const VN_Vector centre = vn_meanOf(corners);
+        float radius = 0;
+        for (const VN_Vector &corner : corners)
+            radius = fmaxf(radius, length(corner - centre));
+        shape.spheres.push_back({centre, radius});
+    }
+}
+
+// Finds all pairs of polygons that cross. into: matrix to the axes of the obstacle, out: its inverse. isCut: set for each
+// polygon of the surface
+static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const vn_ContactShape &obstacle,
+                                           const float into[4][4], const float out[4][4],
+                                           std::vector<bool> &isCut)
+{
+    float squares = 0; // lengths grow at most by the root of this factor
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            squares += into[row][column] * into[row][column];
+    const float growth = sqrtf(squares), facing = VN_matrixDeterminant3(out) < 0 ? -1 : 1;
+
+    // The obstacle grows a little, since polygons in one plane don't cross: those of two blocks side by side.
+    float grown[4][4];
+    VN_matrixCopy(out, grown);
+    for (auto &row : grown)
+        for (int column = 0; column < 3; ++column)
+            row[column] *= 1.00003f;
+
+    std::vector<Crossing> crossings;
+    Places own, its;
+    for (int i = 0; i < surface.mesh->nbPolygons; ++i) {
+        const vn_Sphere &sphere = surface.spheres[size_t(i)];
+        VN_Vector centre;
+        VN_vectorMultiplyMatrix(&sphere.centre, into, &centre, 1);
+        const float reach = sphere.radius * growth;
+        const auto look = [&](int32_t polygon) {
+            const vn_Sphere &near = obstacle.spheres[size_t(polygon)];
+            const VN_Vector way = centre - near.centre;
+            if (length(way) > reach + near.radius ||
+                fabsf(dot(way, obstacle.mesh->polygons[polygon].normal)) > reach)
+                return;
+            readLoop(*surface.mesh, surface.mesh->polygons[i], 0, own);
+            readLoop(*obstacle.mesh, obstacle.mesh->polygons[polygon], 0, its);
+            if (own.size() < 3 || its.size() < 3)
+                return;
+            VN_vectorMultiplyMatrix(its.data(), grown, its.data(), int(its.size()));
+            const VN_Vector normal = areaOf(own), other = areaOf(its) * facing, line = cross(normal, other);
+            const Stretch a(own, line, own[0], other, its[0]), b(its, line, own[0], normal, own[0]);
+            if (fmaxf(a.first, b.first) >= fminf(a.last, b.last))
+                return;
+            isCut[size_t(i)] = true;
+            crossings.push_back({a.first > b.first ? a.from : b.from, a.last < b.last ? a.to : b.to,
+                                 other * (1 / length(other))});
+        };
+        obstacle.boxes->eachNear(
+            centre, [&] { return reach; }, look);
+    }
+    return crossings;
+}
+
+// Whether a point is behind the nearest polygon: that with the nearest box or, of several, with the farthest plane.
+static bool isBehind(VN_Vector point, const vn_ContactShape &shape)
+{
+    Places corners;
+    float least = INFINITY, height = 0;
+    shape.boxes->eachNear(
+        point, [&] { return least; },
+        [&](int32_t number) {
+            const VN_Polygon &polygon = shape.mesh->polygons[number];
+            readLoop(*shape.mesh, polygon, 0, corners);
+            if (corners.empty())
+                return;
+            VN_Vector low = corners[0], high = corners[0];
+            for (const VN_Vector &corner : corners) {
+                low = vn_leastOf(low, corner);
+                high = vn_greatestOf(high, corner);
+            }
+            const float away = length(vn_greatestOf(vn_greatestOf(low - point, point - high), {})),
+                        above = dot(point - corners[0], polygon.normal);
+            if (away < least || (away == least && fabsf(above) > fabsf(height))) {
+                least = away;
+                height = above;
+            }
+        });
+    return height < 0;
+}
+
+// Adds the vertices that are inside the obstacle. Those of cut polygons are on the side that the nearest crossing tells,
+// all others on that of their neighbours. Rounding must not count as depth, or it would spread over the whole surface.
+static void addInside(const VN_Mesh &mesh, const std::vector<Crossing> &crossings,
+                      const std::vector<bool> &isCut, float tolerance, Places &corners)
+{
+    enum : uint8_t { UNKNOWN, INSIDE, OUTSIDE };
+    std::vector<uint8_t> sides(size_t(mesh.nbVertices));
+    const auto eachVertex = [&](int polygon, auto visit) {
+        const VN_Polygon &each = mesh.polygons[polygon];
+        for (const VN_Node *node = each.nodes; node != each.nodes + each.nbNodes; ++node)
+            if (node->vertex >= 0)
+                visit(node->vertex, sides[size_t(node->vertex)]);
+    };
+    for (int i = 0; i < mesh.nbPolygons; ++i)
+        if (isCut[size_t(i)])
+            eachVertex(i, [&](int vertex, uint8_t &side) {
+                const VN_Vector place = mesh.vertices[vertex].position;
+                const auto distance = [=](const Crossing &each) {
+                    return length((each.from + each.to) * 0.5f - place);
+                };
+                const Crossing &nearest = *std::ranges::min_element(crossings, {}, distance);
+                side = dot(place - nearest.from, nearest.normal) < -tolerance ? INSIDE : OUTSIDE;
+            });
+
+    for (bool grows = true; grows;) {
+        grows = false;
+        for (int i = 0; i < mesh.nbPolygons; ++i) {
+            bool isInside = false;
+            eachVertex(i, [&](int, uint8_t side) { isInside |= side == INSIDE; });
+            if (isInside && !isCut[size_t(i)])
+                eachVertex(i, [&](int, uint8_t &side) {
+                    grows |= side == UNKNOWN;
+                    side = side == UNKNOWN ? INSIDE : side;
+                });
+        }
+    }
+    for (int i = 0; i < mesh.nbVertices; ++i)
+        if (sides[size_t(i)] == INSIDE)
+            corners.push_back(mesh.vertices[i].position);
+}
+
+vn_Overlap vn_intersect(const vn_PlacedShape &surface, const vn_PlacedShape &obstacle)
+{
+    vn_Overlap overlap;
+    VN_BoolSetup setup = {};
+    setup.operation = VN_BOOLEAN_INTERSECTION;
+    setup.resultMode = VN_BOOLEAN_FIRST_ONLY;
+    if (!vn_placeBetween(obstacle, surface, setup.matrix))
+        return overlap;
+    VN_matrixTransposeInverse(setup.matrix, setup.normalMatrix);
+    prepare(*surface.shape);
+    prepare(*obstacle.shape);
+    VN_Mesh *common = nullptr, *unused = nullptr;
+    const vn_SilenceMeshFaults untold;
+    VN_computeBoolean(&setup, surface.shape->mesh.get(), obstacle.shape->mesh.get(), &common, &unused);
+
+    for (int i = 0; common && i < common->nbVertices; ++i)
+        overlap.corners.push_back(common->vertices[i].position);
+    Places corners;
+    for (int i = 0; common && i < common->nbPolygons; ++i)
+        vn_eachLoop(common->polygons[i], [&](int first, int) {
+            readLoop(*common, common->polygons[i], first, corners);
+            overlap.area += areaOf(corners);
+            return true;
+        });
+    VN_meshDispose(&common);
+    VN_meshDispose(&unused);
+    return overlap;
+}
+
+vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obstacle, float tolerance)
+{
+    float into[4][4], out[4][4]; // to the axes of the obstacle, and back
+    const VN_Mesh *mesh = surface.shape->mesh.get();
+    if (!mesh || mesh->nbVertices == 0 || !vn_placeBetween(surface, obstacle, into) ||
+        !vn_placeBetween(obstacle, surface, out))
+        return {};
+
+    vn_ContactShape &shape = *obstacle.shape;
+    if (std::vector<vn_Side> sides = shape.sides; !sides.empty()) {
+        for (vn_Side &side : sides) {
+            const VN_Vector normal = vn_turned<4>(into, side.normal);
+            side.normal = normal * (1 / length(normal));
+            VN_vectorMultiplyMatrix(&side.point, out, &side.point, 1);
+        }
+        return clip(*mesh, std::move(sides), tolerance);
+    }
+    if (!shape.mesh)
+        return {};
+    prepare(*surface.shape);
+    prepare(*obstacle.shape);
+    std::vector<bool> isCut(size_t(mesh->nbPolygons));
+    const std::vector<Crossing> crossings = findCrossings(*surface.shape, shape, into, out, isCut);
+    if (crossings.empty()) {
+        VN_Vector some = mesh->vertices[0].position;
+        VN_vectorMultiplyMatrix(&some, into, &some, 1);
+        return isBehind(some, shape) ? vn_intersect(surface, obstacle) : vn_Overlap();
+    }
+
+    vn_Overlap overlap;
+    for (const Crossing &each : crossings) { // the border of a surface determines its area
+        const VN_Vector origin = crossings[0].from;
+        overlap.area += cross(each.from - origin, each.to - origin);
+        for (const VN_Vector &end : {each.from, each.to})
+            addCorner(end, 0, tolerance, overlap.corners);
+    }
+    addInside(*mesh, crossings, isCut, tolerance, overlap.corners);
+    return overlap;
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/kinematics/constraint/polygon_boxes.h"
+#include "core/system/vector_operators.h"
+
+// The part of a body's surface that is inside an obstacle.
+
+// A plane with the solid behind it
+struct vn_Side {
+    VN_Vector point, normal;
+};
+
+struct vn_Sphere {
+    VN_Vector centre;
+    float radius;
+};
+
+// A shape that represents models in contacts
+struct vn_ContactShape {
+    vn_MeshPtr mesh;                 // null: the model has no surface, or the shape is an infinite plane
+    std::vector<vn_Side> sides = {}; // only of shapes that are known to be convex
+
+    // Made when needed; all polygons are flat from then on
+    std::unique_ptr<vn_PolygonBoxes> boxes = {};
+    std::vector<vn_Sphere> spheres = {}; // around each polygon
+};
+vn_ContactShape vn_convexShape(VN_Mesh *mesh); // owns the mesh
+
+struct vn_PlacedShape {
+    vn_ContactShape *shape;
+    float place[4][4]; // matrix to the world
+};
+
+// Computes a matrix from the axes of one shape to those of another. 0: `to` is scaled to 0 along an axis
+int vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4]);
+
+// All in the axes of the surface
+struct vn_Overlap {
+    std::vector<VN_Vector> corners; // empty: they don't touch
+    VN_Vector area = {};            // sum of the polygons' normals, each as long as twice the polygon's area
+};
+
+// tolerance: closer points count as one
+vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obstacle, float tolerance);
+
+// The same by a boolean operation, which is slow
+vn_Overlap vn_intersect(const vn_PlacedShape &surface, const vn_PlacedShape &obstacle);
+
+inline VN_Vector vn_meanOf(const std::vector<VN_Vector> &places)
+{
+    VN_Vector sum = {};
+    for (const VN_Vector &place : places)
+        sum += place;
+    return sum * float(1.0 / double(places.size()));
+}

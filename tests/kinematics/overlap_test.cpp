@@ -1,0 +1,60 @@
+#include "core/kinematics/dynamics/overlap.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+
+#include "core/geometry/primitive.h"
+#include "core/system/matrix.h"
+#include "samples/shapes.h"
+
+static vn_ContactShape skittle()
+{
+    return {vn_MeshPtr(meshOver(16, 12, true, [](double round, double up) {
+        return turned(round, 0.01 + sin(M_PI * up) * (1.2 + 0.5 * sin(5 * up)), 5 * up - 2.5);
+    }))};
+}
+
+static vn_ContactShape block(VN_Vector half)
+{
+    return {vn_MeshPtr(VN_meshCube(half, -half))};
+}
+
+// The least coordinate of all corners along an axis. 0: there are none
+static float leastOf(const vn_Overlap &overlap, float VN_Vector::*axis)
+{
+    return overlap.corners.empty() ? 0 : std::ranges::min(overlap.corners, {}, axis).*axis;
+}
+
+// Contacts are found without boolean operations, which take a hundred times longer.
+TEST(Overlap, IsThatOfABooleanOperation)
+{
+    struct {
+        const char *name;
+        vn_ContactShape surface, obstacle;
+    } cases[] = {
+        {"a skittle in a block", skittle(), vn_convexShape(VN_meshCube({2, 2, 2}, {-2, -2, -2}))},
+        {"a skittle in a ball", skittle(), vn_convexShape(VN_meshSphere(2, 8, 8))},
+        {"a block in a block", block({3, 1, 1}), vn_convexShape(VN_meshCube({2, 2, 2}, {-2, -2, -2}))},
+        {"a skittle in a skittle", skittle(), skittle()},
+        {"a block in a ring", block({1, 1, 3}), {vn_MeshPtr(VN_meshTorus(1, 3, 16, 16))}},
+    };
+    for (auto &[name, surface, obstacle] : cases) {
+        int touching = 0;
+        for (int i = 0; i < 60; ++i) {
+            const float step = 0.7f * float(i);
+            const VN_Vector angles = {step, 2 * step, 0.7f * step};
+            vn_PlacedShape moved = {&surface, {}}, fixed = {&obstacle, {}};
+            VN_matrixXyzRotation(&angles, moved.place);
+            VN_matrixCopy(VN_identite, fixed.place);
+            for (int axis = 0; axis < 3; ++axis)
+                moved.place[3][axis] = 3 * sinf(step * float(axis + 1));
+
+            const vn_Overlap found = vn_overlapOf(moved, fixed, 3e-5f), expected = vn_intersect(moved, fixed);
+            touching += !found.corners.empty();
+            EXPECT_LT(length(found.area - expected.area), 0.005f) << name << ' ' << i;
+            for (const auto axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z})
+                EXPECT_NEAR(leastOf(expected, axis), leastOf(found, axis), 0.005f) << name << ' ' << i;
+        }
+        EXPECT_GT(touching, 10) << name;
+    }
+}
