@@ -20,7 +20,6 @@
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "editor/view/layout.h"
-#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 namespace
