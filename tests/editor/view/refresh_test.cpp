@@ -37,6 +37,7 @@
 #include "core/system/hardware.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
+#include "draw/interface_colours.h"
 #include "draw/view_projection.h"
 #include "editor/anim/playback.h"
 #include "editor/info_dialog.h"
@@ -245,6 +246,28 @@ TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
     EXPECT_EQ(0, node->selected);
     EXPECT_EQ(0, edge(1) & VN_select7WM);
     EXPECT_NE(0, edge(1) & VN_unselectWM);
+}
+
+// The frames of all views are drawn again then, over their grids.
+TEST_F(Refresh, OpeningTheCurvesLeavesTheGridsOfOtherViews)
+{
+    const VN_Irect area = VN_template.views[1].viewport;
+    const auto shown = [&] {
+        vn_refreshChanged();
+        vn_refreshNow();
+        std::vector<uint32_t> pixels(size_t(area.xmax - area.xmin + 1) * size_t(area.ymax - area.ymin + 1));
+        gl::winset(VN_sysid);
+        gl::readsource(1);
+        gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
+        gl::readsource(0);
+        return pixels;
+    };
+    vn_refreshViews();
+    const std::vector<uint32_t> before = shown();
+    ASSERT_GT(std::ranges::count_if(before, [](uint32_t pixel) { return pixel & uint32_t(VN_gridWM); }), 100);
+
+    VN_windowSetFcurveActive();
+    EXPECT_TRUE(before == shown());
 }
 
 TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
