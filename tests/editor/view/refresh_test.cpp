@@ -208,6 +208,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     curves.camera->viewType = VN_VIEW_TOP;
     VN_fcurveRemove(&curve);
     VN_fcurveDispose(&other);
+    VN_graflistClear(&edited);
     VN_scngl = nullptr;
     models[0]->phyProps = nullptr;
     models[0]->gTxt = nullptr;
