@@ -63,10 +63,3 @@ void vn_PolygonBoxes::fill(int32_t box, Item *items, int32_t first, int32_t coun
     fill(inside, items, first, half);
     fill(inside + 1, items, first + half, count - half);
 }
-
-float vn_PolygonBoxes::Box::distanceTo(VN_Vector point) const
-{
-    const auto beside = [](float at, float from, float to) { return std::max({from - at, at - to, 0.0f}); };
-    return length(VN_Vector{beside(point.x, low.x, high.x), beside(point.y, low.y, high.y),
-                            beside(point.z, low.z, high.z)});
-}

@@ -156,12 +156,30 @@ static void prepare(vn_ContactShape &shape)
     Places corners;
     for (int i = 0; i < mesh.nbPolygons; ++i) {
         readLoop(mesh, mesh.polygons[i], 0, corners);
-        const VN_Vector centre = vn_meanOf(corners);
-        float radius = 0;
+        vn_Facet facet = {vn_meanOf(corners), 0, areaOf(corners)};
         for (const VN_Vector &corner : corners)
-            radius = fmaxf(radius, length(corner - centre));
-        shape.spheres.push_back({centre, radius});
+            facet.radius = fmaxf(facet.radius, length(corner - facet.centre));
+        const float area = length(facet.normal);
+        const bool isReliable = area > 0.01f * facet.radius * facet.radius;
+        facet.normal = isReliable ? facet.normal * (1 / area) : VN_Vector{};
+        shape.facets.push_back(facet);
+        shape.largest = fmaxf(shape.largest, facet.radius);
+        shape.size = fmaxf(shape.size, length(facet.centre) + facet.radius);
     }
+}
+
+// The greatest factor by which a matrix lengthens vectors, or somewhat more if its axes aren't perpendicular
+static float stretchOf(const float place[4][4])
+{
+    float most = 0;
+    for (int row = 0; row < 3; ++row) {
+        float sum = 0;
+        for (int other = 0; other < 3; ++other)
+            sum += fabsf(place[row][0] * place[other][0] + place[row][1] * place[other][1] +
+                         place[row][2] * place[other][2]);
+        most = fmaxf(most, sum);
+    }
+    return sqrtf(most);
 }
 
 // Finds all pairs of polygons that cross. into: matrix to the axes of the obstacle, out: its inverse. isCut: set for each
@@ -170,11 +188,7 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
                                            const float into[4][4], const float out[4][4],
                                            std::vector<bool> &isCut)
 {
-    float squares = 0; // lengths grow at most by the root of this factor
-    for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < 3; ++column)
-            squares += into[row][column] * into[row][column];
-    const float growth = sqrtf(squares), facing = VN_matrixDeterminant3(out) < 0 ? -1 : 1;
+    const float stretch = stretchOf(into), side = VN_matrixDeterminant3(out) < 0 ? -1 : 1;
 
     // The obstacle grows a little, since polygons in one plane don't cross: those of two blocks side by side.
     float grown[4][4];
@@ -183,31 +197,54 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
         for (int column = 0; column < 3; ++column)
             row[column] *= 1.00003f;
 
+    const float margin = 1e-4f * stretch * surface.size; // covers this growth, and rounding
+
+    // The polygons that may reach the box around the obstacle, in their order
+    std::vector<int32_t> near;
+    surface.boxes->eachIn(
+        [&](VN_Vector centre, float radius) {
+            VN_vectorMultiplyMatrix(&centre, into, &centre, 1);
+            return obstacle.boxes->distanceTo(centre) <= 1.1f * stretch * (radius + surface.largest) + margin;
+        },
+        [&](int32_t polygon) { near.push_back(polygon); });
+    std::ranges::sort(near);
+
     std::vector<Crossing> crossings;
     Places own, its;
-    for (int i = 0; i < surface.mesh->nbPolygons; ++i) {
-        const vn_Sphere &sphere = surface.spheres[size_t(i)];
+    VN_Vector normal = {}; // of `own`
+    for (const int32_t i : near) {
+        const vn_Facet &facet = surface.facets[size_t(i)];
         VN_Vector centre;
-        VN_vectorMultiplyMatrix(&sphere.centre, into, &centre, 1);
-        const float reach = sphere.radius * growth;
+        VN_vectorMultiplyMatrix(&facet.centre, into, &centre, 1);
+        const float radius = stretch * facet.radius, reach = 1.1f * radius + margin;
+        VN_Vector facing = vn_turned<4>(out, facet.normal);
+        facing = facing * (1 / fmaxf(length(facing), 1e-30f));
+        own.clear();
         const auto look = [&](int32_t polygon) {
-            const vn_Sphere &near = obstacle.spheres[size_t(polygon)];
-            const VN_Vector way = centre - near.centre;
-            if (length(way) > reach + near.radius ||
-                fabsf(dot(way, obstacle.mesh->polygons[polygon].normal)) > reach)
+            // Most neighbours are apart, or on one side of each other's planes: a polygon reaches as far from a plane as
+            // its radius times the sine of the angle between both.
+            const vn_Facet &other = obstacle.facets[size_t(polygon)];
+            const VN_Vector way = centre - other.centre;
+            const float cosine = dot(facing, other.normal),
+                        sine = sqrtf(fmaxf(1 - cosine * cosine, 0)) + 0.1f;
+            if (fabsf(dot(way, other.normal)) > radius * sine + margin ||
+                fabsf(dot(way, facing)) > other.radius * sine + margin || length(way) > reach + other.radius)
                 return;
-            readLoop(*surface.mesh, surface.mesh->polygons[i], 0, own);
+            if (own.empty()) {
+                readLoop(*surface.mesh, surface.mesh->polygons[i], 0, own);
+                normal = areaOf(own);
+            }
             readLoop(*obstacle.mesh, obstacle.mesh->polygons[polygon], 0, its);
             if (own.size() < 3 || its.size() < 3)
                 return;
             VN_vectorMultiplyMatrix(its.data(), grown, its.data(), int(its.size()));
-            const VN_Vector normal = areaOf(own), other = areaOf(its) * facing, line = cross(normal, other);
-            const Stretch a(own, line, own[0], other, its[0]), b(its, line, own[0], normal, own[0]);
+            const VN_Vector itsNormal = areaOf(its) * side, line = cross(normal, itsNormal);
+            const Stretch a(own, line, own[0], itsNormal, its[0]), b(its, line, own[0], normal, own[0]);
             if (fmaxf(a.first, b.first) >= fminf(a.last, b.last))
                 return;
             isCut[size_t(i)] = true;
             crossings.push_back({a.first > b.first ? a.from : b.from, a.last < b.last ? a.to : b.to,
-                                 other * (1 / length(other))});
+                                 itsNormal * (1 / length(itsNormal))});
         };
         obstacle.boxes->eachNear(
             centre, [&] { return reach; }, look);
@@ -258,6 +295,8 @@ static void addInside(const VN_Mesh &mesh, const std::vector<Crossing> &crossing
     for (int i = 0; i < mesh.nbPolygons; ++i)
         if (isCut[size_t(i)])
             eachVertex(i, [&](int vertex, uint8_t &side) {
+                if (side != UNKNOWN)
+                    return;
                 const VN_Vector place = mesh.vertices[vertex].position;
                 const auto distance = [=](const Crossing &each) {
                     return length((each.from + each.to) * 0.5f - place);
@@ -273,8 +312,10 @@ static void addInside(const VN_Mesh &mesh, const std::vector<Crossing> &crossing
             eachVertex(i, [&](int, uint8_t side) { isInside |= side == INSIDE; });
             if (isInside && !isCut[size_t(i)])
                 eachVertex(i, [&](int, uint8_t &side) {
-                    grows |= side == UNKNOWN;
-                    side = side == UNKNOWN ? INSIDE : side;
+                    if (side != UNKNOWN)
+                        return;
+                    side = INSIDE;
+                    grows = true;
                 });
         }
     }

@@ -14,9 +14,11 @@ struct vn_Side {
     VN_Vector point, normal;
 };
 
-struct vn_Sphere {
+// What a polygon is compared by first
+struct vn_Facet {
     VN_Vector centre;
-    float radius;
+    float radius;     // of the sphere around it
+    VN_Vector normal; // 0: it is too narrow to have a reliable one
 };
 
 // A shape that represents models in contacts
@@ -26,7 +28,9 @@ struct vn_ContactShape {
 
     // Made when needed; all polygons are flat from then on
     std::unique_ptr<vn_PolygonBoxes> boxes = {};
-    std::vector<vn_Sphere> spheres = {}; // around each polygon
+    std::vector<vn_Facet> facets = {}; // one for each polygon
+    float largest = 0;                 // radius of a facet
+    float size = 0;                    // greatest distance from the origin
 };
 vn_ContactShape vn_convexShape(VN_Mesh *mesh); // owns the mesh
 
