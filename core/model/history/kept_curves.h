@@ -11,8 +11,9 @@
 namespace history
 {
 
-// A digest of what scene files store of a curve: not which keys are selected, the range of the last reading, or caches
-uint64_t digestOf(const fcurve *curve, uint64_t sum);
+// A digest of what scene files store of a curve: not the range of the last reading, or caches, and the tags of its keys
+// only if they are wanted
+uint64_t digestOf(const fcurve *curve, uint64_t sum, bool withTags = false);
 
 // The f-curves of an element as its file would store them: their keys, the switches of their relations, and the colour
 // of the file's icon. Also the switches of its relations to shapes, lattices, effects and others that the comparison
@@ -20,7 +21,9 @@ uint64_t digestOf(const fcurve *curve, uint64_t sum);
 class KeptCurves
 {
   public:
-    static uint64_t digestOf(const __VN_Elem *elem);                    // 0: the element has no curves
+    // 0: the element has no curves. A change of tags alone is nothing to undo, but the copies that are kept for the next
+    // change need the present tags
+    static uint64_t digestOf(const __VN_Elem *elem, bool withTags);
     static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: the element has no curves
 
     // Gives an element these curves in place of its present ones; curves null: none. Curves that are still there only

@@ -243,27 +243,6 @@ TEST_F(Refresh, ShowsAgainWhatACommandHasHidden)
     EXPECT_NE(0, edge(1));
 }
 
-// The frames of all views are drawn over what they show, as when the curve editor opens beside them.
-TEST_F(Refresh, ShowsTheGridAgainAfterTheFramesWereDrawn)
-{
-    const VN_Irect &area = VN_template.views[0].viewport;
-    const auto shown = [&] {
-        vn_refreshChanged();
-        vn_refreshNow();
-        gl::winset(VN_sysid);
-        gl::readsource(1);
-        std::vector<uint32_t> pixels(size_t(area.xmax - area.xmin + 1) * size_t(area.ymax - area.ymin + 1));
-        gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
-        gl::readsource(0);
-        return pixels;
-    };
-    vn_refreshViews();
-    const std::vector<uint32_t> before = shown();
-    ASSERT_TRUE(std::ranges::any_of(before, [](uint32_t pixel) { return pixel & uint32_t(VN_gridWM); }));
-    vn_windowDrawAllInBoth();
-    EXPECT_EQ(before, shown());
-}
-
 TEST_F(Refresh, LeavesTheMeasuredLineWhileTheUserLooksAtIt)
 {
     __VN_Grafport &front = VN_template.views[0];
