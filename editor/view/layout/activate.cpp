@@ -9,7 +9,6 @@
 #include "editor/view/framing.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
-#include "editor/view/refresh.h"
 
 enum Corner { LOWER_LEFT, UPPER_LEFT, LOWER_RIGHT, UPPER_RIGHT };
 
@@ -46,10 +45,8 @@ void VN_windowSetFcurveActive()
 
     __VN_Grafport *shown = findCurves(), *view = shown ? shown : openCurves();
     VN_autozoom(VN_scngl, view, 0, 1, 1);
-    if (!shown) {
+    if (!shown)
         vn_windowDrawAllInBoth();
-        vn_refreshViews(); // the frames were drawn over the grids of the other views
-    }
 }
 
 void VN_windowSetPerspectiveActive()
