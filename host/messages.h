@@ -7,8 +7,9 @@
 
 #include "core/system/user.h"
 
-// The user of this program (core/system/user.h): collects the messages of the tool and the system. Problems of the scene are printed at once, each only once. Other
-// messages, such as places that were searched, are only printed to explain a failure.
+// The user of this program (core/system/user.h): collects the messages of the tool and the system. Problems of the
+// scene are printed at once, each only once. Other messages, such as places that were searched, are only printed to
+// explain a failure.
 class Messages : public vn_User
 {
   public:

@@ -227,6 +227,8 @@ int Lumacast::ReadImage(int frame, DK_Image &image)
     const std::string rendered = ConstructFileName(frame);
     std::string file = rendered;
     if (drawsLines(_renderMethod)) {
+        if (access(rendered.c_str(), F_OK) != 0)
+            return 0; // the host gave up the frame, or was told why there are no lines
         file += ".pic";
         _aspectRatio = static_cast<float>(_yres) / static_cast<float>(_xres);
         const std::string width = std::to_string(getXres()), aspect = sixDecimals(_aspectRatio);

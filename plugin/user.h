@@ -18,5 +18,5 @@ class RenderUser : public vn_User
     bool wantsToStop(std::initializer_list<int>) override;
 
     vn_User *const former;
-    std::chrono::steady_clock::time_point asked; // when the host was last asked whether it still wants the frame
+    std::chrono::steady_clock::time_point asked; // the host's last answer
 };

@@ -34,7 +34,10 @@ class Heard : public vn_User
     void showActivity() override { former->showActivity(); }
     bool wantsToStop(std::initializer_list<int> buttons) override { return former->wantsToStop(buttons); }
     void showScene(float seconds) override { former->showScene(seconds); }
-    void openPicture(int width, int height, const char *title) override { former->openPicture(width, height, title); }
+    void openPicture(int width, int height, const char *title) override
+    {
+        former->openPicture(width, height, title);
+    }
     void showPart(const VN_Irect &part, const uint32_t *pixels) override { former->showPart(part, pixels); }
     void closePicture(bool waits) override { former->closePicture(waits); }
 

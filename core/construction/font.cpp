@@ -292,7 +292,8 @@ __VN_Model *vn_string2modelFile(void *font, const char *text, float slant, int16
     const float space = std::max(leastSpace, file.advance(file.glyphOf(' ')));
     const Style style = {isfinite(slant) ? tanf(slant) : 0, kind == VN_LETTERS_CURVES};
     VN_Vector pen = {};
-    for (int character; (character = nextCharacter(text)) >= 0 && !vn_user().wantsToStop({gl::MIDDLEMOUSE});) {
+    for (int character;
+         (character = nextCharacter(text)) >= 0 && !vn_user().wantsToStop({gl::MIDDLEMOUSE});) {
         if (character == ' ') {
             pen.x += space;
             continue;

@@ -188,7 +188,9 @@ void VN_getTuningStepsFloat(__VN_Dialog *dialog, int item, float *left, float *m
 VN_RGBA VN_getColor(__VN_Dialog *dialog, int item)
 {
     const auto *group = vn_dataOf<VN_StructColSliders>(dialog, item);
-    return !group ? VN_RGBA{} : vn_isOpen(dialog) && group->subDialog ? vn_colourOfSliders(group) : group->colour;
+    return !group                                  ? VN_RGBA{}
+           : vn_isOpen(dialog) && group->subDialog ? vn_colourOfSliders(group)
+                                                   : group->colour;
 }
 
 void VN_setColor(__VN_Dialog *dialog, int item, VN_RGBA colour)

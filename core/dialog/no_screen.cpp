@@ -53,6 +53,7 @@ void VN_handleHsliderBut(__VN_Dialog *, int) {}
 void VN_handleVsliderBut(__VN_Dialog *, int) {}
 __VN_GrafNode *VN_pickGrafNode(VN_Event **, int) { return nullptr; }
 void VN_flashObject(__VN_GrafNode *, int) {}
+void VN_refreshSystem(__VN_Grafport *, VN_GrafList *, int) {}
 void VN_statusDisplayMouse(const char *, const char *, const char *) {}
 int VN_mouseInterrupt() { return 0; }
 void VN_stopActivity() {}

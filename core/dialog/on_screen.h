@@ -5,8 +5,10 @@
 #include "core/dialog/dialog.h"
 
 struct __VN_GrafNode;
+struct __VN_Grafport;
 struct __VN_Textnode;
 struct VN_Event;
+struct VN_GrafList;
 
 // Dialogs on the screen. The caller drives them:
 //
@@ -154,6 +156,10 @@ void VN_handleVsliderBut(__VN_Dialog *dialog, int item);
 // it, and *event may hold the next event
 __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 void VN_flashObject(__VN_GrafNode *node, int unused); // takes up to a second
+
+// Marks views to be drawn again; null: all active ones, whatever they show. flags: VN_REFRESH_ bits (core/model/view.h);
+// without VN_REFRESH_ALL only selected nodes are drawn
+void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
 
 // Shows what the mouse buttons do. The texts aren't copied: pass literals only
 void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);

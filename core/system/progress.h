@@ -11,7 +11,7 @@ void VN_showActivity(); // the work goes on; cheap enough for inner loops
 
 // For work whose length is known
 void VN_dialogInProgressOpen(const char *title);
-void VN_dialogInProgressSet(const char *label, float percent); // 0 to 100
+void VN_dialogInProgressSet(const char *label, float percent);          // 0 to 100
 void VN_dialogInProgressSetTexts(const char *title, const char *label); // shown with the next percentage
 void VN_dialogInProgressRedraw();
 int VN_dialogInProgressIsOpen();

@@ -14,7 +14,9 @@
 #include <unistd.h>
 #include <utility>
 
+#include "core/system/collected_errors.h"
 #include "core/system/errors.h"
+#include "core/system/event.h"
 #include "core/system/helping_thread.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
@@ -22,8 +24,6 @@
 #include "core/system/status_log.h"
 #include "core/system/text.h"
 #include "core/system/user.h"
-#include "core/system/collected_errors.h"
-#include "core/system/event.h"
 
 int32_t VN_tellsProgress = 1;
 int32_t VN_busyCursor = 1;

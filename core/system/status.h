@@ -24,7 +24,8 @@ void VN_statusNotice(int kind, const char *line1, const char *line2, const char 
 // reported then
 extern int32_t VN_tellsProgress;
 
-std::string vn_andMore(int cases); // for a message that names the first of several faults: " and 3 more", or ""
+// For a message that names the first of several faults: " and 3 more", or ""
+std::string vn_andMore(int cases);
 
 // ---- The log. It is closed until the interactive start calls the first two functions ----
 

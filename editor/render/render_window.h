@@ -43,7 +43,7 @@ void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PictureP
                  const uint32_t *pixels);
 
 void vn_writeAbovePicture(const char *text, int top); // on grey, centred in the window
-void vn_tellIfReduced(const vn_ShownPicture &picture); // in the status area, once the program's window is back
+void vn_tellIfReduced(const vn_ShownPicture &picture); // once the program's window is back
 
 // The pictures of the external ray tracer
 void vn_openTracedPicture(int width, int height, const char *title);

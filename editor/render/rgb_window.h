@@ -5,8 +5,9 @@ struct VN_RenControl;
 
 // The window in which pictures are rendered
 
-int VN_rgbwindow();    // opens it and returns its GL id
-void VN_menuwindow(__VN_Dialog *dialog); // closes it and shows the main window. dialog: null outside of dialogs
+int VN_rgbwindow(); // opens it and returns its GL id
+// Closes it and shows the main window. dialog: null outside of dialogs
+void VN_menuwindow(__VN_Dialog *dialog);
 void VN_resetRGBWin(); // clears it and draws a red frame around the picture's area
 
 // Draws the area of the picture or the outline of its sub-region. Colours are 0 to 255.

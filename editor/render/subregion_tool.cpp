@@ -20,7 +20,6 @@
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
 #include "editor/view/layout.h"
-#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 namespace
@@ -306,20 +305,13 @@ __VN_Grafport *perspectiveView()
         return VN_mdlPers && VN_mdlPers->visible && VN_mdlPers->camera &&
                VN_mdlPers->camera->viewType == VN_VIEW_PERSPECTIVE;
     };
-    if (!isReady()) {
+    if (!isReady())
         VN_windowSetPerspectiveActive();
-        VN_refreshSystem(nullptr, nullptr,
-                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
-                             VN_REFRESH_DECOR | VN_REFRESH_SWAP);
-    }
     if (!isReady()) {
         __VN_Grafport *next = nullptr;
         VN_windowGetNextVisible(&next);
         if (next)
             VN_unZoomWindow(next);
-        VN_refreshSystem(nullptr, nullptr,
-                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
-                             VN_REFRESH_DECOR);
     }
     return isReady() ? VN_mdlPers : nullptr;
 }

@@ -16,8 +16,8 @@ extern int32_t VN_currentType;
 
 // What the mouse buttons do, as VN_statusDisplayMouse shows it
 extern const char *VN_currentLeftmouse, *VN_currentMiddlemouse, *VN_currentRightmouse;
-void vn_statusHideMouse(); // while the buttons do nothing
-void vn_statusShowMouse(); // again, if they were hidden
+void vn_statusHideMouse();                                                     // while the buttons do nothing
+void vn_statusShowMouse();                                                     // again, if they were hidden
 void VN_displayMouse(const char *left, const char *middle, const char *right); // as VN_statusDisplayMouse
 void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
 void VN_statusDisplayPrompt(const char *first, const char *second);            // in the message field; not logged
@@ -28,6 +28,6 @@ void VN_statusDisplayCoordinates(const char *text);                            /
 
 enum VN_CursorShape : int32_t { VN_CURSOR_NORMAL, VN_CURSOR_BUSY = 5 };
 void VN_cursorChange(int shape);
-void vn_cursorTurn();     // next shape of the busy cursor, at most once a second; cheap enough for inner loops
+void vn_cursorTurn(); // next shape of the busy cursor, at most once a second; cheap enough for inner loops
 
 extern float VN_oldmouse1, VN_oldmouse2; // the pointer's acceleration at the start, restored at exit

@@ -63,7 +63,10 @@ class EditorUser : public vn_User
         irix::pause(seconds);
     }
 
-    void openPicture(int width, int height, const char *title) override { vn_openPicture(width, height, title); }
+    void openPicture(int width, int height, const char *title) override
+    {
+        vn_openPicture(width, height, title);
+    }
     void showPart(const VN_Irect &part, const uint32_t *pixels) override { vn_showPicture(part, pixels); }
     void closePicture(bool waits) override { vn_closePicture(waits); }
 };

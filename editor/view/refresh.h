@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/dialog/on_screen.h" // VN_refreshSystem
+
 struct __VN_GrafNode;
 struct __VN_Grafport;
 struct VN_GrafList;
@@ -23,11 +25,7 @@ void vn_refreshChanged();
 void vn_refreshSelected(); // selected nodes
 void vn_refreshViews();    // everything, also grid and axes
 
-void vn_refreshAll();      // only needed after drawing over the views
-
-// Null: all active views, whatever they show. flags: VN_REFRESH_ bits; without VN_REFRESH_ALL only selected nodes are
-// drawn
-void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
+void vn_refreshAll(); // only needed after drawing over the views
 
 // For each step while the user holds a button, since the program doesn't wait then. flags: VN_REFRESH_ bits
 void vn_refreshDragged(int flags);
@@ -37,8 +35,8 @@ void vn_refreshFcurves();
 void vn_refreshSelectedFcurves();
 void vn_refreshDopeSheets();
 
-// After the scene was evaluated for its frame, while the user holds a button or it plays. nodes: VN_REFRESH_ALL, or 0 for
-// the selection
+// After the scene was evaluated for its frame, while the user holds a button or it plays. nodes: VN_REFRESH_ALL, or 0
+// for the selection
 void vn_showEvaluated(int nodes);
 
 // ---- At once

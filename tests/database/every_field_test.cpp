@@ -100,13 +100,13 @@ TEST(EveryField, OfAPictureTextureIsInItsFile)
 {
     using Record = __VN_LclMap;
     const std::vector<ByteRange> notInFiles = {
-        PART(picName),     PART(name),         PART(fileName), PART(frameName),   PART(mapEntry),
-        PART(window),      PART(windowFrac),   PART(uFactor),  PART(vFactor),     PART(uOffsetFrac),
-        PART(vOffsetFrac), PART(uFlip),        PART(vFlip),    PART(geo),         PART(ctr),
-        PART(txtsup),      PART(uWrap),        PART(vWrap),    PART(uWrapWindow), PART(vWrapWindow),
-        PART(effectOn),    PART(renderAmount), PART(next),     PART(glTexId),
-        PART(glUpdate),    PART(shader),       PART(boundMin), PART(boundMax),    PART(boundKey),
-        PART(cylRadius),   PART(sphRadius),    PART(flag544),  PART(spareAmount), PART(userData)};
+        PART(picName),     PART(name),         PART(fileName),    PART(frameName),   PART(mapEntry),
+        PART(window),      PART(windowFrac),   PART(uFactor),     PART(vFactor),     PART(uOffsetFrac),
+        PART(vOffsetFrac), PART(uFlip),        PART(vFlip),       PART(geo),         PART(ctr),
+        PART(txtsup),      PART(uWrap),        PART(vWrap),       PART(uWrapWindow), PART(vWrapWindow),
+        PART(effectOn),    PART(renderAmount), PART(next),        PART(glTexId),     PART(glUpdate),
+        PART(shader),      PART(boundMin),     PART(boundMax),    PART(boundKey),    PART(cylRadius),
+        PART(sphRadius),   PART(flag544),      PART(spareAmount), PART(userData)};
     EXPECT_EQ(-1,
               firstLost(VN_textureAllocate(), notInFiles, VN_textureWriteBinaryFile, VN_textureReadBinaryFile,
                         [](Record *texture) { VN_txt2dDispose(nullptr, &texture); }));

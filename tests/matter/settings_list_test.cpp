@@ -124,10 +124,9 @@ TEST_F(SettingsList, HoldsEachMemberOf2DTextures)
          MEMBER(T, vFactor),     MEMBER(T, uOffsetFrac), MEMBER(T, vOffsetFrac), MEMBER(T, uFlip),
          MEMBER(T, vFlip),       MEMBER(T, geo),         MEMBER(T, ctr),         MEMBER(T, txtsup),
          MEMBER(T, uWrapWindow), MEMBER(T, vWrapWindow), MEMBER(T, effectOn),    MEMBER(T, renderAmount),
-         MEMBER(T, next),        MEMBER(T, glTexId),     MEMBER(T, glUpdate),
-         MEMBER(T, shader),      MEMBER(T, glFlagA),     MEMBER(T, glFlagB),     MEMBER(T, boundMin),
-         MEMBER(T, boundMax),    MEMBER(T, boundKey),    MEMBER(T, cylRadius),   MEMBER(T, sphRadius),
-         MEMBER(T, userData)},
+         MEMBER(T, next),        MEMBER(T, glTexId),     MEMBER(T, glUpdate),    MEMBER(T, shader),
+         MEMBER(T, glFlagA),     MEMBER(T, glFlagB),     MEMBER(T, boundMin),    MEMBER(T, boundMax),
+         MEMBER(T, boundKey),    MEMBER(T, cylRadius),   MEMBER(T, sphRadius),   MEMBER(T, userData)},
         [](__VN_LclMap &changed, auto check) {
             __VN_LclMap *copy = VN_textureCopy(&changed);
             check(*copy);

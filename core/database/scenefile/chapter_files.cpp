@@ -291,7 +291,7 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *ba
     case VN_CHAP_WAVES:
         return VN_elemdictWriteWave(full, vn_waveOf(elem));
     case VN_CHAP_SHAPES:
-        return VN_elemdictWriteShape(base, static_cast<__VN_Model *>(elem->data));
+        return VN_elemdictWriteShape(base, vn_modelOf(elem));
     case VN_CHAP_CLUSTERS:
         return writeClusters(dict, elem, base);
     case VN_CHAP_EXPRESSIONS:

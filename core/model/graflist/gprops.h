@@ -29,7 +29,7 @@ struct VN_GraphicProps {
     float eyeSeparation; // = 0.5
     VN_Camera *camera;   // not owned
     int32_t headLight;
-    int (*stopFct)();          // may be null; the editor's is VN_stopFunction. Not 0: a long draw ends with status 97
+    int (*stopFct)(); // may be null; the editor's is VN_stopFunction. Not 0: a long draw ends with status 97
     VN_GpropsGbl *glbVar;      // = &VN_GPROPS; not owned
     int32_t useHiddenForMatte; // 1 when VN_OVERLOAD_HIDDEN is set
     int32_t inViewer;

@@ -32,8 +32,8 @@
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/system/status.h"
 #include "core/system/progress.h"
+#include "core/system/status.h"
 #include "core/system/user.h"
 
 using namespace std::chrono_literals;

@@ -17,10 +17,10 @@
 #include "core/system/event.h"
 #include "core/system/plain_numbers.h"
 #include "core/system/process.h"
+#include "core/system/progress.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
 #include "core/system/text.h"
-#include "core/system/progress.h"
 #include "core/system/user.h"
 #include "platform/gl/devices.h"
 
@@ -203,7 +203,8 @@ int VN_linPrintPostScript(const vn_LinePrint &job)
 
     std::string pages;
     bool goesOn = true;
-    for (int frame = job.start; frame <= job.end && (goesOn = !vn_user().wantsToStop({gl::LEFTMOUSE})); frame += std::max(job.step, 1)) {
+    for (int frame = job.start; frame <= job.end && (goesOn = !vn_user().wantsToStop({gl::LEFTMOUSE}));
+         frame += std::max(job.step, 1)) {
         const std::string file = isSequence ? name + "." + std::to_string(frame) : name;
         vn_LineDrawing lines;
         if (vn_linRead(file.c_str(), &lines)) {

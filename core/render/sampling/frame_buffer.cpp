@@ -13,7 +13,8 @@ void vn_fbBegin(const char *title)
 {
     const VN_RenControl &control = VN_ren;
     const bool isPart = control.rndsbfrm || control.prvsbfrm;
-    vn_user().openPicture(isPart ? control.sfoxres : control.xres, isPart ? control.sfoyres : control.yres, title);
+    vn_user().openPicture(isPart ? control.sfoxres : control.xres, isPart ? control.sfoyres : control.yres,
+                          title);
 }
 
 void VN_fbWrite(int line)

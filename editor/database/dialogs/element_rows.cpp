@@ -285,7 +285,9 @@ static std::function<bool(__VN_Elem *)> unsavedIn(VN_ElemDict *dict, int chapter
 {
     const std::optional<vn_SceneDigest> &saved = vn_savedState(dict).digest;
     if (!saved || dict != vn_currentDict())
-        return [](const __VN_Elem *elem) { return (elem->dirty & ~vn_dirtySinceLoad) || elem->isNew == VN_ELEM_MADE; };
+        return [](const __VN_Elem *elem) {
+            return (elem->dirty & ~vn_dirtySinceLoad) || elem->isNew == VN_ELEM_MADE;
+        };
     return [=, now = vn_sceneDigest(dict)](__VN_Elem *elem) {
         return elem->isNew == VN_ELEM_MADE || vn_elementDiffers(dict, chapter, elem, now, *saved);
     };

@@ -643,6 +643,7 @@ void Setup::start()
         if (hasRegion())
             VN_sequenceRender();
     }
+    gl::qreset(); // what was pressed during the render
 }
 
 void vn_dialogRender()

@@ -1,10 +1,5 @@
 #include "editor/ui/dialog/colour_fields.h"
 
-#include <math.h>
-
-#include <string>
-#include <utility>
-
 #include "core/dialog/items.h"
 #include "core/model/view.h"
 #include "core/system/colour_models.h"
@@ -17,7 +12,7 @@
 void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
 {
     const VN_RGBA chosen = VN_dialogPalettes(vn_colourFieldsGet(dialog, fields, model), VN_COLOUR_RGB);
-    VN_dialDraw(dialog, 0);
+    VN_dialDraw(vn_dialogOfItem(dialog->items), 0); // colour sliders are a part of an open dialog
     vn_colourFieldsSet(dialog, fields, model, chosen);
 }
 

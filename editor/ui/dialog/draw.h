@@ -47,9 +47,9 @@ void vn_itemDraw(VN_Scroll *item, int active); // active: a text edit shows its 
 void vn_textEditDraw(VN_Scroll *item, int active);
 void vn_scrollTextViewFrameDraw(VN_Scroll *item, int inDialog); // frame, rows and scroll bar of a list
 void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, int inDialog);  // a visible row with its marks
-std::string vn_dialogPopupLabel(const VN_Scroll *item); // the last choice
+std::string vn_dialogPopupLabel(const VN_Scroll *item);                   // the last choice
 void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title); // with title, not the last choice
-void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item); // only if the dialog is open
+void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item);         // only if the dialog is open
 
 // All that the user sees of an item, except for the rows of a list: the functions that change them also draw them
 struct vn_ItemLooks {

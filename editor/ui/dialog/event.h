@@ -51,8 +51,8 @@ std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog); // visible it
 int vn_textedAcceptChar(int character, const VN_Scroll *item);     // 1: the field accepts the character
 // Return confirms in the last text, and goes to the next text in all others
 bool vn_dialogReturnConfirms(const __VN_Dialog *dialog);
-bool vn_isBeingTyped(const VN_Scroll *item);            // and not committed yet: its slider follows later
-void vn_dialogForgetTyped(); // call when the next event begins
+bool vn_isBeingTyped(const VN_Scroll *item);           // and not committed yet: its slider follows later
+void vn_dialogForgetTyped();                           // call when the next event begins
 void vn_dialogForgetTyping(const __VN_Dialog *dialog); // call when the dialog closes: it may be shown again
 
 // Number fields accept sums such as 2+3. vn_dialogCommit calculates the active field

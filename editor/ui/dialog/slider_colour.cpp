@@ -12,10 +12,9 @@
 
 using enum dialogs::colour_sliders::Item;
 
-static constexpr vn_ColourFields FIELDS = {
-                                     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, SWATCH},
-                                 WITH_ALPHA = {
-                                     {RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, SWATCH, ALPHA};
+static constexpr vn_ColourFields
+    FIELDS = {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, SWATCH},
+    WITH_ALPHA = {{RED_LABEL, GREEN_LABEL, BLUE_LABEL}, {RED, GREEN, BLUE}, MODEL, SWATCH, ALPHA};
 
 void vn_colSlidersInit(VN_Scroll *item)
 {

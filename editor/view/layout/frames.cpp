@@ -10,6 +10,7 @@
 #include "editor/ui/canvas/main_window.h"
 #include "editor/view/gadgets.h"
 #include "editor/view/layout.h"
+#include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
 
 static bool fillsItsFrame(const __VN_Grafport *view)
@@ -88,4 +89,5 @@ void vn_windowDrawAllInBoth()
         gl::swapbuffers();
     }
     VN_windowDrawAll();
+    vn_refreshViews(); // the frames' backgrounds cover the scene and the grid
 }

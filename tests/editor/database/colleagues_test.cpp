@@ -1,5 +1,5 @@
-#include <optional>
 #include <grp.h>
+#include <optional>
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>

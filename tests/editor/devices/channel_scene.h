@@ -1,8 +1,8 @@
 #pragma once
 
-#include <optional>
 #include <filesystem>
 #include <fstream>
+#include <optional>
 
 #include "core/channel/setup.h"
 #include "core/system/status.h"

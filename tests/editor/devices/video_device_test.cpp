@@ -3,10 +3,10 @@
 #include "draw/gl_definitions.h"
 #include "editor/devices/video_device.h"
 
-#include <optional>
 #include <fstream>
 #include <linux/videodev2.h>
 #include <math.h>
+#include <optional>
 #include <scsi/sg.h>
 #include <string.h>
 

@@ -41,6 +41,30 @@ TEST_F(DialogWindow, AClosedDialogUncoversWhatWasBelow)
     EXPECT_EQ(0, VN_dialogsOpen) << "closed twice";
 }
 
+// Values change at any time, also under another dialog. They are seen when the program waits, but not through it.
+TEST_F(DialogWindow, ChangedItemsAreDrawnBelowTheDialogsOverThem)
+{
+    __VN_Dialog *below = define(
+        {"0,\"Frame 1\",10,10,190,30,0", "5,\"1\",10,50,90,76,1,0,10,3", "9,,100,50,390,76,2,0,10,29"});
+    __VN_Dialog *above = define({"2,\"Ok\",10,10,90,34,0"}, 100, 60);
+    VN_dialogDraw(below);
+    VN_setItemTitle(below, 1, "Frame 7");
+    VN_setTexed(below, 2, "7");
+    VN_setStateGhost(below, 3, 1);
+    const std::vector<uint32_t> changed = seen();
+    VN_dialDraw(below, 0);
+    EXPECT_EQ(changed, seen());
+
+    VN_dialogDraw(above);
+    const std::vector<uint32_t> both = seen();
+    VN_setTexed(below, 2, "3");
+    EXPECT_NE(both, seen());
+    VN_setTexed(below, 2, "7");
+    EXPECT_EQ(both, seen());
+    VN_dialogClose(above);
+    EXPECT_EQ(changed, seen());
+}
+
 // Dialogs in full colour have windows of their own. Whichever is closed first, the former colour mode must be restored
 // in the end.
 TEST_F(DialogWindow, FullColourEndsWithTheLastDialogThatWantsIt)

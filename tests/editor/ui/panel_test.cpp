@@ -301,7 +301,10 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
             vn_showPart(VN_ShownPart(part), on);
             for (int module = 0; module < 4; ++module) {
                 EXPECT_EQ(on, VN_menuStateGet(module, 240, 150, part, 0)) << module << " " << part;
-                EXPECT_EQ(VN_MENU_TOGGLE, vn_menuFindMenu(module, 150)->entries[part].kind);
+                __VN_Menu *menu = vn_menuFindMenu(module, 150);
+                vn_menuMarkSettings(menu);
+                EXPECT_EQ(on, menu->entries[part].check);
+                EXPECT_EQ(VN_MENU_TOGGLE, menu->entries[part].kind);
             }
         }
     }
@@ -677,9 +680,16 @@ TEST_F(Panel, HasAModeForEachTransformation)
         VN_modeBoxHandle(931 + 23 + column * 43, upper ? 35 : 10);
     };
     click(3, true); // nothing is on
-    click(1, false);
-    EXPECT_EQ(VN_MANIP_TAG, VN_glbManip.target);
-    EXPECT_TRUE(VN_shwTag);
+    for (const bool isChosen :
+         {false, true}) { // tags are shown while they are the target, or if the user wants them
+        click(1, false);
+        EXPECT_EQ(VN_MANIP_TAG, VN_glbManip.target);
+        EXPECT_TRUE(VN_shwTag);
+        if (isChosen)
+            vn_showPart(VN_SHOWN_TAGS, 1);
+        click(0, false);
+        EXPECT_EQ(isChosen, VN_shwTag);
+    }
 
     Panel::click("t1");
     click(3, true); // has no meaning for scaling

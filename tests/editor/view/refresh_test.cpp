@@ -3,6 +3,7 @@
 #include <functional>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "core/anim/edited_curves.h"
 #include "core/anim/element_anim.h"
@@ -37,6 +38,7 @@
 #include "core/system/hardware.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
+#include "draw/interface_colours.h"
 #include "draw/view_projection.h"
 #include "editor/anim/playback.h"
 #include "editor/info_dialog.h"
@@ -119,6 +121,27 @@ TEST_F(Refresh, DrawsBothBuffersAlike)
     vn_refreshAll();
     EXPECT_NE(0, edge(0)) << "hidden";
     EXPECT_EQ(edge(0), edge(1)) << "shown";
+}
+
+// The frames of all views are drawn anew when a view of curves opens. Their backgrounds also cover the other views, which
+// show the same scene as before.
+TEST_F(Refresh, DrawsTheGridAgainWhenCurvesOpen)
+{
+    const __VN_Grafport &top = VN_template.views[1];
+    const auto waitForTheUser = [&] {
+        vn_refreshChanged();
+        vn_refreshNow();
+        const VN_Irect &area = top.viewport;
+        std::vector<uint32_t> pixels(size_t((area.xmax - area.xmin + 1) * (area.ymax - area.ymin + 1)));
+        gl::winset(VN_sysid);
+        gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
+        return pixels;
+    };
+    vn_refreshViews();
+    const std::vector<uint32_t> before = waitForTheUser();
+    ASSERT_TRUE(std::ranges::any_of(before, [](uint32_t pixel) { return pixel & uint32_t(VN_gridWM); }));
+    VN_windowSetFcurveActive();
+    EXPECT_EQ(before, waitForTheUser());
 }
 
 // Changes of the scene must be noticed without a request to refresh the views.
@@ -217,6 +240,27 @@ TEST_F(Refresh, ShowsAgainWhatACommandHasHidden)
     node->display = VN_SHOW_VISIBLE;
     vn_refreshChanged();
     EXPECT_NE(0, edge(1));
+}
+
+// The frames of all views are drawn over what they show, as when the curve editor opens beside them.
+TEST_F(Refresh, ShowsTheGridAgainAfterTheFramesWereDrawn)
+{
+    const VN_Irect &area = VN_template.views[0].viewport;
+    const auto shown = [&] {
+        vn_refreshChanged();
+        vn_refreshNow();
+        gl::winset(VN_sysid);
+        gl::readsource(1);
+        std::vector<uint32_t> pixels(size_t(area.xmax - area.xmin + 1) * size_t(area.ymax - area.ymin + 1));
+        gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
+        gl::readsource(0);
+        return pixels;
+    };
+    vn_refreshViews();
+    const std::vector<uint32_t> before = shown();
+    ASSERT_TRUE(std::ranges::any_of(before, [](uint32_t pixel) { return pixel & uint32_t(VN_gridWM); }));
+    vn_windowDrawAllInBoth();
+    EXPECT_EQ(before, shown());
 }
 
 TEST_F(Refresh, LeavesTheMeasuredLineWhileTheUserLooksAtIt)
