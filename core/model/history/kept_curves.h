@@ -11,7 +11,7 @@
 namespace history
 {
 
-// A digest of what scene files store of a curve: not which keys are selected, the range of the last reading, or caches
+// A digest of what scene files store of a curve, and of its tagged keys: not the range of the last reading, or caches
 uint64_t digestOf(const fcurve *curve, uint64_t sum);
 
 // The f-curves of an element as its file would store them: their keys, the switches of their relations, and the colour
@@ -20,7 +20,8 @@ uint64_t digestOf(const fcurve *curve, uint64_t sum);
 class KeptCurves
 {
   public:
-    static uint64_t digestOf(const __VN_Elem *elem);                    // 0: the element has no curves
+    // 0: the element has no curves. Taking a snapshot of a curve is no change, but copies made before it lack the snapshot
+    static uint64_t digestOf(const __VN_Elem *elem, bool withSnapshots = false);
     static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: the element has no curves
 
     // Gives an element these curves in place of its present ones; curves null: none. Curves that are still there only

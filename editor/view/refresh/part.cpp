@@ -512,7 +512,8 @@ static bool isTouched(const __VN_Grafport &view, const Picture &picture)
 
 // Returns whether a large mesh was moved or selected, but has kept its shape. Its lines are drawn faster with the whole
 // view, where none has to be left out.
-static bool isLargeInNewPlace(const Picture &picture, const vn_ShownState &seen, const Difference::Change &numbers)
+static bool isLargeInNewPlace(const Picture &picture, const vn_ShownState &seen,
+                              const Difference::Change &numbers)
 {
     if (numbers.before < 0 || numbers.now < 0)
         return false;
