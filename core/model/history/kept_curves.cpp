@@ -29,17 +29,15 @@ static uint64_t mixed(uint64_t sum, A a, B b)
     return mixed(sum, word);
 }
 
-uint64_t history::digestOf(const fcurve *curve, uint64_t sum, bool withTags)
+uint64_t history::digestOf(const fcurve *curve, uint64_t sum)
 {
     sum = mixed(sum, curve->type, curve->nbKeys);
     sum = mixed(sum, curve->preExtrap | curve->postExtrap << 16, curve->flags | curve->interp << 16);
     for (const VN_Fcvkey *key = curve->keys, *end = key + curve->nbKeys; key < end; ++key) {
         sum = mixed(sum, key->time, key->value);
         sum = mixed(sum, key->rightSlope, key->leftSlope);
-        int kind = key->keyType & ~VN_KEY_HIGHLIGHT; // the highlight depends on the present frame
-        if (withTags)
-            kind ^= key->tag << 16;
-        sum = mixed(sum, key->slopeFlags | key->interp << 16, kind);
+        const int type = key->keyType & ~VN_KEY_HIGHLIGHT & 0xffff; // the highlight depends on the present frame
+        sum = mixed(sum, key->slopeFlags | key->interp << 16, type | key->tag << 16);
         sum = mixed(sum, vn_fkeyType(*key) == VN_KEY_PATH ? key->pathPoint : -1, int(key->spare));
     }
     return sum;
@@ -75,13 +73,15 @@ static __VN_GrafNode *iconOfFile(const VN_ARelation &curve)
     return file ? file->grafNode : nullptr;
 }
 
-uint64_t KeptCurves::digestOf(const __VN_Elem *elem, bool withTags)
+uint64_t KeptCurves::digestOf(const __VN_Elem *elem, bool withSnapshots)
 {
     uint64_t sum = 0;
     eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
         const __VN_GrafNode *icon = iconOfFile(relation);
-        sum = history::digestOf(curve, mixed(sum, relation.id, icon ? icon->colour : -1), withTags);
+        sum = history::digestOf(curve, mixed(sum, relation.id, icon ? icon->colour : -1));
         sum = digestOfSwitch(relation, sum) | 1;
+        if (withSnapshots && curve->aux)
+            sum = history::digestOf(curve->aux, sum) | 1;
     });
     eachPart(elem, [&](const VN_ARelation &relation) {
         if (!alwaysActs(relation))
@@ -92,7 +92,7 @@ uint64_t KeptCurves::digestOf(const __VN_Elem *elem, bool withTags)
 
 std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
 {
-    const uint64_t digest = digestOf(elem, false);
+    const uint64_t digest = digestOf(elem);
     if (digest == 0)
         return nullptr;
     auto kept = std::make_shared<KeptCurves>();

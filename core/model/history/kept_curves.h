@@ -11,9 +11,8 @@
 namespace history
 {
 
-// A digest of what scene files store of a curve: not the range of the last reading, or caches, and the tags of its keys
-// only if they are wanted
-uint64_t digestOf(const fcurve *curve, uint64_t sum, bool withTags = false);
+// A digest of what scene files store of a curve, and of its tagged keys: not the range of the last reading, or caches
+uint64_t digestOf(const fcurve *curve, uint64_t sum);
 
 // The f-curves of an element as its file would store them: their keys, the switches of their relations, and the colour
 // of the file's icon. Also the switches of its relations to shapes, lattices, effects and others that the comparison
@@ -21,9 +20,8 @@ uint64_t digestOf(const fcurve *curve, uint64_t sum, bool withTags = false);
 class KeptCurves
 {
   public:
-    // 0: the element has no curves. A change of tags alone is nothing to undo, but the copies that are kept for the next
-    // change need the present tags
-    static uint64_t digestOf(const __VN_Elem *elem, bool withTags);
+    // 0: the element has no curves. Taking a snapshot of a curve is no change, but copies made before it lack the snapshot
+    static uint64_t digestOf(const __VN_Elem *elem, bool withSnapshots = false);
     static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: the element has no curves
 
     // Gives an element these curves in place of its present ones; curves null: none. Curves that are still there only

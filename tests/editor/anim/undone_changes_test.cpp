@@ -288,23 +288,6 @@ TEST_P(Undone, ChangeComesBackWhole)
     }
 }
 
-// Tags alone are nothing to undo, but tagged keys that a later command changes come back with their tags.
-TEST_F(Scene, TaggedKeysComeBackTagged)
-{
-    const auto command = [](const auto &change) {
-        vn_historyBeginCommand("Change");
-        change();
-        vn_historyEndCommand();
-    };
-    command([&] { curve->keys[1].value = 10; });
-    command([&] { curve->keys[1].tag = 1; });
-    EXPECT_EQ(1, vn_historySteps());
-    command([&] { curve->keys[1].value = 30; });
-    VN_historyUndoRedo(0);
-    EXPECT_EQ(10, curve->keys[1].value);
-    EXPECT_EQ(1, curve->keys[1].tag);
-}
-
 // Undo restores the positions at the frame of the command. Evaluating the current frame must not count as a change.
 TEST_P(Undone, AtAnotherFrameNothingIsLeftToSave)
 {
