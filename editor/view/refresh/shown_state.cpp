@@ -296,10 +296,10 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
     addShownTexture(sum, node);
     if (vn_graftypeIsModel(node.type))
         addModel(sum, vn_modelOf(&node), withLooks, meshState);
-    else if (node.type == VN_GRAF_CAMERA)
-        addCamera(sum, *vn_cameraOf(&node));
-    else if (vn_graftypeIsLight(node.type))
-        addLight(sum, *vn_lightOf(&node));
+    else if (const VN_Camera *camera = vn_cameraOf(&node)) // also of its interest, as for lights
+        addCamera(sum, *camera);
+    else if (const light *source = vn_lightOf(&node))
+        addLight(sum, *source);
     else if (node.type == VN_GRAF_WAVE)
         addWave(sum, vn_waveOf(&node));
     else if (node.type == VN_GRAF_FCURVE) {

@@ -51,6 +51,7 @@
 #include "editor/view/framing.h"
 #include "editor/view/memo_cameras.h"
 #include "editor/view/refresh.h"
+#include "editor/view/refresh/shown_state.h"
 #include "editor/view/scene_viewer.h"
 #include "editor/view/view.h"
 #include "tests/database/current_scene.h"
@@ -229,6 +230,30 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     }
     VN_dispModeToggle(&VN_template.views[3], VN_DISPLAY_WIRE);
     VN_waveDispose(&wave);
+}
+
+// Views that draw only what has changed must notice that the cross has moved at which a camera or a spot looks.
+TEST_F(Refresh, MovedInterestsLookDifferent)
+{
+    VN_Camera camera = *VN_template.views[0].camera;
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    light *spot = VN_newLight(VN_LIGHT_SPOT);
+    const auto looksOf = [&](VN_GrafType type) {
+        for (const vn_ShownNode &shown : vn_shownState().nodes)
+            if (shown.node->type == type)
+                return shown.looks;
+        return uint64_t(0);
+    };
+    for (const auto &[type, interest] : {std::pair(VN_GRAF_CAMERA_INTEREST, &camera.interest),
+                                         std::pair(VN_GRAF_SPOT_INTEREST, &spot->interest)}) {
+        const uint64_t before = looksOf(type);
+        EXPECT_NE(0u, before);
+        interest->x += 1;
+        EXPECT_NE(before, looksOf(type)) << type;
+    }
+    for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
+        vn_graflistDropGrafnode(list, VN_findGlData(list, &camera, type));
+    VN_lightDispose(spot);
 }
 
 // A command can draw while it runs, and end with the state that was there at the last comparison.
