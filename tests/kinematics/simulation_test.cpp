@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <map>
 
 #include "core/anim/element_anim.h"
@@ -441,6 +442,31 @@ TEST_F(Simulation, TallBlocksOnABoxStopRocking)
             EXPECT_TRUE(near(corner, vn_pointOutOf(block, {3, 5, 1.25f}), 0.1f)) << frame;
         }
     }
+}
+
+// Each ball falls in a run of its own, since the steps of a run are those of its first body.
+TEST_F(Simulation, ABallBouncesAlikeIfTheFrameRateChangedAfterItWasMade)
+{
+    __VN_Model *ground = cube("ground", {400, 4, 400}, {0, -2, 0});
+    std::vector<__VN_Model *> balls;
+    for (const auto &[rate, x] : {std::pair{60.0f, -50.0f}, {25.0f, 50.0f}}) {
+        VN_frameRate = rate;
+        balls.push_back(ball("ball", 1, {x, 30, 0}));
+        stopBy(balls.back(), ground, VN_OBSTACLE_BOX);
+    }
+
+    std::vector<float> heights[2];
+    for (const int falling : {0, 1}) {
+        balls[1 - falling]->chnVars->freeze = 1;
+        balls[falling]->chnVars->freeze = 0;
+        simulate(40);
+        for (int frame = 0; frame <= 40; ++frame) {
+            at(frame);
+            heights[falling].push_back(balls[falling]->gtrs.y);
+        }
+    }
+    EXPECT_LT(*std::ranges::min_element(heights[1]), 5);
+    EXPECT_EQ(heights[1], heights[0]);
 }
 
 // The brick has rocked before it came to rest. Then gravity tilts by 10 degrees, slightly more than friction can hold.

@@ -288,6 +288,7 @@ void vn_dynaSimulationSetup(int frame, int segment, int reset)
         if (chain->chnVars->freeze || (segment && (!transitions || transitions->nbKeys < 2)))
             return;
 
+        vn_dynachnDeltatCompute(chain->chnVars); // the frame rate may have changed
         VN_dynachnSetChnListPtrs(chain);
         const bool moves = takeMotion(chain, frame, reset);
         if (segment)
