@@ -1535,6 +1535,23 @@ TEST_F(Simulation, ABallThatACameraWatchesIsThrownToo)
     EXPECT_TRUE(near(thrown->gtrs, camera->interest));
 }
 
+// What a hand or goal carries is still there in the frame in which it is let go, and keeps the speed.
+TEST_F(Simulation, WhatIsHeldIsThrownFromWhereItWasHeld)
+{
+    __VN_Model *carrier = cube("carrier", {1, 1, 1}, {}), *ball = body(cube("ball", {1, 1, 1}, {}));
+    const __VN_Model *root = chain({}, 3, 5, 0, 1);
+    __VN_Model *hand = root->son->son->son->son;
+    approach(carrier, VN_FCV_MODEL_TRANSLATION_X, 12, -60);
+    for (__VN_Model *held : {ball, hand})
+        VN_itemSetConstraint(held, VN_GRAF_MODEL, carrier, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    simulate(10);
+    at(0);
+    EXPECT_TRUE(near({12, 0, 0}, ball->gtrs, 0.01f));
+    EXPECT_TRUE(near({12, 0, 0}, hand->gtrs, 0.01f));
+    at(6);
+    EXPECT_TRUE(near({0, -gravity / 50, 0}, ball->gtrs, 0.01f));
+}
+
 // The ball is older than the nail, and makes the evaluation begin with the chain.
 TEST_F(Simulation, ANailHoldsAChainThatIsntSimulatedInTheSameFrame)
 {
