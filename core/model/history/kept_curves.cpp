@@ -37,7 +37,7 @@ uint64_t history::digestOf(const fcurve *curve, uint64_t sum)
         sum = mixed(sum, key->time, key->value);
         sum = mixed(sum, key->rightSlope, key->leftSlope);
         const int kind = key->keyType & ~VN_KEY_HIGHLIGHT; // the highlight depends on the present frame
-        sum = mixed(sum, key->slopeFlags | key->interp << 16, kind);
+        sum = mixed(sum, key->slopeFlags | key->interp << 16, kind | key->tag << 16);
         sum = mixed(sum, vn_fkeyType(*key) == VN_KEY_PATH ? key->pathPoint : -1, int(key->spare));
     }
     return sum;

@@ -1,5 +1,6 @@
 // Changes of the animation by commands are undone, redone and undone again.
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 
@@ -312,6 +313,29 @@ TEST_P(Undone, AtAnotherFrameNothingIsLeftToSave)
         EXPECT_EQ(vn_hasUnsavedWork(), redo != 0);
         EXPECT_EQ("", differing(dict, redo ? changed : former, vn_sceneDigest(dict))) << redo;
     }
+}
+
+// No file has the tags of keys, so the comparisons above don't see them.
+TEST_F(Scene, TagsOfKeysComeBack)
+{
+    const auto tagged = [this] {
+        return std::count_if(curve->keys, curve->keys + curve->nbKeys,
+                             [](const VN_Fcvkey &key) { return key.tag != 0; });
+    };
+    vn_historyBeginCommand("Tag");
+    curve->keys[0].tag = curve->keys[1].tag = 1;
+    vn_historyEndCommand();
+    vn_historyBeginCommand("Delete");
+    vn_fcurveRemoveKeyRange(curve, 2, 2, 0);
+    vn_historyEndCommand();
+
+    ASSERT_EQ(2, vn_historySteps());
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(2, tagged());
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(0, tagged());
+    VN_historyUndoRedo(1);
+    EXPECT_EQ(2, tagged());
 }
 
 INSTANTIATE_TEST_SUITE_P(
