@@ -338,6 +338,22 @@ TEST_F(Scene, TagsOfKeysComeBack)
     EXPECT_EQ(2, tagged());
 }
 
+// The curve editor takes the snapshot when it shows the curve, which is no change of the scene.
+TEST_F(Scene, CurvesKeepTheirSnapshots)
+{
+    vn_historyBeginCommand("F-curve");
+    VN_fcvSnapshot(curve);
+    vn_historyEndCommand();
+    vn_historyBeginCommand("Move");
+    moveKey();
+    vn_historyEndCommand();
+    for (const int redo : {0, 1, 0}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(redo));
+        ASSERT_TRUE(curve->aux) << redo;
+        EXPECT_EQ(2, curve->aux->keys[1].time) << redo;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(
     , Undone,
     testing::Values(Change{"a curve rests for some frames", &Scene::nothing, &Scene::switchOffForAWhile},
