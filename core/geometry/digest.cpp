@@ -1,7 +1,5 @@
 #include "core/geometry/digest.h"
 
-#include <string.h>
-
 #include <algorithm>
 
 #include "core/geometry/face.h"
@@ -17,8 +15,7 @@ void vn_Digest::add(const void *bytes, size_t count)
     const auto take = [&](size_t part) {
         uint64_t word = 0;
         memcpy(&word, from, part);
-        sum = (sum ^ word) * 0x9e3779b97f4a7c15;
-        sum ^= sum >> 32;
+        addWord(word);
         from += part;
     };
     for (; count >= sizeof(uint64_t); count -= sizeof(uint64_t))

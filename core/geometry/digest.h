@@ -2,6 +2,7 @@
 
 #include <stddef.h>
 #include <stdint.h>
+#include <string.h>
 
 struct VN_Face;
 struct VN_Mesh;
@@ -23,14 +24,25 @@ class vn_Digest
     void addPatch(const VN_Patch &patch);
     void addFace(const VN_Face &face);
     void addMesh(const VN_Mesh &mesh); // all that a user can set, without normals
-    template <class Number>
-    void add(Number number)
+    template <class Value>
+    void add(Value value)
     {
-        add(&number, sizeof number);
+        if constexpr (sizeof value > sizeof sum) {
+            add(&value, sizeof value);
+        } else {
+            uint64_t word = 0;
+            memcpy(&word, &value, sizeof value);
+            addWord(word);
+        }
     }
     uint64_t value() const { return sum | 1; } // never 0
 
   private:
+    void addWord(uint64_t word)
+    {
+        sum = (sum ^ word) * 0x9e3779b97f4a7c15;
+        sum ^= sum >> 32;
+    }
     void addDirection(const VN_NurbsDir &dir);
 
     uint64_t sum = 0xcbf29ce484222325;

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/kinematics/algo_type.h"
-#include "core/matter/render/messages.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
@@ -20,6 +19,7 @@
 #include "core/render/hiddenline/visible_lines.h"
 #include "core/render/linefile.h"
 #include "core/render/render_scene.h"
+#include "core/render/view_sequence.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/progress.h"
@@ -60,7 +60,7 @@ static bool addModels(vn_LineScene *scene)
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         VN_showActivity();
-        if (VN_abortion())
+        if (vn_stopsAtFrame())
             return false;
         if (__VN_Model *model = vn_isShown(node) ? vn_modelOf(node) : nullptr)
             vn_eachShownPart(model, [scene](__VN_Model *part) {

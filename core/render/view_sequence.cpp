@@ -17,6 +17,14 @@
 #include "core/system/status.h"
 #include "core/system/user.h"
 
+bool vn_stopsAtFrame()
+{
+    const bool isStopped = VN_abortion() != 0;
+    if (isStopped)
+        vn_printMessage(VN_SEVERITY_STATUS, "Stopped at frame %d.", VN_frameCurrent);
+    return isStopped;
+}
+
 bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw)
 {
     const vn_AlwaysEvaluated evaluated;
@@ -42,10 +50,8 @@ bool vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
         goesOn = name && draw(name.get());
         if (goesOn && (control.outtofil || kind == VN_DRAWN_LINES))
             vn_runFrameScript(control, control.pstscrpt, frame, index, 1);
-        if (VN_abortion()) {
-            vn_printMessage(VN_SEVERITY_STATUS, "Stopped at frame %d.", frame);
+        if (vn_stopsAtFrame())
             goesOn = false;
-        }
     }
     if (goesOn && !control.outtofil)
         vn_user().closePicture(true);

@@ -112,7 +112,9 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
 int vn_drawHiddenLineSequence(int allEdges)
 {
     const VN_RenControl &control = VN_defaultControl;
-    return vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
+    const int isWhole = vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
         return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, 0, allEdges) != 0;
     });
+    vn_refreshViews(); // the lines were drawn over the grid, too
+    return isWhole;
 }

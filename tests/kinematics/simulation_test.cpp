@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <map>
 
 #include "core/anim/element_anim.h"
@@ -441,6 +442,31 @@ TEST_F(Simulation, TallBlocksOnABoxStopRocking)
             EXPECT_TRUE(near(corner, vn_pointOutOf(block, {3, 5, 1.25f}), 0.1f)) << frame;
         }
     }
+}
+
+// Each ball falls in a run of its own, since the steps of a run are those of its first body.
+TEST_F(Simulation, ABallBouncesAlikeIfTheFrameRateChangedAfterItWasMade)
+{
+    __VN_Model *ground = cube("ground", {400, 4, 400}, {0, -2, 0});
+    std::vector<__VN_Model *> balls;
+    for (const auto &[rate, x] : {std::pair{60.0f, -50.0f}, {25.0f, 50.0f}}) {
+        VN_frameRate = rate;
+        balls.push_back(ball("ball", 1, {x, 30, 0}));
+        stopBy(balls.back(), ground, VN_OBSTACLE_BOX);
+    }
+
+    std::vector<float> heights[2];
+    for (const int falling : {0, 1}) {
+        balls[1 - falling]->chnVars->freeze = 1;
+        balls[falling]->chnVars->freeze = 0;
+        simulate(40);
+        for (int frame = 0; frame <= 40; ++frame) {
+            at(frame);
+            heights[falling].push_back(balls[falling]->gtrs.y);
+        }
+    }
+    EXPECT_LT(*std::ranges::min_element(heights[1]), 5);
+    EXPECT_EQ(heights[1], heights[0]);
 }
 
 // The brick has rocked before it came to rest. Then gravity tilts by 10 degrees, slightly more than friction can hold.
@@ -1507,6 +1533,23 @@ TEST_F(Simulation, ABallThatACameraWatchesIsThrownToo)
     at(10);
     EXPECT_TRUE(near({20, -gravity / 18, 0}, thrown->gtrs, 0.01f));
     EXPECT_TRUE(near(thrown->gtrs, camera->interest));
+}
+
+// What a hand or goal carries is still there in the frame in which it is let go, and keeps the speed.
+TEST_F(Simulation, WhatIsHeldIsThrownFromWhereItWasHeld)
+{
+    __VN_Model *carrier = cube("carrier", {1, 1, 1}, {}), *ball = body(cube("ball", {1, 1, 1}, {}));
+    const __VN_Model *root = chain({}, 3, 5, 0, 1);
+    __VN_Model *hand = root->son->son->son->son;
+    approach(carrier, VN_FCV_MODEL_TRANSLATION_X, 12, -60);
+    for (__VN_Model *held : {ball, hand})
+        VN_itemSetConstraint(held, VN_GRAF_MODEL, carrier, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    simulate(10);
+    at(0);
+    EXPECT_TRUE(near({12, 0, 0}, ball->gtrs, 0.01f));
+    EXPECT_TRUE(near({12, 0, 0}, hand->gtrs, 0.01f));
+    at(6);
+    EXPECT_TRUE(near({0, -gravity / 50, 0}, ball->gtrs, 0.01f));
 }
 
 // The ball is older than the nail, and makes the evaluation begin with the chain.

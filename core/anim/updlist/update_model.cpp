@@ -103,6 +103,6 @@ void vn_animDynamicsUpdate(VN_UpdNode *node, float)
         chain = model;
     else if (hasEffectorRole(model))
         chain = VN_skeChainRoot(model);
-    if (chain && vn_isSimulated(chain) && chain->chnVars)
+    if (chain && chain->chnVars)
         vn_dynaSimulateLater(chain);
 }

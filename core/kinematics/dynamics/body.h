@@ -119,8 +119,6 @@ void vn_eachChain(Visit visit)
 
 void vn_dynachnDeltatCompute(__VN_DynaChnVars *chain); // computes the steps from the frame rate
 void VN_modelKineStateRecordState(__VN_Model *model);  // stores the present position, but no velocities
-// Like VN_modelKineStateCompute, but also for simulated models
-void vn_modelMeasureStep(__VN_Model *model, float step);
 
 // The rotation vector from one rotation to another, in radians. It is the same in the axes of both. 0 for half a turn,
 // whose direction isn't defined

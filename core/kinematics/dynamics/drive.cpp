@@ -98,11 +98,11 @@ static void keyState(__VN_Model *chain, float time)
 
 // ---- Segments
 
+// The animation has placed the chain in this frame, too, and given the bodies their speed.
 static void startSegment(__VN_Model *chain, fcurve *transitions, float time, float duration)
 {
     __VN_DynaChnVars &vars = *chain->chnVars;
-    // Starts with the speed that the animation gave the bodies.
-    vn_eachBody(chain, [=](__VN_Model *body) { vn_modelMeasureStep(body, duration); });
+    VN_dynaAlgoTypeSet(chain, 1);
     if (__VN_Model *first = vn_firstBody(chain); vars.posLock)
         first->kineInfo->pos -= first->kineInfo->v * duration; // the position one frame ago
     keyState(chain, time);
@@ -207,14 +207,13 @@ static void simulateFrame(const std::vector<__VN_Model *> &chains, float time, f
     for (__VN_Model *chain : chains) {
         fcurve *transitions = vn_dynaTransitionCurve(chain);
         __VN_DynaChnVars *vars = chain->chnVars;
-        const bool simulated = chain->role == VN_ALGO_DYN_CHAIN || chain->role == VN_ALGO_DYN_MODEL;
-        if (!transitions || !vars || vars->freeze || !simulated || !vn_firstBody(chain))
+        if (!transitions || !vars || vars->freeze || !vn_firstBody(chain))
+            continue;
+        if (vn_dynaStartsAt(chain, transitions, time))
+            startSegment(chain, transitions, time, duration);
+        if (chain->role != VN_ALGO_DYN_CHAIN && chain->role != VN_ALGO_DYN_MODEL)
             continue;
 
-        const int start = vars->transKey;
-        if (!vars->inSegment && !vars->segmentsDone && start < transitions->nbKeys &&
-            transitions->keys[start].time <= time + 0.0001f)
-            startSegment(chain, transitions, time, duration);
         if (vars->wasHeld & ~heldParts(*vars)) // a lock was released: sets a key where the body was held
             keyState(chain, time);
         due.push_back(chain);

@@ -47,12 +47,9 @@ void VN_modelKineStateRecordState(__VN_Model *model)
 
 void VN_modelKineStateCompute(__VN_Model *model, float step)
 {
-    if (model && model->kineInfo && step != 0 && !isBeingSimulated(model))
-        vn_modelMeasureStep(model, step);
-}
+    if (!model || !model->kineInfo || step == 0 || isBeingSimulated(model))
+        return;
 
-void vn_modelMeasureStep(__VN_Model *model, float step)
-{
     __VN_KineInfo &state = *model->kineInfo;
     const float rate = 1 / step;
     const VN_Vector v = (model->gtrs - state.pos) * rate;

@@ -34,9 +34,18 @@ fcurve *vn_dynaTransitionCurve(__VN_Model *chain)
     return elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM) : nullptr;
 }
 
+bool vn_dynaStartsAt(const __VN_Model *chain, const fcurve *transitions, float time)
+{
+    const __VN_DynaChnVars &vars = *chain->chnVars;
+    return !vars.freeze && !vars.inSegment && !vars.segmentsDone && vars.transKey < transitions->nbKeys &&
+           transitions->keys[vars.transKey].time <= time + 0.0001f;
+}
+
 int vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time)
 {
     const __VN_DynaChnVars *vars = chain->chnVars;
+    if (VN_glbAnim.simulating && vars && vn_dynaStartsAt(chain, transitions, time))
+        return 0;
     const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
     const auto isIn = [=](float at) { return VN_fcurveIntegerValue(transitions, at, 1, 1) == 1; };
     // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
@@ -279,6 +288,7 @@ void vn_dynaSimulationSetup(int frame, int segment, int reset)
         if (chain->chnVars->freeze || (segment && (!transitions || transitions->nbKeys < 2)))
             return;
 
+        vn_dynachnDeltatCompute(chain->chnVars); // the frame rate may have changed
         VN_dynachnSetChnListPtrs(chain);
         const bool moves = takeMotion(chain, frame, reset);
         if (segment)

@@ -15,8 +15,12 @@ struct fcurve;
 fcurve *vn_dynaTransitionCurve(__VN_Model *chain); // null: the chain has no transitions
 
 // Whether a simulation moves the chain at this time, in seconds. 0: animation, constraints and nails do, as they also do
-// in segments that no run has reached yet
+// in segments that no run has reached yet. In the frame in which a run begins to simulate the chain, they place it once
+// more
 int vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time);
+
+// Whether the run that is under way has to begin a segment of the chain now
+bool vn_dynaStartsAt(const __VN_Model *chain, const fcurve *transitions, float time);
 
 // Returns 1, the first simulated frame, and the frame after the last. 0: no keys, -1: wrong number of keys, -2: wrong
 // values

@@ -11,7 +11,7 @@
 namespace history
 {
 
-// A digest of what scene files store of a curve: not which keys are selected, the range of the last reading, or caches
+// A digest of what scene files store of a curve, and of its tagged keys: not the range of the last reading, or caches
 uint64_t digestOf(const fcurve *curve, uint64_t sum);
 
 // The f-curves of an element as its file would store them: their keys, the switches of their relations, and the colour

@@ -78,6 +78,8 @@ void CurveCopy::exchange(fcurve *curve)
     std::swap(curve->owner, copy->owner);
     std::swap(curve->name, copy->name);
     std::swap(curve->changed, copy->changed);
+    if (!curve->aux) // the copy is older than the snapshot, which a curve gets when the curve editor shows it
+        std::swap(curve->aux, copy->aux);
     ownKeys(curve);
     ownKeys(copy);
     vn_fcurveSetChanged(curve);

@@ -538,9 +538,11 @@ class DsoRun final : public vn_EffectRun
         static constexpr vn_CusNeed (DsoRun::*const steps[])() = {&DsoRun::prepare,    &DsoRun::open,
                                                                   &DsoRun::pickFirst,  &DsoRun::setUp,
                                                                   &DsoRun::showDialog, &DsoRun::pick};
-        for (; result >= 0 && step < std::size(steps); ++step)
-            if (const vn_CusNeed need = (this->*steps[step])())
+        for (; result >= 0 && step < std::size(steps); ++step) {
+            const auto next = steps[step]; // GCC checks the bounds of (this->*steps[step])() wrongly
+            if (const vn_CusNeed need = (this->*next)())
                 return need;
+        }
         if (result < 0)
             abandon();
         else

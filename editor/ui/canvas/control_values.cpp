@@ -2,6 +2,7 @@
 // selected objects differ, the field shows the first object's value with a mark.
 
 #include <algorithm>
+#include <functional>
 #include <string.h>
 #include <utility>
 
@@ -192,9 +193,9 @@ static int selectedPlacement(Placement &first, bool differs[9])
     const VN_GrafList *list = listOf(VN_mdlPers ? VN_mdlPers->grafList : VN_procData->grafIndex);
     const VN_GrafList *current = listOf(VN_procData->grafIndex);
     const bool severalCount = current && current->multiSelect;
-    int objects = 0, different = 0;
+    int objects = 0;
     for (const __VN_GrafNode *node : vn_nodes(list)) {
-        if (different == 9)
+        if (std::all_of(differs, differs + 9, std::identity()))
             break;
         Placement placement;
         if (!isShownAndSelected(node) || (!severalCount && node != list->lastSelected) ||
@@ -207,10 +208,7 @@ static int selectedPlacement(Placement &first, bool differs[9])
         const auto *a = reinterpret_cast<const float *>(&first),
                    *b = reinterpret_cast<const float *>(&placement);
         for (int i = 0; i < 9; ++i)
-            if (!differs[i] && a[i] != b[i]) {
-                differs[i] = true;
-                ++different;
-            }
+            differs[i] |= a[i] != b[i];
     }
     return objects;
 }

@@ -2,6 +2,8 @@
 // order
 
 #include <algorithm>
+#include <unordered_map>
+#include <utility>
 
 #include "core/dialog/dialog.h"
 #include "core/system/hardware.h"
@@ -10,6 +12,8 @@
 struct PlacedItem {
     int item, left, right, top, bottom; // top and bottom increase downwards
     bool isLabel;
+
+    bool operator==(const PlacedItem &) const = default;
 };
 
 using Items = std::vector<PlacedItem>;
@@ -76,7 +80,17 @@ std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog)
         if (item.visible && item.type != VN_ITEM_PLACEHOLDER)
             items.push_back({i + 1, left, right, -top, -bottom, item.type == VN_ITEM_LABEL});
     }
-    std::vector<int> order;
-    read(items, &order);
-    return order;
+
+    // Each comparison of what a dialog shows asks for the order, while a slider is dragged, too.
+    struct Known {
+        Items items;
+        std::vector<int> order;
+    };
+    static std::unordered_map<const __VN_Dialog *, Known> known;
+    Known &last = known[dialog];
+    if (items != last.items) {
+        last = {std::move(items), {}};
+        read(last.items, &last.order);
+    }
+    return last.order;
 }

@@ -510,6 +510,18 @@ static bool isTouched(const __VN_Grafport &view, const Picture &picture)
     return isTouched;
 }
 
+// Returns whether a large mesh was moved or selected, but has kept its shape. Its lines are drawn faster with the whole
+// view, where none has to be left out.
+static bool isLargeInNewPlace(const Picture &picture, const vn_ShownState &seen,
+                              const Difference::Change &numbers)
+{
+    if (numbers.before < 0 || numbers.now < 0)
+        return false;
+    const vn_ShownNode &was = picture.seen->nodes[size_t(numbers.before)],
+                       &is = seen.nodes[size_t(numbers.now)];
+    return was.shape == is.shape && isLargeMesh(vn_modelOf(is.node));
+}
+
 bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> seen, bool onlyPoints)
 {
     Picture &picture = pictureOf(view);
@@ -532,7 +544,7 @@ bool vn_redrawParts(__VN_Grafport *view, std::shared_ptr<const vn_ShownState> se
         std::vector<NodeArea> areas = areasKept(picture, *difference);
         for (const Difference::Change &change : difference->changes) {
             std::optional<ChangedNode> changed = changedMesh(view, picture, *seen, change);
-            if (!changed && !onlyPoints && !areMost)
+            if (!changed && !onlyPoints && !areMost && !(isWire && isLargeInNewPlace(picture, *seen, change)))
                 changed = changedNode(view, picture, *seen, change);
             if (!changed)
                 return false;

@@ -71,12 +71,24 @@ class Sum
         memcpy(&rest, at, count);
         mix(rest);
     }
+    // Adds up the small values, each multiplied by a factor of its own. The processor does that side by side, while each
+    // call of `mix` waits for the one before.
     template <class... Values>
     void add(const Values &...values)
     {
-        char all[(sizeof values + ...)], *at = all; // so that small values share a word
-        ((memcpy(at, &values, sizeof values), at += sizeof values), ...);
-        addBytes(all, sizeof all);
+        uint64_t total = 0, factor = FACTOR;
+        const auto take = [&](const auto &one) {
+            if constexpr (sizeof one > sizeof total) {
+                addBytes(&one, sizeof one);
+            } else {
+                uint64_t word = 0;
+                memcpy(&word, &one, sizeof one);
+                total += (word ^ word >> 32) * factor;
+                factor *= FACTOR;
+            }
+        };
+        (take(values), ...);
+        mix(total);
     }
     void addText(const char *text)
     {
@@ -88,9 +100,11 @@ class Sum
     uint64_t value = 0x9e3779b97f4a7c15;
 
   private:
+    static constexpr uint64_t FACTOR = 0xff51afd7ed558ccd;
+
     void mix(uint64_t word)
     {
-        value = (value ^ word) * 0xff51afd7ed558ccd;
+        value = (value ^ word) * FACTOR;
         value ^= value >> 32;
     }
 };
@@ -282,10 +296,10 @@ static void addNode(Sum &sum, const __VN_GrafNode &node, bool withLooks, uint64_
     addShownTexture(sum, node);
     if (vn_graftypeIsModel(node.type))
         addModel(sum, vn_modelOf(&node), withLooks, meshState);
-    else if (node.type == VN_GRAF_CAMERA)
-        addCamera(sum, *vn_cameraOf(&node));
-    else if (vn_graftypeIsLight(node.type))
-        addLight(sum, *vn_lightOf(&node));
+    else if (const VN_Camera *camera = vn_cameraOf(&node)) // also of its interest, as for lights
+        addCamera(sum, *camera);
+    else if (const light *source = vn_lightOf(&node))
+        addLight(sum, *source);
     else if (node.type == VN_GRAF_WAVE)
         addWave(sum, vn_waveOf(&node));
     else if (node.type == VN_GRAF_FCURVE) {

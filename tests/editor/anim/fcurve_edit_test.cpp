@@ -13,6 +13,7 @@
 #include "editor/anim/dialogs.h"
 #include "editor/anim/expression.h"
 #include "editor/fcurve_editor.h"
+#include "editor/fcurve_editor/key_marks.h"
 #include "editor/model/transform.h"
 #include "editor/view/pick.h"
 #include "tests/editor/anim/curve_view.h"
@@ -242,6 +243,26 @@ TEST_F(CurveEdit, SectionsAreCopiedCutAndPasted)
     curve->keys[curve->nbKeys - 1].keyType = VN_KEY_FREE;
     edit(0, 50, CUT);
     EXPECT_EQ(shown(curve), "1:0") << "a curve has a value";
+}
+
+TEST_F(CurveEdit, UndoKeepsSnapshotsAndKnowsTaggedKeys)
+{
+    VN_fcvFreeze(curve);
+    inOneCommand([] {});
+    VN_snapshotSelectedFcvs(); // as when the curve is shown
+    curve->keys[1].tag = 1;
+    inOneCommand(vn_fcvDeleteTaggedKeys);
+    inOneCommand([] { vn_fcurveSetAllKeyTags(1, 0); });
+    EXPECT_EQ(vn_historySteps(), 2);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(shown(curve), "10:1 40:2");
+    EXPECT_EQ(curve->keys[0].tag, 0);
+
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+    EXPECT_EQ(curve->keys[1].tag, 1);
+    ASSERT_TRUE(curve->aux);
+    EXPECT_EQ(shown(curve->aux), "10:1 20:3 40:2");
 }
 
 TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)

@@ -12,6 +12,7 @@
 #include "core/render/hiddenline.h"
 #include "core/render/hiddenline/line_scene.h"
 #include "core/render/linefile.h"
+#include "core/system/user.h"
 #include "editor/render/hidden_lines.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/event.h"
@@ -266,6 +267,27 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
     vn_setRefreshObj(1);
     VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS),
                                vn_elementOf(model)->index);
+}
+
+// The user presses Escape once, while the frame is drawn or after it.
+TEST_F(HiddenLines, TellWhereTheyWereStopped)
+{
+    struct Impatient : vn_User {
+        int patience;
+        std::string told;
+        bool wantsToStop(std::initializer_list<int>) override { return patience-- == 0; }
+        void tell(const vn_Message &message) override { told = message.text; }
+    } user;
+    addSquare("tile", nullptr, 1, 0);
+    VN_defaultControl.rstrtfrm = 3;
+    VN_defaultControl.rendfrm = 4;
+    vn_User *const former = vn_setUser(&user);
+    for (const int patience : {0, 1}) {
+        user.patience = patience;
+        EXPECT_EQ(0, VN_sequenceHiddenLine(0)) << patience;
+        EXPECT_EQ("Stopped at frame 3.", user.told) << patience;
+    }
+    vn_setUser(former);
 }
 
 // The lines are drawn in the highlighted view, or in the perspective one, exactly over its wireframe.

@@ -35,6 +35,7 @@
 #include "core/model/transform.h"
 #include "core/model/transform/edited_points.h"
 #include "core/picture/picture.h"
+#include "core/render/hiddenline.h"
 #include "core/system/hardware.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
@@ -42,6 +43,7 @@
 #include "draw/view_projection.h"
 #include "editor/anim/playback.h"
 #include "editor/info_dialog.h"
+#include "editor/render/hidden_lines.h"
 #include "editor/ui/event.h"
 #include "editor/ui/keymode.h"
 #include "editor/view/display_modes.h"
@@ -49,6 +51,7 @@
 #include "editor/view/framing.h"
 #include "editor/view/memo_cameras.h"
 #include "editor/view/refresh.h"
+#include "editor/view/refresh/shown_state.h"
 #include "editor/view/scene_viewer.h"
 #include "editor/view/view.h"
 #include "tests/database/current_scene.h"
@@ -208,6 +211,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     curves.camera->viewType = VN_VIEW_TOP;
     VN_fcurveRemove(&curve);
     VN_fcurveDispose(&other);
+    VN_graflistClear(&edited);
     VN_scngl = nullptr;
     models[0]->phyProps = nullptr;
     models[0]->gTxt = nullptr;
@@ -228,6 +232,30 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     VN_waveDispose(&wave);
 }
 
+// Views that draw only what has changed must notice that the cross has moved at which a camera or a spot looks.
+TEST_F(Refresh, MovedInterestsLookDifferent)
+{
+    VN_Camera camera = *VN_template.views[0].camera;
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    light *spot = VN_newLight(VN_LIGHT_SPOT);
+    const auto looksOf = [&](VN_GrafType type) {
+        for (const vn_ShownNode &shown : vn_shownState().nodes)
+            if (shown.node->type == type)
+                return shown.looks;
+        return uint64_t(0);
+    };
+    for (const auto &[type, interest] : {std::pair(VN_GRAF_CAMERA_INTEREST, &camera.interest),
+                                         std::pair(VN_GRAF_SPOT_INTEREST, &spot->interest)}) {
+        const uint64_t before = looksOf(type);
+        EXPECT_NE(0u, before);
+        interest->x += 1;
+        EXPECT_NE(before, looksOf(type)) << type;
+    }
+    for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
+        vn_graflistDropGrafnode(list, VN_findGlData(list, &camera, type));
+    VN_lightDispose(spot);
+}
+
 // A command can draw while it runs, and end with the state that was there at the last comparison.
 TEST_F(Refresh, ShowsAgainWhatACommandHasHidden)
 {
@@ -242,10 +270,17 @@ TEST_F(Refresh, ShowsAgainWhatACommandHasHidden)
     EXPECT_NE(0, edge(1));
 }
 
-// The frames of all views are drawn over what they show, as when the curve editor opens beside them.
-TEST_F(Refresh, ShowsTheGridAgainAfterTheFramesWereDrawn)
+// Some commands draw over what the views show: the curve editor their frames, when it opens beside them, and renders their
+// lines.
+TEST_F(Refresh, ShowsTheGridAgainAfterSomethingWasDrawnOverIt)
 {
-    const VN_Irect &area = VN_template.views[0].viewport;
+    const VN_RenControl former = VN_defaultControl;
+    VN_defaultControl.outtofil = 0;
+    VN_defaultControl.dispfb = 1;
+    VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 1;
+    __VN_Grafport *lines = vn_viewOfLines();
+    ASSERT_TRUE(lines);
+    const VN_Irect &area = lines->viewport;
     const auto shown = [&] {
         vn_refreshChanged();
         vn_refreshNow();
@@ -261,6 +296,9 @@ TEST_F(Refresh, ShowsTheGridAgainAfterTheFramesWereDrawn)
     ASSERT_TRUE(std::ranges::any_of(before, [](uint32_t pixel) { return pixel & uint32_t(VN_gridWM); }));
     vn_windowDrawAllInBoth();
     EXPECT_EQ(before, shown());
+    vn_drawHiddenLineSequence(0);
+    EXPECT_EQ(before, shown());
+    VN_defaultControl = former;
 }
 
 TEST_F(Refresh, LeavesTheMeasuredLineWhileTheUserLooksAtIt)
