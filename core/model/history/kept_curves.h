@@ -20,7 +20,8 @@ uint64_t digestOf(const fcurve *curve, uint64_t sum);
 class KeptCurves
 {
   public:
-    // 0: the element has no curves. Taking a snapshot of a curve is no change, but copies made before it lack the snapshot
+    // 0: the element has no curves. Taking a snapshot of a curve is no change, but the copies that are kept for the next
+    // change need it
     static uint64_t digestOf(const __VN_Elem *elem, bool withSnapshots = false);
     static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: the element has no curves
 
