@@ -1767,6 +1767,26 @@ TEST_F(Simulation, WhatIsInTheSlotOfABoardDoesntTouchIt)
         EXPECT_NEAR(-gravity / 18, each->gtrs.y, 0.1f) << each->name << " at " << each->gtrs.x;
 }
 
+// The run begins after the end of one body's simulation, but within that of the other.
+TEST_F(Simulation, WhatHasEndedIsntSimulatedAgainWhenOthersContinue)
+{
+    const __VN_Model *first = body(cube("first", {1, 1, 1}, {}));
+    __VN_Model *second = body(cube("second", {1, 1, 1}, {9, 0, 0}));
+    simulate(40);
+    VN_findGlData(list, second, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    VN_frameCurrent = 10;
+    vn_simulateSaveKey(); // ends the first
+    vn_simulateSegmentLaunch(1);
+    at(30);
+    const float height = first->gtrs.y;
+
+    at(20);
+    VN_frameCurrent = 25;
+    vn_simulateSegmentLaunch(0);
+    at(30);
+    EXPECT_EQ(height, first->gtrs.y);
+}
+
 // A run keys the end of the simulation at the end of the film. When the film becomes longer, that end stays.
 TEST_F(Simulation, TellsWhyBodiesStopBeforeTheEndOfTheFilm)
 {
