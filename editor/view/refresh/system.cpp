@@ -300,6 +300,13 @@ struct Drawing {
 };
 } // namespace
 
+static bool haveSameSelection(const vn_ShownState &one, const vn_ShownState &other)
+{
+    return std::ranges::equal(one.nodes, other.nodes, [](const vn_ShownNode &a, const vn_ShownNode &b) {
+        return a.node == b.node && a.selected == b.selected;
+    });
+}
+
 static void draw(std::vector<DueView> views)
 {
     const Drawing drawing;
@@ -314,6 +321,10 @@ static void draw(std::vector<DueView> views)
     std::shared_ptr<const vn_ShownState> seen;
     if (isTold && !VN_fastPlayBackActive)
         seen = std::make_shared<const vn_ShownState>(vn_shownState());
+    // A drag that begins with another selection would erase the former one if it drew the selected nodes alone.
+    if (seen && !seenBefore.nodes.empty() && !haveSameSelection(*seen, seenBefore))
+        for (DueView &each : views)
+            each.flags |= VN_REFRESH_ALL;
     if (!waits || (seen && *seen != seenBefore)) // a command draws while it runs
         seenBefore = {};
     for (auto &[view, flags, isAsked, isInParts] : views) {

@@ -329,6 +329,20 @@ TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
     EXPECT_NE(0, edge(1) & VN_unselectWM);
 }
 
+// A curve that the user begins to draw takes the place of the selection, and is dragged at once.
+TEST_F(Refresh, ShowsTheFormerSelectionDuringADrag)
+{
+    node->selected = VN_SELECTED_NODE;
+    vn_refreshChanged();
+    ASSERT_NE(0, edge(1) & VN_select7WM);
+    node->selected = VN_SELECTED_NOT;
+    for (int step = 0; step < 2; ++step) {
+        vn_refreshDragged(VN_REFRESH_GHOSTED);
+        EXPECT_NE(0, edge(1) & VN_unselectWM) << step;
+        EXPECT_EQ(0, edge(1) & VN_select7WM) << step;
+    }
+}
+
 TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
 {
     node->display = VN_SHOW_HIDDEN;
