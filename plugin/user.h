@@ -5,7 +5,7 @@
 #include "core/system/user.h"
 
 // The user in front of the host, while the tool renders a frame. The host shows the progress, and may have no use for the
-// frame any more. Messages go on to whoever gets them at other times.
+// frame any more. Messages go on to the former user.
 class RenderUser : public vn_User
 {
   public:

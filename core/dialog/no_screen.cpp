@@ -17,7 +17,11 @@ void VN_scrollSetVisible(__VN_Dialog *, int, int) {}
 int VN_dialogGetEvent(__VN_Dialog *) { return 0; }
 int VN_getDialogEvent(__VN_Dialog *) { return 0; }
 VN_Event *VN_dialogHandleEvent(__VN_Dialog *) { return nullptr; }
-int VN_manageDialog(int, VN_DialogEventStruct *, VN_DialogStepFunc, VN_DialogStepFunc, VN_DialogStepFunc, VN_DialogStepFunc, void *) { return 0; }
+int VN_manageDialog(int, VN_DialogEventStruct *, VN_DialogStepFunc, VN_DialogStepFunc, VN_DialogStepFunc,
+                    VN_DialogStepFunc, void *)
+{
+    return 0;
+}
 void VN_dialogStart() {}
 void VN_dialogEnd() {}
 void VN_dialogClosedTmp() {}

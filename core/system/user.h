@@ -18,9 +18,9 @@ struct vn_AskedName {
 
 // A question without lines is about the render that is running
 struct vn_Question {
-    std::initializer_list<const char *> buttons; // two to four; one for a notice
-    std::initializer_list<const char *> lines;   // three, or five for a notice
-    bool returnCancels = false;                  // Return chooses the button that changes nothing
+    std::initializer_list<const char *> buttons;    // two to four; one for a notice
+    std::initializer_list<const char *> lines;      // three, or five for a notice
+    bool returnCancels = false;                     // Return chooses the button that changes nothing
     const std::vector<std::string> *list = nullptr; // of a notice, below its line
     vn_AskedName *name = nullptr; // is typed, below a title in place of the lines; 0: changed
 };

@@ -36,7 +36,8 @@ uint64_t history::digestOf(const fcurve *curve, uint64_t sum)
     for (const VN_Fcvkey *key = curve->keys, *end = key + curve->nbKeys; key < end; ++key) {
         sum = mixed(sum, key->time, key->value);
         sum = mixed(sum, key->rightSlope, key->leftSlope);
-        const int type = key->keyType & ~VN_KEY_HIGHLIGHT & 0xffff; // the highlight depends on the present frame
+        // The highlight depends on the present frame.
+        const int type = key->keyType & ~VN_KEY_HIGHLIGHT & 0xffff;
         sum = mixed(sum, key->slopeFlags | key->interp << 16, type | key->tag << 16);
         sum = mixed(sum, vn_fkeyType(*key) == VN_KEY_PATH ? key->pathPoint : -1, int(key->spare));
     }

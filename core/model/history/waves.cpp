@@ -159,7 +159,8 @@ class WaveSettings : public State
 
   private:
     struct Values {
-        explicit Values(const wave_list_struct *wave) : settings(*wave), extrapolation(wave->amplitude.extrapolation)
+        explicit Values(const wave_list_struct *wave)
+            : settings(*wave), extrapolation(wave->amplitude.extrapolation)
         {
             if (const VN_WaveGraph &graph = wave->amplitude; graph.points)
                 profile.assign(graph.points, graph.points + 2 * std::max(graph.nbPoints, 0));

@@ -61,13 +61,13 @@ static std::unique_ptr<vn_TracedGeometry> geometryOf(__VN_Model *model)
 }
 
 static vn_Motion::ModelMotion motionOf(const vn_TracedModel &traced, const vn_TracedGeometry &geometry,
-                                    const float toCamera[4][4], const vn_Motion &motion)
+                                       const float toCamera[4][4], const vn_Motion &motion)
 {
     VN_modelComputeBounding(traced.model);
     std::vector<VN_Vector> positions = geometry.positions();
     VN_vectorMultiplyMatrix(positions.data(), toCamera, positions.data(), int(positions.size()));
     return motion.motionOf(traced, vn_point((traced.model->bmin + traced.model->bmax) * 0.5f, toCamera),
-                        std::move(positions));
+                           std::move(positions));
 }
 
 // Whether the model has shadow-only materials, or others. Shadow-only materials need an object of their own.

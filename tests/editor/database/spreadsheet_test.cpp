@@ -32,9 +32,9 @@
 #include "editor/spreadsheet/choices.h"
 #include "editor/spreadsheet/sheet.h"
 #include "editor/ui/canvas.h"
-#include "tests/one_command.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/one_command.h"
 
 namespace
 {
