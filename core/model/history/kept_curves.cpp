@@ -74,13 +74,15 @@ static __VN_GrafNode *iconOfFile(const VN_ARelation &curve)
     return file ? file->grafNode : nullptr;
 }
 
-uint64_t KeptCurves::digestOf(const __VN_Elem *elem)
+uint64_t KeptCurves::digestOf(const __VN_Elem *elem, bool withSnapshots)
 {
     uint64_t sum = 0;
     eachCurve(elem, [&](const VN_ARelation &relation, const fcurve *curve) {
         const __VN_GrafNode *icon = iconOfFile(relation);
         sum = history::digestOf(curve, mixed(sum, relation.id, icon ? icon->colour : -1));
         sum = digestOfSwitch(relation, sum) | 1;
+        if (withSnapshots && curve->aux)
+            sum = history::digestOf(curve->aux, sum) | 1;
     });
     eachPart(elem, [&](const VN_ARelation &relation) {
         if (!alwaysActs(relation))

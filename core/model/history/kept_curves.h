@@ -20,7 +20,8 @@ uint64_t digestOf(const fcurve *curve, uint64_t sum);
 class KeptCurves
 {
   public:
-    static uint64_t digestOf(const __VN_Elem *elem);                    // 0: the element has no curves
+    // 0: the element has no curves. Taking a snapshot of a curve is no change, but copies made before it lack the snapshot
+    static uint64_t digestOf(const __VN_Elem *elem, bool withSnapshots = false);
     static std::shared_ptr<const KeptCurves> of(const __VN_Elem *elem); // null: the element has no curves
 
     // Gives an element these curves in place of its present ones; curves null: none. Curves that are still there only

@@ -263,6 +263,12 @@ TEST_F(CurveEdit, UndoKeepsSnapshotsAndKnowsTaggedKeys)
     EXPECT_EQ(curve->keys[1].tag, 1);
     ASSERT_TRUE(curve->aux);
     EXPECT_EQ(shown(curve->aux), "10:1 20:3 40:2");
+
+    inOneCommand([&] { curve->keys[1].value = 4; });
+    VN_snapshotSelectedFcvs(); // takes the place of the first
+    inOneCommand(vn_fcvDeleteTaggedKeys);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(shown(curve->aux), "10:1 20:4 40:2");
 }
 
 TEST_F(CurveEdit, CyclesBecomeKeysOfTheSameShape)
