@@ -60,4 +60,5 @@ void VN_flashObject(__VN_GrafNode *, int) {}
 void VN_refreshSystem(__VN_Grafport *, VN_GrafList *, int) {}
 void VN_statusDisplayMouse(const char *, const char *, const char *) {}
 int VN_mouseInterrupt() { return 0; }
+void VN_cursorChange(int) {}
 void VN_stopActivity() {}

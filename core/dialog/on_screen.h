@@ -164,4 +164,7 @@ void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
 // Shows what the mouse buttons do. The texts aren't copied: pass literals only
 void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
 int VN_mouseInterrupt(); // 1: a mouse or tablet button or Escape was pressed; drops waiting input
-void VN_stopActivity();  // the normal cursor again, after VN_showActivity (core/system/progress.h)
+
+enum VN_CursorShape : int32_t { VN_CURSOR_NORMAL, VN_CURSOR_BUSY = 5 };
+void VN_cursorChange(int shape);
+void VN_stopActivity(); // the normal cursor again, after VN_showActivity (core/system/progress.h)

@@ -26,8 +26,6 @@ void VN_statusDisplayCoordinates(const char *text);                            /
 
 // ---- The cursor
 
-enum VN_CursorShape : int32_t { VN_CURSOR_NORMAL, VN_CURSOR_BUSY = 5 };
-void VN_cursorChange(int shape);
 void vn_cursorTurn(); // next shape of the busy cursor, at most once a second; cheap enough for inner loops
 
 extern float VN_oldmouse1, VN_oldmouse2; // the pointer's acceleration at the start, restored at exit

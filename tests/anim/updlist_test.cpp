@@ -157,6 +157,18 @@ TEST_F(UpdateList, PartsOfAModelOnAPlaneMayNotFollowWhatFollowsThem)
         EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(model))) << model->name;
 }
 
+TEST_F(UpdateList, WhatIsAboveAModelOnAPlaneMayNotFollowItsParts)
+{
+    __VN_Model *floor = addModel("floor"), *group = addModel("group"), *table = addModel("table", group),
+               *leg = addModel("leg", table);
+    link(table, group);
+    link(leg, table);
+    relate(table, floor, VN_REL_PIVOT_PLANE);
+    EXPECT_EQ(0, VN_elemdictCheckCycle(&VN_RD, dict));
+    relate(group, leg);
+    EXPECT_EQ(1, VN_elemdictCheckCycle(&VN_RD, dict));
+}
+
 // The surface is made from the track. If the track turned by the surface, the surface would change with it, and each
 // evaluation would give another result.
 TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)

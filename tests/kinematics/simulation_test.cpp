@@ -1736,6 +1736,57 @@ TEST_F(Simulation, ASecondRunBeginsAnew)
     EXPECT_NEAR(20 - gravity / 2 / 9, heightAt(10), 3);
 }
 
+// The top and the bottom of the board are single polygons.
+TEST_F(Simulation, WhatIsInTheSlotOfABoardDoesntTouchIt)
+{
+    const std::vector<VN_Vector> outline = {{-9, 1, 9}, {9, 1, 9},  {9, 1, -9},  {3, 1, -9},
+                                            {3, 1, 3},  {-3, 1, 3}, {-3, 1, -9}, {-9, 1, -9}};
+    Faces faces = {outline, {outline.rbegin(), outline.rend()}};
+    for (VN_Vector &corner : faces[1])
+        corner.y = -1;
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const VN_Vector a = outline[i], b = outline[(i + 1) % outline.size()], down = {0, 2, 0};
+        faces.push_back({b, a, a - down, b - down});
+    }
+
+    std::vector<__VN_Model *> falling;
+    for (const int kind : {VN_OBSTACLE_GEOMETRY, VN_OBSTACLE_BOX, VN_OBSTACLE_SPHERE}) {
+        const float x = 50 * float(kind);
+        __VN_Model *post = cube("post", {4, 4, 4}, {x, -5, -4});
+        falling.push_back(body(solid("board", VN_MODELTYPE_MESH, meshOfFaces(faces), {x, 0, 0})));
+        falling.back()->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
+        stopBy(falling.back(), post, kind);
+    }
+    __VN_Model *board = solid("board", VN_MODELTYPE_MESH, meshOfFaces(faces), {-50, -5, 0});
+    falling.push_back(body(cube("block", {4, 4, 4}, {-50, 0, -4})));
+    stopBy(falling.back(), board, VN_OBSTACLE_GEOMETRY);
+
+    simulate(10);
+    at(10);
+    for (const __VN_Model *each : falling)
+        EXPECT_NEAR(-gravity / 18, each->gtrs.y, 0.1f) << each->name << " at " << each->gtrs.x;
+}
+
+// The run begins after the end of one body's simulation, but within that of the other.
+TEST_F(Simulation, WhatHasEndedIsntSimulatedAgainWhenOthersContinue)
+{
+    const __VN_Model *first = body(cube("first", {1, 1, 1}, {}));
+    __VN_Model *second = body(cube("second", {1, 1, 1}, {9, 0, 0}));
+    simulate(40);
+    VN_findGlData(list, second, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    VN_frameCurrent = 10;
+    vn_simulateSaveKey(); // ends the first
+    vn_simulateSegmentLaunch(1);
+    at(30);
+    const float height = first->gtrs.y;
+
+    at(20);
+    VN_frameCurrent = 25;
+    vn_simulateSegmentLaunch(0);
+    at(30);
+    EXPECT_EQ(height, first->gtrs.y);
+}
+
 // A run keys the end of the simulation at the end of the film. When the film becomes longer, that end stays.
 TEST_F(Simulation, TellsWhyBodiesStopBeforeTheEndOfTheFilm)
 {

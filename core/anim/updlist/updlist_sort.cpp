@@ -134,13 +134,19 @@ class Sort
         return true;
     }
 
-    // Heads on planes come first, since one may follow something that follows its own hand.
+    // Heads on planes come first, since one may follow something that follows its own hand. The model above a head may
+    // not, so it is visited before.
     bool restingHeads(bool selectedOnly)
     {
-        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
-            if (heads.headOf(elem->index) == elem && (!selectedOnly || elem->selected) &&
+        for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models])) {
+            if (heads.headOf(elem->index) != elem || (selectedOnly && !elem->selected))
+                continue;
+            const __VN_Model *model = vn_modelOf(elem);
+            __VN_Elem *above = model && model->father ? vn_elementOf(model->father) : nullptr;
+            if ((above && !element(chapters::models, above, VN_RELGR_TRANSFO)) ||
                 !element(chapters::models, elem, VN_RELGR_TRANSFO))
                 return false;
+        }
         return true;
     }
 

@@ -32,7 +32,7 @@ static vn_PlacedShape surfaceOf(__VN_Model *model)
     }
     const auto [entry, isNew] = surfaces.try_emplace(model);
     if (isNew)
-        entry->second.mesh.reset(VN_modelConvertToMesh(model));
+        entry->second = vn_surfaceShape(VN_modelConvertToMesh(model));
     vn_PlacedShape surface = {&entry->second, {}};
     VN_matrixCopy(model->gmat, surface.place);
     return surface;

@@ -139,7 +139,7 @@ static bool isEdge(const Ground &ground, float depth, float height)
     float aside = 0; // distance to both sides, since the longest line may connect two opposite corners
     for (const VN_Vector &point : ground.points)
         aside = fmaxf(aside, fabsf(dot(point - first, across)));
-    aside /= length(across);
+    aside /= fmaxf(length(across), 1e-30f); // a single point has no width
     return aside <= 3 * depth || aside * aside <= 0.2f * depth * height;
 }
 

@@ -27,6 +27,29 @@ static VN_Vector areaOf(const Places &corners)
     return area;
 }
 
+// Whether a polygon has no holes and no notches
+static bool isConvex(const VN_Mesh &mesh, const VN_Polygon &polygon, Places &corners)
+{
+    readLoop(mesh, polygon, 0, corners);
+    const size_t count = corners.size();
+    const VN_Vector area = areaOf(corners);
+    for (size_t i = 0; i < count; ++i) {
+        const VN_Vector corner = corners[(i + 1) % count];
+        if (dot(cross(corner - corners[i], corners[(i + 2) % count] - corner), area) < 0)
+            return false;
+    }
+    return int(count) == polygon.nbNodes;
+}
+
+vn_ContactShape vn_surfaceShape(VN_Mesh *mesh)
+{
+    Places corners;
+    const auto isNotched = [&](const VN_Polygon &each) { return !isConvex(*mesh, each, corners); };
+    if (mesh && std::any_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, isNotched))
+        VN_meshTriangulate(mesh, 1); // clipping and crossing lines would also find points in the notches
+    return {vn_MeshPtr(mesh)};
+}
+
 int vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4])
 {
     float back[4][4];

@@ -32,7 +32,9 @@ struct vn_ContactShape {
     float largest = 0;                 // radius of a facet
     float size = 0;                    // greatest distance from the origin
 };
-vn_ContactShape vn_convexShape(VN_Mesh *mesh); // owns the mesh
+// Both own the mesh
+vn_ContactShape vn_convexShape(VN_Mesh *mesh);
+vn_ContactShape vn_surfaceShape(VN_Mesh *mesh); // of any form, also null
 
 struct vn_PlacedShape {
     vn_ContactShape *shape;

@@ -253,11 +253,14 @@ static bool takeMotion(__VN_Model *chain, int frame, bool reset)
 // Finds the segment at a time, or else the next one
 static void findSegment(__VN_DynaChnVars &vars, const fcurve *transitions, float time, bool moves)
 {
-    vars.segmentsDone = 0;
+    const auto isOver = [&] {
+        return vars.transKey + 1 < transitions->nbKeys &&
+               transitions->keys[vars.transKey + 1].time < time - 0.0001f;
+    };
     vars.transKey = 1;
-    while (vars.transKey + 4 < transitions->nbKeys &&
-           transitions->keys[vars.transKey + 1].time < time - 0.0001f)
+    while (vars.transKey + 4 < transitions->nbKeys && isOver())
         vars.transKey += 4;
+    vars.segmentsDone = isOver();
     vars.inSegment = moves && transitions->keys[vars.transKey].time <= time + 0.0001f;
 }
 
