@@ -8,9 +8,11 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <new>
 #include <string>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/construction/extrusion.h"
@@ -27,11 +29,13 @@
 #include "core/matter/material.h"
 #include "core/model/control_points.h"
 #include "core/model/history.h"
+#include "core/model/history/curves_of_element.h"
 #include "core/model/parenting.h"
 #include "core/model/unsaved.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effects.h"
+#include "editor/ui/one_step.h"
 #include "samples/scene_maker.h"
 #include "sceneapi/temporary_value.h"
 #include "tests/walk/program.h"
@@ -415,4 +419,32 @@ TEST(Edits, StayAsTheyWereMade)
         if (std::string(edit.what).find(wanted) != std::string::npos) {
             EXPECT_EQ("", toldByChild([&](std::ostream &text) { expectKept(edit, text); })) << edit.what;
         }
+}
+
+TEST(Edits, AreTakenBackWhenMemoryRunsOut)
+{
+    ASSERT_TRUE(walkedProgram().isReady);
+    EXPECT_EQ("", toldByChild([](std::ostream &text) {
+                  saveCurrent();
+                  reopenCurrent();
+                  const SceneValues before = seen();
+                  SceneValues changed;
+                  vn_asOneStep("Test", [&] {
+                      history::eachCurve(vn_elementOf(findModel("rider")),
+                                         [](const VN_ARelation &, fcurve *curve) {
+                                             while (curve->nbKeys > 0)
+                                                 VN_fcurveRemoveKeyIndex(curve, 1);
+                                         });
+                      for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+                          if (node->type == VN_GRAF_CAMERA)
+                              static_cast<VN_Camera *>(node->data)->position.x += 2;
+                          else if (node->type == VN_GRAF_SPOT)
+                              static_cast<light *>(node->data)->position.x += 2;
+                      changed = seen();
+                      throw std::bad_alloc();
+                  });
+                  if (difference(changed, before).empty())
+                      text << "nothing was changed\n";
+                  text << difference(seen(), before);
+              }));
 }
