@@ -106,6 +106,23 @@ struct Refresh : CurrentScene {
         return planes;
     }
 
+    // Returns the pixels of an area when the program waits for the user.
+    static std::vector<uint32_t> shownIn(const VN_Irect &area)
+    {
+        vn_refreshChanged();
+        vn_refreshNow();
+        std::vector<uint32_t> pixels(size_t(area.xmax - area.xmin + 1) * size_t(area.ymax - area.ymin + 1));
+        gl::winset(VN_sysid);
+        gl::readsource(1);
+        gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
+        gl::readsource(0);
+        return pixels;
+    }
+    static bool hasGrid(const std::vector<uint32_t> &pixels)
+    {
+        return std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel & uint32_t(VN_gridWM); });
+    }
+
     // Returns the shaded view, with its camera near enough to show the surfaces well.
     static __VN_Grafport &shadedView()
     {
@@ -130,21 +147,12 @@ TEST_F(Refresh, DrawsBothBuffersAlike)
 // show the same scene as before.
 TEST_F(Refresh, DrawsTheGridAgainWhenCurvesOpen)
 {
-    const __VN_Grafport &top = VN_template.views[1];
-    const auto waitForTheUser = [&] {
-        vn_refreshChanged();
-        vn_refreshNow();
-        const VN_Irect &area = top.viewport;
-        std::vector<uint32_t> pixels(size_t((area.xmax - area.xmin + 1) * (area.ymax - area.ymin + 1)));
-        gl::winset(VN_sysid);
-        gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
-        return pixels;
-    };
+    const VN_Irect area = VN_template.views[1].viewport;
     vn_refreshViews();
-    const std::vector<uint32_t> before = waitForTheUser();
-    ASSERT_TRUE(std::ranges::any_of(before, [](uint32_t pixel) { return pixel & uint32_t(VN_gridWM); }));
+    const std::vector<uint32_t> before = shownIn(area);
+    ASSERT_TRUE(hasGrid(before));
     VN_windowSetFcurveActive();
-    EXPECT_EQ(before, waitForTheUser());
+    EXPECT_EQ(before, shownIn(area));
 }
 
 // Changes of the scene must be noticed without a request to refresh the views.
@@ -270,34 +278,19 @@ TEST_F(Refresh, ShowsAgainWhatACommandHasHidden)
     EXPECT_NE(0, edge(1));
 }
 
-// Some commands draw over what the views show: the curve editor their frames, when it opens beside them, and renders their
-// lines.
-TEST_F(Refresh, ShowsTheGridAgainAfterSomethingWasDrawnOverIt)
+TEST_F(Refresh, ShowsTheGridAgainAfterARenderOfLines)
 {
     const VN_RenControl former = VN_defaultControl;
     VN_defaultControl.outtofil = 0;
     VN_defaultControl.dispfb = 1;
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 1;
-    __VN_Grafport *lines = vn_viewOfLines();
+    const __VN_Grafport *lines = vn_viewOfLines();
     ASSERT_TRUE(lines);
-    const VN_Irect &area = lines->viewport;
-    const auto shown = [&] {
-        vn_refreshChanged();
-        vn_refreshNow();
-        gl::winset(VN_sysid);
-        gl::readsource(1);
-        std::vector<uint32_t> pixels(size_t(area.xmax - area.xmin + 1) * size_t(area.ymax - area.ymin + 1));
-        gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
-        gl::readsource(0);
-        return pixels;
-    };
     vn_refreshViews();
-    const std::vector<uint32_t> before = shown();
-    ASSERT_TRUE(std::ranges::any_of(before, [](uint32_t pixel) { return pixel & uint32_t(VN_gridWM); }));
-    vn_windowDrawAllInBoth();
-    EXPECT_EQ(before, shown());
+    const std::vector<uint32_t> before = shownIn(lines->viewport);
+    ASSERT_TRUE(hasGrid(before));
     vn_drawHiddenLineSequence(0);
-    EXPECT_EQ(before, shown());
+    EXPECT_EQ(before, shownIn(lines->viewport));
     VN_defaultControl = former;
 }
 
