@@ -25,7 +25,8 @@ int QLN_updatelistGetNbActiveElements(const QLN_Scene *scene, int nb, int *nbAct
 // The active elements, entry after entry; entry i has nbActive[i] places
 int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *nbActive, QLN_Elem *els);
 
-// Evaluates the scene by the list. If elements or relations have changed, the list is made anew before
+// Evaluates the scene by the list. If elements or relations have changed, the list is made anew before. Hidden models
+// that nothing depends on stay as they are
 int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds);
-// Evaluates one element, with all that it depends on
+// Evaluates one element, hidden or not, with all that it depends on
 int QLN_updatelistEvalElement(const QLN_Scene *scene, const QLN_Elem *el, float seconds);

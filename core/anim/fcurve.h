@@ -14,6 +14,7 @@ struct VN_Camera;
 struct VN_Fcvkey;
 struct VN_Textlist;
 struct VN_Vector;
+struct vn_HeldPlace;
 
 // A function curve gives one number of an object for any time. It has values at its keys, interpolates between them and
 // extrapolates outside. Times are seconds, angles degrees, while the records that curves drive hold radians.
@@ -40,12 +41,15 @@ struct fcurve {
     int32_t segment;               // key at which the next search begins; any value is allowed
     fcurve *aux;                   // owned snapshot
     float minValue, maxValue;      // extended by new keys; VN_fcvMinMaxValue makes them exact
-    int32_t held;                  // 1: reading gives lastValue as long as the time is lastTime
+    int32_t held;                  // 1: reading gives lastValue while the time is lastTime; 2: always
     int32_t changed;               // 1 while the curve is counted in VN_fcurveDirty or VN_cusFcurveDirty
 
     // The user's keys, which simulated keys have replaced
     VN_Fcvkey *displaced; // owned (file)
     int32_t nbDisplaced;
+
+    // Of a path curve: where evaluations put the item while a history::HandValues::Override lives; else null
+    const vn_HeldPlace *heldPlace; // link
 };
 
 // Keys are stored in the array of their curve, so their addresses change when a key is added or removed. VN_fkeyCreate,

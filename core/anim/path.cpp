@@ -8,10 +8,13 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path/path_item.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/geometry/spline.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
@@ -126,6 +129,31 @@ VN_PathItem vn_pathItem(void *record, VN_GrafType type)
     item.elem = vn_edConstrainedElem(record, type);
     item.index = vn_indexOf(item.elem);
     return item;
+}
+
+VN_Vector vn_placeOf(const VN_PathItem &item)
+{
+    return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
+}
+
+void vn_placeAt(const VN_PathItem &item, const VN_Vector &place)
+{
+    if (item.model && vn_movesByGoal(item.model))
+        VN_invKinSetGoal(item.model, place);
+    else
+        *item.position = place;
+}
+
+bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *place)
+{
+    float distance;
+    if (!vn_pathPointAt(*item.path, item.model, percentage, &distance, place))
+        return false;
+    if (item.model)
+        vn_modelComputePathTranslation(item.model, *item.path, place);
+    else
+        VN_vectorMultiplyMatrix(place, (*item.path)->gmat, place, 1);
+    return true;
 }
 
 fcurve *vn_pathItemCurve(const VN_PathItem &item, int relid)

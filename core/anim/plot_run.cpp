@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "core/anim/always_evaluated.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/key_types.h"
@@ -23,7 +22,7 @@
 #include "core/system/progress.h"
 #include "core/system/user.h"
 
-VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_frameCurrent)
+VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title)
 {
     VN_glbAnim.plotMode = mode;
     VN_sceneUpdateTopolist();
@@ -38,10 +37,7 @@ VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_fra
 VN_PlotRun::~VN_PlotRun()
 {
     VN_dialogInProgressClose();
-    VN_frameCurrent = formerFrame;
     VN_glbAnim.plotMode = VN_PLOT_NONE;
-    const vn_AlwaysEvaluated evaluated;
-    VN_sceneFrameUpdate(formerFrame);
 }
 
 bool VN_PlotRun::evaluate(float frame, float first, float last)

@@ -2,7 +2,9 @@
 
 #include <vector>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/plot.h"
+#include "core/model/present_frame.h"
 
 struct __VN_Elem;
 struct fcurve;
@@ -21,7 +23,8 @@ class VN_PlotRun
     bool evaluate(float frame, float first, float last);
 
   private:
-    int formerFrame;
+    const vn_AlwaysEvaluated evaluated;
+    const vn_PresentFrame present;
 };
 
 // The frames of the whole film, not only of the part that is played now, including those of all keys

@@ -72,8 +72,9 @@ void VN_layerFogSaveKey();
 // changed. Returns 1 if a key has changed
 int VN_sceneKeyEdit(int transfo, int frame, int update);
 
-// Switches a relation of the owner on or off between two times, in seconds. This makes an activation curve when the
-// relation is first switched off, and removes the curve when the relation is always on
+// Switches a relation of the owner on or off between two times, in seconds; -HUGE_VALF and HUGE_VALF: for ever. This
+// makes an activation curve when the relation is first switched off, and removes the curve when the relation is always
+// on
 void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int chapter, float start,
                                   float end, int active);
 

@@ -53,6 +53,7 @@ struct VN_UpdNode {
     VN_UpdElem *inputs;          // in the order of the relations; a model related in two groups occurs twice
     int32_t active;              // = 1; or the state of the relation that has the data
     int32_t carrier;             // private: the model on a plane whose final place the node needs; -1: none
+    int32_t isWanted;            // 1: evaluated even if it is a hidden model that nothing depends on
     void *data;                  // link: the relation's data
     VN_AnimPivotData *pivotData; // owned
 };

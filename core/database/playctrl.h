@@ -6,7 +6,7 @@
 struct __VN_Elem;
 
 // The time of the scene, in frames: seconds = frame / rate. Functions that step through frames restore the current
-// frame afterwards. Each scene keeps its own values while another scene is current.
+// frame afterwards (core/model/present_frame.h). Each scene keeps its own values while another scene is current.
 extern int32_t VN_frameStart;   // = 1
 extern int32_t VN_frameEnd;     // = 100
 extern int32_t VN_frameCurrent; // = 1

@@ -31,6 +31,12 @@ using vn_Rests = std::unordered_map<const __VN_Model *, vn_Rest>; // some of the
 using vn_AnimatedValue = std::tuple<const void *, int, float>;
 using vn_AnimatedValues = std::vector<vn_AnimatedValue>;
 
+// The frames to be rendered, which the user chooses; at first those of a new scene
+struct vn_RenderedFrames {
+    int first = 1, last = 100;
+    bool operator==(const vn_RenderedFrames &) const = default;
+};
+
 // The state in which the files of a scene were last loaded or saved, and what has changed since then.
 
 struct vn_SavedState {
@@ -52,6 +58,7 @@ struct vn_SavedState {
     vn_AnimatedValues valuesOnArrival; // when it came to this time, if the dope sheet has a zone
     vn_Rests rests;
     vn_ChangedValues changedValues; // values to which expressions add
+    vn_RenderedFrames wholeFilm;    // a choice that means the whole scene, also after its length has changed
 };
 
 vn_SavedState &vn_savedState(VN_ElemDict *dict);             // created by the first call

@@ -8,6 +8,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/active_module.h"
 #include "core/model/current_scene.h"
+#include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/long_work.h"
 #include "core/system/text.h"
@@ -216,7 +217,12 @@ int vn_isShown(VN_ShownPart part)
     return valueOf(marked[part].setting);
 }
 
-static bool isShownForNow[VN_SHOWN_PARTS]; // by vn_showWhileNeeded; the menu doesn't mark these parts
+static bool isShownForNow[VN_SHOWN_PARTS]; // by vn_showTarget
+
+int vn_isShownByChoice(VN_ShownPart part)
+{
+    return isShownForNow[part] ? 0 : vn_isShown(part);
+}
 
 static void show(VN_ShownPart part, int on, bool forNow)
 {
@@ -232,10 +238,16 @@ void vn_showPart(VN_ShownPart part, int on)
     show(part, on, false);
 }
 
-void vn_showWhileNeeded(VN_ShownPart part, bool needed)
+static void showWhile(bool isNeeded, VN_ShownPart part)
 {
-    if (needed ? !vn_isShown(part) : isShownForNow[part])
-        show(part, needed, needed);
+    if (isNeeded ? !vn_isShown(part) : isShownForNow[part])
+        show(part, isNeeded, isNeeded);
+}
+
+void vn_showTarget()
+{
+    showWhile(VN_glbManip.target == VN_MANIP_TAG, VN_SHOWN_TAGS);
+    showWhile(VN_glbManip.target == VN_MANIP_CTR, VN_SHOWN_CENTRES);
 }
 
 int vn_isSwitchedOn(const char *command)
@@ -243,9 +255,8 @@ int vn_isSwitchedOn(const char *command)
     for (const auto &each : marked) {
         if (!vn_textsEqual(each.command, command))
             continue;
-        const size_t part = size_t(&each - marked);
-        if (part < VN_SHOWN_PARTS && isShownForNow[part])
-            return 0;
+        if (const auto part = &each - marked; part < VN_SHOWN_PARTS)
+            return vn_isShownByChoice(VN_ShownPart(part)) != 0;
         return each.choice ? *each.setting == each.choice : valueOf(each.setting) != 0;
     }
     return -1;

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/saved_state.h"
 #include "core/database/scenefile.h"
 #include "core/database/setupfile/setup_sections.h"
@@ -260,7 +261,11 @@ int vn_sceneSetupLoad(const char *path)
 
 void vn_sceneSetupLoaded()
 {
-    vn_savedState(vn_currentDict()).setupHere = setupNow();
+    vn_SavedState &state = vn_savedState(vn_currentDict());
+    state.setupHere = setupNow();
+    const vn_RenderedFrames scene = {VN_frameStart, VN_frameEnd},
+                            chosen = {VN_defaultControl.rstrtfrm, VN_defaultControl.rendfrm};
+    state.wholeFilm = chosen == scene ? scene : vn_RenderedFrames();
 }
 
 int vn_sceneSetupSave(const char *path)

@@ -28,6 +28,7 @@ enum VN_ShownPart : int32_t {
 
 int vn_isShown(VN_ShownPart part);
 void vn_showPart(VN_ShownPart part, int on);
-// For parts that are to be transformed: shows a part that the user has hidden. needed false: hides it again, unless the
-// user has chosen to show it meanwhile
-void vn_showWhileNeeded(VN_ShownPart part, bool needed);
+
+// Tags and centres are also shown while they are what the mouse transforms. Call it when VN_glbManip.target has changed
+void vn_showTarget();
+int vn_isShownByChoice(VN_ShownPart part); // regardless of that: what menus mark and setups keep

@@ -221,6 +221,7 @@ void VN_meshFreeList(__VN_MeshListNode **list); // doesn't free the data
 
 int VN_meshNbTriangles(VN_Mesh *mesh);                  // polygons with fewer than 3 corners count below 0
 int VN_meshPlanar(VN_Mesh *mesh);                       // 1: every polygon is exactly flat
+bool vn_meshHasTexturePlaces(const VN_Mesh *mesh);      // whether any corner has its own place in a picture
 int VN_validMesh(VN_Mesh *mesh, int verbose);           // 1: the mesh is sound; verbose prints the fault
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre); // the centre of the volume
 int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0: no such polygon; centre is 0

@@ -141,8 +141,9 @@ static size_t mostBytes()
 static size_t fewestReported = SIZE_MAX; // the smallest number of kept steps of which the user was informed
 
 // Called when the newest step is complete.
-static void limitBytes()
+static void limitSteps()
 {
+    dropOldest(size_t(mostSteps));
     if (steps.empty())
         return;
     steps.back().bytes = steps.back().sceneChanges ? steps.back().sceneChanges->bytes() : 0;
@@ -165,7 +166,7 @@ int VN_historyCloseCluster()
 {
     formerPlaces.reset();
     if (groupOpen && groupHasStep)
-        limitBytes();
+        limitSteps();
     if (groupOpen && (groupHasStep || !recording))
         vn_countEdit();
     return std::exchange(groupOpen, false);
@@ -237,8 +238,7 @@ void history::save(std::unique_ptr<State> state)
     savedObjects.add(*state);
     step.states.push_back(std::move(state));
     if (!groupOpen)
-        limitBytes();
-    dropOldest(size_t(mostSteps));
+        limitSteps();
 }
 
 void history::saveFirst(std::unique_ptr<State> state)
@@ -247,7 +247,8 @@ void history::saveFirst(std::unique_ptr<State> state)
     Step &step = openStep();
     savedObjects.add(*state);
     step.made.push_back(std::move(state));
-    dropOldest(size_t(mostSteps));
+    if (!groupOpen)
+        limitSteps();
 }
 
 static bool stepHolds(const SavedObjects::Objects &objects, const void *object)
@@ -470,7 +471,6 @@ static void saveSettings()
             states.push_back(std::move(each.state));
         step.states.insert(step.states.begin(), std::make_move_iterator(states.begin()),
                            std::make_move_iterator(states.end()));
-        dropOldest(size_t(mostSteps));
     }
     settingsBefore.clear();
 }
@@ -544,7 +544,7 @@ void vn_historyNextStep()
     const vn_UsersValues users(vn_currentDict());
     finishStep();
     if (groupHasStep)
-        limitBytes();
+        limitSteps();
     groupHasStep = false;
     keepPlaces();
     copySettingsBefore();

@@ -7,13 +7,13 @@
 #include "core/anim/key_types.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/plot_run.h"
-#include "core/anim/updlist.h"
 #include "core/database/settings.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
 #include "editor/anim/plot_commands.h"
@@ -91,5 +91,5 @@ void VN_duplicateFromAnim(float step, int instance)
     vn_closeCopyGroup(list, group, last);
     VN_dynamicChainsUpdate();
     vn_checkScene();
-    VN_sceneRefresh(); // evaluates the current frame again
+    vn_evaluatePresentFrame(); // with the copies
 }

@@ -31,18 +31,19 @@ struct CopiedCurve {
     std::vector<VN_Fcvkey> keys;   // without an owner; times from the start of the zone
 };
 struct Clipboard {
-    int chapter = -1, frames = 0;
+    int chapter = -1;
+    std::string object; // the row's own one; the curves can also be those of its branch
+    float length = 0;   // of the zone, in seconds, as the frame rate may change before the keys are pasted
     std::vector<CopiedCurve> curves;
-
-    bool isOfOneObject() const
-    {
-        return std::all_of(curves.begin(), curves.end(),
-                           [&](const CopiedCurve &curve) { return curve.object == curves[0].object; });
-    }
 };
 } // namespace
 
 static Clipboard clipboard;
+
+static std::string nameOf(const vn_DopeItem &item)
+{
+    return vn_dopeName(item.chapter, item.elem);
+}
 
 static std::string partName(const vn_DopeRelation &relation)
 {
@@ -60,16 +61,16 @@ static int placeOf(const vn_DopeRelation &relation, const vn_DopeCurve &curve, i
 
 void vn_dopeCopy()
 {
-    const float start = VN_frameToSec(VN_dopeSh.startFrame), half = 0.5f / VN_frameRate;
-    const float end = VN_frameToSec(VN_dopeSh.endFrame);
-    clipboard = {vn_itemOf(vn_dopeZoneRow).chapter, VN_dopeSh.endFrame - VN_dopeSh.startFrame, {}};
+    const int start = VN_dopeSh.startFrame, end = VN_dopeSh.endFrame;
+    const vn_DopeItem &shown = vn_itemOf(vn_dopeZoneRow);
+    clipboard = {shown.chapter, nameOf(shown), VN_frameToSec(end - start), {}};
     vn_dopeEachCurve(vn_dopeZoneRow, [&](const vn_DopeItem &item, const vn_DopeRelation &relation,
                                          const vn_DopeCurve &curve) {
         const fcurve *fcv = vn_dopeFcurve(curve);
         if (!fcv)
             return;
         CopiedCurve copy = {fcv,
-                            vn_dopeName(item.chapter, item.elem),
+                            nameOf(item),
                             partName(relation),
                             relation.id,
                             curve.relation,
@@ -78,9 +79,10 @@ void vn_dopeCopy()
                             {}};
         for (int i = 0; i < fcv->nbKeys; ++i) {
             VN_Fcvkey key = fcv->keys[i];
-            if (key.time < start - half || key.time >= end - half)
+            if (VN_fkeyFrame(&key) < start || VN_fkeyFrame(&key) >= end)
                 continue;
-            key.time -= start;
+            vn_dopeSnapKey(&key);
+            key.time -= VN_frameToSec(start);
             key.owner = nullptr;
             copy.keys.push_back(key);
         }
@@ -114,7 +116,7 @@ static bool lacksOwner(const __VN_Elem *elem, const CopiedCurve &copied)
 static fcurve *newCurve(const vn_DopeItem &item, const CopiedCurve &copied)
 {
     __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
-    if (!elem)
+    if (!elem || copied.keys.empty())
         return nullptr;
     if (lacksOwner(elem, copied)) {
         const std::string message = std::string("Object state incompatible. Cannot copy ") +
@@ -142,14 +144,15 @@ static fcurve *target(const vn_DopeItem &item, const CopiedCurve &copied)
 
 static void insert(fcurve *fcv, const CopiedCurve &copied)
 {
-    const float start = VN_frameToSec(VN_dopeSh.startFrame), half = 0.5f / VN_frameRate;
+    const float start = VN_frameToSec(VN_dopeSh.startFrame);
     const int frames = VN_dopeSh.endFrame - VN_dopeSh.startFrame;
     float scale = 1;
     if (frames <= 0) {
-        vn_dopeMoveLaterKeys(fcv, start - half, VN_frameToSec(clipboard.frames));
+        vn_dopeMoveLaterKeys(fcv, VN_dopeSh.startFrame, clipboard.length);
     } else {
-        VN_fcurveRemoveKeyBetweenTimes(fcv, 0, start - half, VN_frameToSec(VN_dopeSh.endFrame) - half, 0);
-        scale = float(frames) / float(std::max(clipboard.frames, 1));
+        vn_dopeClearKeys(fcv, VN_dopeSh.startFrame, VN_dopeSh.endFrame, false);
+        if (clipboard.length > 0)
+            scale = VN_frameToSec(frames) / clipboard.length;
     }
     for (VN_Fcvkey key : copied.keys) {
         key.time = start + key.time * scale;
@@ -171,14 +174,26 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
     vn_fcurveSetChanged(fcv);
 }
 
+// Returns the name of the copied object whose keys an object of the row gets: its own name. If a single object was copied,
+// the row's own object stands for it, unless that one is in the row itself.
+static std::string sourceFor(const vn_DopeItem &item, const vn_DopeItem &shown)
+{
+    const auto isCopied = [](int member) { return nameOf(vn_dopeItems[size_t(member)]) == clipboard.object; };
+    const auto isOfRow = [](const CopiedCurve &copied) { return copied.object == clipboard.object; };
+    return &item == &shown && std::ranges::all_of(clipboard.curves, isOfRow) &&
+                   std::ranges::none_of(shown.members, isCopied)
+               ? clipboard.object
+               : nameOf(item);
+}
+
 static bool fitsRow(const vn_DopeRow &row)
 {
     if (row.relation < 0)
         return true;
-    const size_t chosen = row.curve >= 0 ? 1 : vn_itemOf(row).relations[size_t(row.relation)].curves.size();
-    const std::string &object = clipboard.curves[0].object;
-    const auto copied = std::count_if(clipboard.curves.begin(), clipboard.curves.end(),
-                                      [&](const CopiedCurve &curve) { return curve.object == object; });
+    const vn_DopeItem &shown = vn_itemOf(row);
+    const size_t chosen = row.curve >= 0 ? 1 : shown.relations[size_t(row.relation)].curves.size();
+    const std::string source = sourceFor(shown, shown);
+    const auto copied = std::ranges::count(clipboard.curves, source, &CopiedCurve::object);
     return size_t(copied) <= chosen;
 }
 
@@ -191,27 +206,34 @@ void vn_dopePaste()
     if (!fitsRow(row))
         return VN_displayStatusError("Cannot match buffer content with selected fcurves");
 
-    const bool ofOne = clipboard.isOfOneObject(), single = clipboard.curves.size() == 1 && row.curve >= 0;
+    const bool single = clipboard.curves.size() == 1 && row.curve >= 0;
+    bool isAny = false;
     std::set<const fcurve *> done;
     const auto paste = [&](fcurve *fcv, const CopiedCurve &copied) {
+        isAny = true;
         if (!fcv || !done.insert(fcv).second)
             return;
         insert(fcv, copied);
     };
     if (single) {
-        vn_dopeEachCurve(row, [&](const vn_DopeItem &, const vn_DopeRelation &, const vn_DopeCurve &curve) {
-            paste(vn_dopeFcurve(curve), clipboard.curves[0]);
-        });
+        const CopiedCurve &copied = clipboard.curves[0];
+        vn_dopeEachCurve(row,
+                         [&](const vn_DopeItem &item, const vn_DopeRelation &, const vn_DopeCurve &curve) {
+                             if (copied.object == sourceFor(item, shown))
+                                 paste(vn_dopeFcurve(curve), copied);
+                         });
     } else {
         for (const int member : shown.members) {
             const vn_DopeItem &item = vn_dopeItems[size_t(member)];
-            const std::string name = vn_dopeName(item.chapter, item.elem);
+            const std::string source = sourceFor(item, shown);
             for (const CopiedCurve &copied : clipboard.curves)
-                if ((ofOne || copied.object == name) &&
+                if (copied.object == source &&
                     (row.relation < 0 || shown.relations[size_t(row.relation)].id == copied.relation))
                     paste(target(item, copied), copied);
         }
     }
+    if (!isAny)
+        return displayStatusWarning("No keys were copied that fit this object");
     if (VN_dopeSh.endFrame <= VN_dopeSh.startFrame)
-        VN_dopeSh.endFrame = VN_dopeSh.startFrame + clipboard.frames;
+        VN_dopeSh.endFrame = VN_dopeSh.startFrame + VN_secToFrame(clipboard.length);
 }

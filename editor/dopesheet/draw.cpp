@@ -211,7 +211,7 @@ static void drawInactive(const vn_DopeRelation &relation, const vn_DopeCurve &cu
         const fcurve *fcv = VN_edGetFcvFromRelation(rel);
         for (int i = 0; fcv && i < fcv->nbKeys; ++i)
             if (fcv->keys[i].value < 1)
-                drawSpan(float(VN_fkeyFrame(&fcv->keys[i])),
+                drawSpan(float(i > 0 ? VN_fkeyFrame(&fcv->keys[i]) : VN_frameStart),
                          float(i + 1 < fcv->nbKeys ? VN_fkeyFrame(&fcv->keys[i + 1]) : VN_frameEnd + 1), row);
     });
 }

@@ -3,6 +3,7 @@
 #include "editor/dopesheet/keys.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <set>
 
@@ -73,20 +74,30 @@ static void eachLinkedFcurve(Work work)
 
 // ---- New times
 
+void vn_dopeSnapKey(VN_Fcvkey *key)
+{
+    if (VN_glbAnim.dopeSnapKeys)
+        key->time = VN_frameToSec(VN_fkeyFrame(key));
+}
+
 namespace
 {
-// How the times of keys change, in seconds
+// How the times of keys change; times are in seconds
 struct TimeChange {
-    float start, end;   // limits of the zone, half a frame earlier
+    int start, end;     // frames of the zone
     float pivot, scale; // times are scaled by `scale`, with the pivot fixed
     float offset;       // added to the times of keys that aren't scaled
     bool scales, pushesBefore, pushesAfter;
 
-    bool isInside(float time) const { return time >= start && time < end; }
+    bool isInside(const VN_Fcvkey &key) const
+    {
+        const int frame = VN_fkeyFrame(&key);
+        return frame >= start && frame < end;
+    }
     bool moves(const VN_Fcvkey &key) const
     {
-        if (!isInside(key.time))
-            return key.time < start ? pushesBefore : pushesAfter;
+        if (!isInside(key))
+            return VN_fkeyFrame(&key) < start ? pushesBefore : pushesAfter;
         const int type = vn_fkeyType(key);
         return !scales || (type != VN_KEY_LOCKED && type != VN_KEY_PATH);
     }
@@ -99,7 +110,9 @@ struct MovedKey {
 
 static void move(VN_Fcvkey *key, const TimeChange &change)
 {
-    if (change.isInside(key->time) && change.scales) {
+    const bool isScaled = change.isInside(*key) && change.scales;
+    vn_dopeSnapKey(key);
+    if (isScaled) {
         key->time = change.pivot + (key->time - change.pivot) * change.scale;
         if (change.scale > 0 && key->slopeFlags & VN_SLOPE_SET_BY_USER) {
             key->leftSlope /= change.scale;
@@ -108,8 +121,7 @@ static void move(VN_Fcvkey *key, const TimeChange &change)
     } else {
         key->time += change.offset;
     }
-    if (VN_glbAnim.dopeSnapKeys)
-        key->time = VN_frameToSec(VN_fkeyFrame(key));
+    vn_dopeSnapKey(key);
 }
 
 // Changes the times of a curve's keys. If two keys come to the same frame, the moved one replaces the other. Returns
@@ -134,11 +146,13 @@ static bool retime(fcurve *fcv, const TimeChange &change, bool onlyLinked)
 
     std::stable_sort(keys.begin(), keys.end(),
                      [](const MovedKey &a, const MovedKey &b) { return a.key.time < b.key.time; });
-    const float together = VN_glbAnim.dopeSnapKeys ? 0.5f / VN_frameRate : 1e-4f;
+    const auto areTogether = [](const VN_Fcvkey &a, const VN_Fcvkey &b) {
+        return VN_glbAnim.dopeSnapKeys ? VN_fkeyFrame(&a) == VN_fkeyFrame(&b) : b.time - a.time <= 1e-4f;
+    };
     std::vector<VN_Fcvkey> left;
     bool lastMoved = false;
     for (const MovedKey &each : keys) {
-        if (left.empty() || each.key.time - left.back().time > together || !(lastMoved || each.moved))
+        if (left.empty() || !areTogether(left.back(), each.key) || !(lastMoved || each.moved))
             left.push_back(each.key);
         else if (each.moved)
             left.back() = each.key;
@@ -154,19 +168,18 @@ static bool retime(fcurve *fcv, const TimeChange &change, bool onlyLinked)
     return lost;
 }
 
-void vn_dopeMoveLaterKeys(fcurve *fcv, float from, float offset)
+void vn_dopeMoveLaterKeys(fcurve *fcv, int first, float offset)
 {
-    const TimeChange change = {from, from, 0, 0, offset, false, false, true};
+    const TimeChange change = {first, first, 0, 0, offset, false, false, true};
     retime(fcv, change, false);
 }
 
 static TimeChange changeOf(vn_DopePart dragged, int newStart, int newEnd, bool push)
 {
     const int start = VN_dopeSh.startFrame, end = VN_dopeSh.endFrame;
-    const float half = 0.5f / VN_frameRate;
     TimeChange change = {};
-    change.start = VN_frameToSec(start) - half;
-    change.end = VN_frameToSec(end) - half;
+    change.start = start;
+    change.end = end;
     change.scales = dragged != vn_DopePart::INSIDE;
     change.pivot = VN_frameToSec(dragged == vn_DopePart::LEFT_EDGE ? end : start);
     change.scale = end > start ? float(newEnd - newStart) / float(end - start) : 0;
@@ -202,9 +215,23 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
 
 // ---- Operations
 
-static void clear(fcurve *fcv, float start, float end, bool onlyLinked)
+// Returns a time between the keys that are shown before the frame and the others.
+static float startOf(int frame, const fcurve *fcv)
 {
-    VN_fcurveRemoveKeyBetweenTimes(fcv, 0, start, end, onlyLinked);
+    const VN_Fcvkey *keys = fcv->keys, *end = keys + fcv->nbKeys;
+    const VN_Fcvkey *first =
+        std::partition_point(keys, end, [=](const VN_Fcvkey &key) { return VN_fkeyFrame(&key) < frame; });
+    float time = (float(frame) - 0.5f) / VN_frameRate;
+    if (first != keys)
+        time = std::max(time, std::nextafter(first[-1].time, HUGE_VALF));
+    if (first != end)
+        time = std::min(time, std::nextafter(first->time, -HUGE_VALF));
+    return time;
+}
+
+void vn_dopeClearKeys(fcurve *fcv, int first, int end, bool onlyLinked)
+{
+    VN_fcurveRemoveKeyBetweenTimes(fcv, 0, startOf(first, fcv), startOf(end, fcv), onlyLinked);
     vn_fcurveSetChanged(fcv);
 }
 
@@ -215,9 +242,13 @@ static bool hasSwitch(const VN_ARelation *rel)
     return rel->id != VN_REL_EXPRESSION_LINK || rel->chapter == chapters::expressions;
 }
 
-// Switches the relations on or off within a range, by keys in the curve that each relation has for this.
-static void activate(float start, float end, bool active)
+// Switches the relations on or off within the zone, by keys in the curve that each relation has for this. What is off
+// up to an end of the film stays off if the film gets longer there.
+static void activate(bool active)
 {
+    const int first = VN_dopeSh.startFrame, last = VN_dopeSh.endFrame - 1;
+    const float start = first > VN_frameStart ? VN_frameToSec(first) : -HUGE_VALF;
+    const float end = last < VN_frameEnd ? VN_frameToSec(last + 1) : HUGE_VALF;
     vn_dopeEachCurve(
         vn_dopeZoneRow, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
             __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
@@ -237,12 +268,13 @@ void VN_dopeItemOper(VN_DopeOper oper)
         return displayStatusWarning("This works on the rows of single objects only.");
 
     const int opened = VN_historyOpenCluster();
-    const float start = VN_frameToSec(VN_dopeSh.startFrame), end = VN_frameToSec(VN_dopeSh.endFrame);
-    const float half = 0.5f / VN_frameRate, from = start - half, to = end - half;
+    const int start = VN_dopeSh.startFrame, end = VN_dopeSh.endFrame;
     switch (oper) {
     case VN_DOPE_LINK:
     case VN_DOPE_UNLINK:
-        eachFcurve([&](fcurve *fcv) { vn_fcvSetStructKeyState(fcv, from, to, oper == VN_DOPE_LINK); });
+        eachFcurve([&](fcurve *fcv) {
+            vn_fcvSetStructKeyState(fcv, startOf(start, fcv), startOf(end, fcv), oper == VN_DOPE_LINK);
+        });
         break;
     case VN_DOPE_COPY:
         vn_dopeCopy();
@@ -250,20 +282,20 @@ void VN_dopeItemOper(VN_DopeOper oper)
     case VN_DOPE_CUT:
         vn_dopeCopy();
         eachFcurve([&](fcurve *fcv) {
-            clear(fcv, from, to, false);
-            vn_dopeMoveLaterKeys(fcv, to, start - end);
+            vn_dopeClearKeys(fcv, start, end, false);
+            vn_dopeMoveLaterKeys(fcv, end, VN_frameToSec(start - end));
         });
         break;
     case VN_DOPE_PASTE:
         vn_dopePaste();
         break;
     case VN_DOPE_CLEAR:
-        eachFcurve([&](fcurve *fcv) { clear(fcv, from, to, false); });
-        eachLinkedFcurve([&](fcurve *fcv) { clear(fcv, from, to, true); });
+        eachFcurve([&](fcurve *fcv) { vn_dopeClearKeys(fcv, start, end, false); });
+        eachLinkedFcurve([&](fcurve *fcv) { vn_dopeClearKeys(fcv, start, end, true); });
         break;
     case VN_DOPE_ACTIVATE:
     case VN_DOPE_DEACTIVATE:
-        activate(start, end, oper == VN_DOPE_ACTIVATE);
+        activate(oper == VN_DOPE_ACTIVATE);
         break;
     }
     if (opened)

@@ -13,6 +13,7 @@
 #include "core/model/graflist/display_triangles.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/on_scene.h"
+#include "core/model/present_frame.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
@@ -324,6 +325,7 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
     if (dictIndex < 0 || !camera || viewer.scene || VN_sysid <= 0)
         return 0;
 
+    const vn_PresentFrame present;
     const VN_Camera formerCamera = *camera; // restored afterwards: the viewer uses the scene's camera
     int current, start, end, step;
     VN_getPlaybox(&current, &start, &end, &step);

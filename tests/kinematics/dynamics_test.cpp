@@ -111,12 +111,14 @@ TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
 
 TEST_F(Dynamics, BodiesInAGroupWeighThemselvesAlone)
 {
-    __VN_Model *group = show("group"), *part = cube("part", {1, 1, 1}, {0, 5, 0});
+    __VN_Model *group = show("group"), *inner = show("inner"), *part = cube("part", {1, 1, 1}, {0, 5, 0});
     part->phyProps = VN_dynamatterAllocate(); // belongs to the body before it
     part->phyProps->density = 1;
-    __VN_Model *bodies[] = {body(cube("body", {2, 2, 2}, {})), body(cube("body", {2, 2, 2}, {5, 0, 0}))};
+    __VN_Model *bodies[] = {body(cube("body", {2, 2, 2}, {})), body(cube("body", {2, 2, 2}, {5, 0, 0})),
+                            body(cube("body", {2, 2, 2}, {9, 0, 0}))};
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    for (__VN_Model *each : {bodies[0], bodies[1], part})
+    VN_modelCreateParent(nodeOf(inner), nodeOf(bodies[2]), 0);
+    for (__VN_Model *each : {bodies[0], bodies[1], part, inner})
         VN_modelCreateParent(nodeOf(group), nodeOf(each), 0);
     for (__VN_Model *each : bodies)
         VN_dynachnGeometryUpdate(each);

@@ -58,3 +58,28 @@ TEST(Overlap, IsThatOfABooleanOperation)
         EXPECT_GT(touching, 10) << name;
     }
 }
+
+static vn_PlacedShape turnedBy(VN_Vector angles, vn_ContactShape &shape)
+{
+    vn_PlacedShape placed = {&shape, {}};
+    VN_matrixXyzRotation(&angles, placed.place);
+    return placed;
+}
+
+// Points at diagonals would shift the middle of the contact, so that the ring wobbles for ever.
+TEST(Overlap, OfARingHasNoCornersWithinItsFaces)
+{
+    vn_ContactShape ring = {vn_MeshPtr(VN_meshTorus(0.4f, 1.2f, 6, 10))}, floor = block({9, 0.5f, 9}),
+                    box = vn_convexShape(VN_meshCube({9, 0.5f, 9}, {-9, -0.5f, -9}));
+    const auto cornersOn = [&](vn_ContactShape &ground) {
+        return vn_overlapOf(turnedBy({0.3f, 0.4f, 0.2f}, ring), turnedBy({}, ground), 1e-5f).corners.size();
+    };
+    const size_t onBox = cornersOn(box);
+    EXPECT_EQ(onBox, cornersOn(floor));
+}
+
+TEST(Overlap, NothingTouchesAMeshWithoutPolygons)
+{
+    vn_ContactShape body = block({1, 1, 1}), nothing = {vn_MeshPtr(meshOfFaces({}))};
+    EXPECT_TRUE(vn_overlapOf(turnedBy({}, body), turnedBy({}, nothing), 3e-5f).corners.empty());
+}

@@ -386,6 +386,57 @@ TEST_F(Simulation, SmallBoxesLieOnTheFloorToo)
         }
 }
 
+// The place of a model's centre, which the user can move, doesn't matter for what it hits.
+TEST_F(Simulation, PlatesLandWhereverCentresAre)
+{
+    static constexpr struct {
+        const char *name;
+        VN_ContactKind contact;
+        VN_ObstacleKind kind;
+        VN_Vector centre; // of the plate, from its middle
+        VN_Vector ground; // half of its size
+        float above;      // height of its centre over its top
+        float height;     // at which the plate's middle comes to rest
+    } cases[] = {
+        {"table", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_BOX, {0, -0.5f, 0}, {20, 2, 20}, -2, 0.5f},
+        {"post", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_BOX, {5, 0, 0}, {2, 2, 2}, -2, 0.5f},
+        {"ball", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_SPHERE, {5, 0, 0}, {2, 2, 2}, -2, 0.5f},
+        // It reaches through the sheet in one step.
+        {"sheet", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_BOX, {0, -0.5f, 0}, {20, 0.01f, 20}, 0, 0.5f},
+        {"low table", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_BOX, {}, {20, 2, 20}, 10, 0.5f},
+        {"low table, sphere", VN_CONTACTKIND_SPHERE, VN_OBSTACLE_BOX, {}, {20, 2, 20}, 10, 7.09f},
+    };
+    std::vector<__VN_Model *> plates;
+    for (const auto &[name, contact, kind, centre, ground, above, height] : cases) {
+        const VN_Vector half = {5, 0.5f, 5}, middle = {0, -above - ground.y, 0};
+        __VN_Model *plate = body(solid(name, VN_MODELTYPE_MESH, VN_meshCube(half - centre, -half - centre),
+                                       VN_Vector{0, 30, 0} + centre));
+        plate->phyProps->contactKind = contact;
+        stopBy(
+            plate,
+            solid("ground", VN_MODELTYPE_MESH, VN_meshCube(middle + ground, middle - ground), {0, above, 0}),
+            kind);
+        plates.push_back(plate);
+    }
+
+    simulate(60);
+    at(60);
+    for (size_t i = 0; i < plates.size(); ++i)
+        EXPECT_NEAR(cases[i].height, vn_pointOutOf(plates[i], -cases[i].centre).y, 0.03f) << cases[i].name;
+}
+
+// A card has no thickness, and boolean operations miss some flat boxes on wide ground.
+TEST_F(Simulation, ATiltedCardLandsOnATable)
+{
+    __VN_Model *card = body(solid("card", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 6, 4), {0, 5, 0}));
+    card->vrot = {0, 1, 0.45f};
+    VN_modelUpdateSonState(nullptr, card, 0);
+    stopBy(card, cube("table", {500, 4, 500}, {0, -2, 0}), VN_OBSTACLE_BOX);
+    simulate(60);
+    at(60);
+    EXPECT_NEAR(0, card->gtrs.y, 0.03f);
+}
+
 // It lies on its belly and its head, so its bounding box isn't parallel to the floor.
 TEST_F(Simulation, AThrownSkittleSoonLiesStill)
 {
@@ -1785,6 +1836,27 @@ TEST_F(Simulation, WhatHasEndedIsntSimulatedAgainWhenOthersContinue)
     vn_simulateSegmentLaunch(0);
     at(30);
     EXPECT_EQ(height, first->gtrs.y);
+}
+
+// The run sees neither how the ball came to the place of its throw, nor how the root of the chain came there.
+TEST_F(Simulation, WhatAnimationMovesKeepsItsSpeedWhenARunContinues)
+{
+    __VN_Model *thrown = body(cube("thrown", {1, 1, 1}, {})), *root = chain({0, 50, 0}, 3, 5, 0, 0.5f);
+    for (__VN_Model *each : {thrown, root})
+        approach(each, VN_FCV_MODEL_TRANSLATION_X, 0, 300);
+    simulate(30);
+    const auto end = [&] {
+        at(20);
+        return std::pair(thrown->gtrs, root->lastJnt->gtrs);
+    };
+    const auto [ball, hand] = end();
+    EXPECT_NEAR(200, ball.x, 0.01f);
+
+    VN_dynaSimulationDispose(thrown, 1);
+    VN_frameCurrent = 5;
+    vn_simulateSegmentLaunch(0);
+    EXPECT_TRUE(near(ball, end().first, 0.01f));
+    EXPECT_TRUE(near(hand, end().second, 0.01f));
 }
 
 // A run keys the end of the simulation at the end of the film. When the film becomes longer, that end stays.

@@ -1,8 +1,10 @@
 #include "core/model/history.h"
 
+#include "core/database/playctrl.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/render/rencontrol.h"
 #include "tests/database/current_scene.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -47,6 +49,21 @@ TEST_F(History, KeepsTheNewestSteps)
     EXPECT_EQ(names(VN_CHAP_MODELS), "- - (c) (d) (e) (f) (g)");
     VN_historyDispose();
     EXPECT_EQ(names(VN_CHAP_MODELS), "- - - - - - -");
+}
+
+// Also if only the comparison finds what a command has changed. A command that changes nothing costs no step.
+TEST_F(History, KeepsTheNewestCommands)
+{
+    vn_historySetLevels(5);
+    const int last = VN_frameEnd;
+    for (int i = 0; i < 7; ++i) {
+        const OneCommand command;
+        ++VN_frameEnd;
+    }
+    EXPECT_EQ(vn_historySteps(), 5);
+    inOneCommand([&] { VN_modelSaveHistoryTransform(nodes[0], 1, 0, VN_TRSFTARGET_MODEL); });
+    EXPECT_EQ(vn_historySteps(), 5);
+    VN_frameEnd = last;
 }
 
 TEST_F(History, CountsAGroupAsOneStep)

@@ -18,6 +18,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "sceneapi/element.h"
 #include "sceneapi/fcurve.h"
+#include "sceneapi/model_properties.h"
 #include "tests/sceneapi/scenes.h"
 
 namespace
@@ -35,12 +36,17 @@ class UpdateLists : public Scenes
         car = VN_modelAllocate("car");
         wheel = VN_modelAllocate("wheel");
         VN_modelCreateParentship(car, wheel);
-        add(other, car);
+        addMoving(car);
+    }
+
+    void addMoving(__VN_Model *model)
+    {
+        add(other, model);
         qln_inScene(&other, [&] {
-            fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, car);
+            fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, model);
             for (const float seconds : {0.0f, 1.0f})
                 VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, 0, 0, VN_INTERP_LINEAR));
-            VN_edFcvAdd(curve, vn_elementOf(car), models, car->elem);
+            VN_edFcvAdd(curve, vn_elementOf(model), models, model->elem);
             return 0;
         });
     }
@@ -73,6 +79,16 @@ TEST_F(UpdateLists, ASceneIsEvaluatedAtATimeAndNothingElseMoves)
     EXPECT_EQ(0, VN_glbAnim.evaluating);
     EXPECT_EQ(ownCount, VN_elemDicts[other.dictIndex]->updList.count);
     EXPECT_TRUE(isCurrent(own));
+}
+
+TEST_F(UpdateLists, AHiddenModelIsEvaluatedWhenItIsAskedFor)
+{
+    __VN_Model *marker = VN_modelAllocate("marker");
+    addMoving(marker);
+    const QLN_Elem el = {other.dictIndex, models, marker->elem, -1, 0};
+    ASSERT_EQ(0, QLN_modelSetNodeVisibility(&other, &el, 0));
+    EXPECT_EQ(0, QLN_updatelistEvalElement(&other, &el, 0.2f));
+    EXPECT_FLOAT_EQ(2, marker->gmat[3][0]);
 }
 
 // A quick stretch depends on the frames before, not on the time evaluated last.

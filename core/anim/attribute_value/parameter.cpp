@@ -148,7 +148,7 @@ void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *reco
 
 void vn_curveLetGo(fcurve *fcv)
 {
-    if (fcv && fcv->held && std::fabs(VN_frameToSec(VN_frameCurrent) - fcv->lastTime) > 0.0001)
+    if (fcv && fcv->held == 1 && std::fabs(VN_frameToSec(VN_frameCurrent) - fcv->lastTime) > 0.0001)
         fcv->held = 0;
 }
 

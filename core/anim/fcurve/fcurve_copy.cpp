@@ -22,6 +22,7 @@ void VN_fcurveTransfer(const fcurve *from, fcurve *to)
         copy.keys = nullptr;
         copy.changed = to->changed;
         copy.aux = nullptr;
+        copy.heldPlace = nullptr;
         copy.displaced = nullptr;
         copy.nbDisplaced = 0;
         if (!vn_fcurveSetKeys(&copy, from->keys, from->nbKeys))

@@ -321,8 +321,10 @@ static void removeKeysOf(fcurve *fcv, float start, float end)
 void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on)
 {
     const int inside = on ? 1 : 0, outside = 1 - inside;
-    const bool startKey = VN_fcurveIntegerValue(fcv, start - 0.0001f, 0, 1) != inside;
-    const bool endKey = VN_fcurveIntegerValue(fcv, end, 0, 1) != inside || (fcv->nbKeys < 2 && outside == 1);
+    const bool isFirst = fcv->nbKeys > 0 && start <= fcv->keys[0].time; // no key before it holds its value
+    const bool startKey = isFirst || VN_fcurveIntegerValue(fcv, start - 0.0001f, 0, 1) != inside;
+    const bool endKey = end < HUGE_VALF && (VN_fcurveIntegerValue(fcv, end, 0, 1) != inside ||
+                                            (fcv->nbKeys < 1 && outside == 1));
 
     removeKeysOf(fcv, start, end);
     if (startKey)

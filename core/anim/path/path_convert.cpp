@@ -30,11 +30,6 @@
 
 // --- explicit curves
 
-static VN_Vector placeOf(const VN_PathItem &item)
-{
-    return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
-}
-
 VN_PathAxes vn_pathAxes(const VN_PathItem &item)
 {
     VN_PathAxes axes = {};
@@ -42,7 +37,7 @@ VN_PathAxes vn_pathAxes(const VN_PathItem &item)
         return axes;
     VN_getFcvTriplet(item.elem, &axes.x, &axes.y, &axes.z, VN_RELGR_TRANSFO, item.kind->translation);
     // Formulas still add to the path
-    axes.own = placeOf(item) - vn_exprAdded(item.elem, item.kind->firstAxis);
+    axes.own = vn_placeOf(item) - vn_exprAdded(item.elem, item.kind->firstAxis);
     return axes;
 }
 
@@ -139,7 +134,7 @@ static bool follow(std::vector<ItemMovement> &movements)
         if (!run.evaluate(float(frame), float(from), float(to)))
             return false;
         for (ItemMovement &movement : movements)
-            movement.points.push_back(placeOf(movement.item) -
+            movement.points.push_back(vn_placeOf(movement.item) -
                                       vn_exprAdded(movement.item.elem, movement.item.kind->firstAxis));
     }
     for (ItemMovement &movement : movements)

@@ -45,6 +45,17 @@ struct VN_PathItem {
 VN_PathItem vn_pathItem(void *record, VN_GrafType type);
 __VN_Model **vn_pathSlot(void *record, VN_GrafType type); // only the pointer, without a search
 
+VN_Vector vn_placeOf(const VN_PathItem &item); // its position, or that of the goal that moves it
+void vn_placeAt(const VN_PathItem &item, const VN_Vector &place);
+// Where its path puts the item, by the path's present matrices. False: the path has no curve
+bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *place);
+
+// Where an item is put instead of on its path; see fcurve::heldPlace
+struct vn_HeldPlace {
+    VN_PathItem item;
+    VN_Vector place;
+};
+
 fcurve *vn_pathItemCurve(const VN_PathItem &item, int relid);      // the first curve of the relation, or null
 fcurve *vn_pathItemAddCurve(const VN_PathItem &item, int fcvType); // adds it to the scene; null: refused
 void vn_pathItemRemoveCurves(const VN_PathItem &item, int relid);

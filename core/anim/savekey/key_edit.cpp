@@ -208,8 +208,12 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
     if (!fcv)
         return;
 
+    if (start == -HUGE_VALF) // relations that hold their object as it was need a time at which they stop
+        start = vn_judgesItsInputs(relation->id) && fcv->nbKeys > 0
+                    ? fcv->keys[0].time
+                    : std::min(VN_frameToSec(VN_frameStart), end);
     vn_fcurveActiveRangeSet(fcv, start, end, active);
-    if (fcv->nbKeys == 1) {
+    if (fcv->nbKeys == 1 && fcv->keys[0].value > 0) {
         relation->fcvElem = -1;
         vn_edFcvRemoveCurve(owner->data, chapter, fcv);
     }

@@ -91,10 +91,12 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type)
     return !*item.path || takesPoints(*item.path);
 }
 
-// The present position of the item
-static VN_Vector placeOf(const VN_PathItem &item)
+// The present position of the item. A joint can still have the goal of its keys after the user has moved its hand
+static VN_Vector placeToKey(const VN_PathItem &item)
 {
-    return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
+    return item.model && vn_isChainJoint(item.model)
+               ? vn_placementInKeys(item.model, VN_ATTR_MODEL_TRANSLATION)
+               : vn_placeOf(item);
 }
 
 // Converts the position to the path's own curve, without what deformers add there to the curve as shown. If the item is
@@ -111,7 +113,7 @@ static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *
         else
             VN_vectorMultiplyMatrix(&place, path->gmat, &place, 1);
         vn_pathPointAt(path, path, percent, &distance, &own);
-        if (vn_isSamePlace(place, placeOf(item)))
+        if (vn_isSamePlace(place, placeToKey(item)))
             return own;
         bend = point - own;
     }

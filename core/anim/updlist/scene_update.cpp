@@ -423,6 +423,8 @@ void VN_itemUpdate(int chapter, int index, float time)
 
     const auto update = [&](int element) {
         VN_elemdictTopoSortElement(&VN_RD, dict, chapter, element, -1, 0);
+        for (int i = 0; i < dict->localUpdList.count; ++i)
+            dict->localUpdList.nodes[i].isWanted = 1;
         updateAsInSequence(&dict->localUpdList, time);
     };
     update(index);

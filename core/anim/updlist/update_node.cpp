@@ -65,9 +65,10 @@ static bool worksHidden(const __VN_Model *model)
     return model->dependMark || vn_modelIsSkeletonPart(model) || movesSkin;
 }
 
+// Commands plot, key and show the places of selected models, also of hidden ones.
 static bool isHiddenAndUnused(const VN_UpdNode *node)
 {
-    if (node->chapter != chapters::models || !node->object ||
+    if (node->chapter != chapters::models || !node->object || node->isWanted ||
         isOneOf(node->relation, {VN_ATTR_NODE_VISIBLE, VN_ATTR_BRANCH_VISIBLE, VN_REL_EXPRESSION_LINK}))
         return false;
 
@@ -75,12 +76,12 @@ static bool isHiddenAndUnused(const VN_UpdNode *node)
     const __VN_GrafNode *found = elem && elem->grafNode
                                      ? elem->grafNode
                                      : VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
-    return found && found->display == VN_SHOW_HIDDEN && !worksHidden(vn_modelOf(node)) &&
+    return found && found->display == VN_SHOW_HIDDEN && found->selected == VN_SELECTED_NOT &&
+           !worksHidden(vn_modelOf(node)) &&
            !VN_elemdictIsElemUsed(elem, node->relation == VN_REL_MODEL_ENVELOPE);
 }
 
-// Relations whose handlers check the state of each input themselves.
-static bool judgesItsInputs(int relation)
+bool vn_judgesItsInputs(int relation)
 {
     return isOneOf(relation,
                    {VN_REL_POSITION_LIMIT, VN_REL_ROTATION_LIMIT, VN_REL_POSITION_CONSTRAINT,
@@ -101,7 +102,7 @@ int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime)
     *localTime = time;
     if (vn_isLeftOut(*node) || isHiddenAndUnused(node) || !node->active)
         return 0;
-    if (judgesItsInputs(node->relation))
+    if (vn_judgesItsInputs(node->relation))
         return 1;
 
     int inactive = 0;

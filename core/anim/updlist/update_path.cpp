@@ -188,6 +188,8 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
             return;
     }
     vn_pathPlaceAtPercentage(node->relation, elem, path, VN_fcurveValue(percentage, time, 1));
+    if (const vn_HeldPlace *held = percentage->heldPlace)
+        vn_placeAt(held->item, held->place);
 }
 
 void vn_animExplPathUpdate(VN_UpdNode *node, float time)

@@ -186,16 +186,6 @@ static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
     return length != 0 ? VN_Vector{float(to[0] / length), float(to[1] / length), float(to[2] / length)} : n;
 }
 
-static bool hasTexturePlaces(const VN_Mesh *mesh)
-{
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
-            if (mesh->polygons[i].nodes[k].u != 0 || mesh->polygons[i].nodes[k].v != 0)
-                return true;
-
-    return false;
-}
-
 // Returns one index for each corner. Successive corners with equal normals share one
 std::vector<int> WavefrontWriter::normals(const __VN_Model *model, const VN_Mesh *mesh)
 {
@@ -230,7 +220,7 @@ std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
         float u, v;
         int number = 0;
     };
-    const bool textured = hasTexturePlaces(mesh);
+    const bool textured = vn_meshHasTexturePlaces(mesh);
     std::vector<TexturePoint> lastAt(textured ? mesh->nbVertices : 0);
     std::vector<int> numbers;
     const int before = nbTextures;

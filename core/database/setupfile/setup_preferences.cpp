@@ -86,10 +86,13 @@ void vn_showFlagsRead(FILE *file)
     }
 }
 
-// Writes the flags themselves, since the check marks of the menus only exist in the editor.
 void vn_showFlagsWrite(FILE *file)
 {
-    writeNumbers(file, "SHOW_FLAG", showFlags);
+    vn_outKeyword(file, "SHOW_FLAG");
+    VN_setIndent(1);
+    for (const NumberKey &flag : showFlags)
+        vn_outNumber(file, flag.word, vn_isShownByChoice(VN_ShownPart(&flag - showFlags)));
+    VN_setIndent(-1);
     fputs("\n\n", file);
 }
 
@@ -135,6 +138,8 @@ static void applyPreference(int32_t *setting, int value)
             manip.scalingChanged = 1;
     }
     *setting = value;
+    if (setting == &manip.target)
+        vn_showTarget();
 
     // Files don't contain the reference object, and texture mode was once saved as that of objects.
     constexpr int OF_TEXTURE = 5;

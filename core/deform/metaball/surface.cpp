@@ -21,6 +21,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
+#include "core/model/present_frame.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
@@ -172,10 +173,8 @@ void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine)
 
 // --- volume and area
 
-void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *area)
+static void measure(const VN_MetaSystem *system, float *volume, float *area)
 {
-    VN_metaSysGetSurface(system, 0, 0);
-
     double sixfold = 0.0, twofold = 0.0;
     for (int i = 0; i < system->nbPolygons; ++i) {
         const vcPolyDataStruct &polygon = system->polygons[i];
@@ -187,11 +186,19 @@ void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *are
     *area = float(twofold / 2.0);
 }
 
-// The volume in the world, since the system's model may be scaled
+void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *area)
+{
+    VN_metaSysGetSurface(system, 0, 0);
+    measure(system, volume, area);
+}
+
+// The volume in the world, since the system's model may be scaled. It is that of the rendered surface: the larger cells
+// of views cut off most of a small ball.
 static double worldVolume(VN_MetaSystem *system)
 {
     float volume, area;
-    VN_metaSystemVolumeSurface(system, &volume, &area);
+    VN_metaSysGetSurface(system, 0, 1);
+    measure(system, &volume, &area);
     const __VN_Model *model = system->owner;
     return std::fabs(double(volume) * VN_matrixDeterminant3((model->latdep ? model->latdep : model)->gmat));
 }
@@ -203,7 +210,8 @@ void VN_metaSystemPreserveVolume()
         return;
 
     const vn_AlwaysEvaluated evaluated;
-    const int frameBefore = VN_frameCurrent, step = std::max(1, int(VN_frameStep));
+    const vn_PresentFrame present;
+    const int step = std::max(1, int(VN_frameStep));
     double kept = 0.0;
     const auto isStopped = [] {
         return vn_user().wantsToStop({gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE});
@@ -223,8 +231,6 @@ void VN_metaSystemPreserveVolume()
             VN_modelAddScaling(system->owner, &scaling, VN_SELECT_BRANCH, 0);
         VN_savekeyObjectAll(system->owner);
     }
-    VN_frameCurrent = frameBefore;
-    VN_sceneFrameUpdate(frameBefore);
 }
 
 // --- keys of the balls

@@ -30,6 +30,15 @@ int VN_meshNbTriangles(VN_Mesh *mesh)
     return count;
 }
 
+bool vn_meshHasTexturePlaces(const VN_Mesh *mesh)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            if (mesh->polygons[i].nodes[k].u != 0 || mesh->polygons[i].nodes[k].v != 0)
+                return true;
+    return false;
+}
+
 // ---- Centres
 
 static VN_Vector meanOfCorners(const VN_Mesh *mesh, const VN_Polygon &polygon)

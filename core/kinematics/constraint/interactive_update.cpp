@@ -1,5 +1,6 @@
 // Updates what depends on the items that the user moves, at each step of the mouse, without evaluating the whole scene.
 
+#include <optional>
 #include <utility>
 
 #include "core/anim/expression.h"
@@ -21,13 +22,15 @@
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
+#include "core/model/history/hand_values.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "platform/gl/devices.h"
 
 // --- building the list
 
-static bool cameraMoves; // for building the list again with the same items
+static bool cameraMoves;                         // for building the list again with the same items
+static std::optional<history::HandValues> posed; // without a key, before the move
 
 // Selects the camera and its interest. False: nothing depends on them.
 static bool selectCamera(VN_ElemDict *dict)
@@ -60,25 +63,6 @@ int VN_getConstraintUpdateList(int group, int camera)
     return VN_buildLocalUpdateList(group, 1);
 }
 
-static bool isPathOfCameraOrLight(int relation)
-{
-    return relation == VN_REL_CAMERA_PATH || relation == VN_REL_INTEREST_PATH ||
-           relation == VN_REL_LIGHT_PATH || relation == VN_REL_LIGHT_INTEREST_PATH;
-}
-
-// A camera that the user moved off its path must not jump back to it, unless its path itself depends on the moved
-// items. The topological sort has selected all elements that depend on them.
-static void restBesidePaths(VN_ElemDict *dict)
-{
-    const VN_UpdList &list = dict->localUpdList;
-    for (VN_UpdNode *node = list.nodes; node < list.nodes + list.count; ++node)
-        if (isPathOfCameraOrLight(node->relation))
-            node->active &= std::any_of(node->inputs, node->inputs + node->nbInputs, [&](VN_UpdElem &input) {
-                const __VN_Elem *elem = vn_elementAt(dict, input);
-                return input.chapter == chapters::models && elem && elem->selected;
-            });
-}
-
 int VN_buildLocalUpdateList(int group, int check)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -88,7 +72,7 @@ int VN_buildLocalUpdateList(int group, int check)
     // Deformed models use the scene's list to find what constrains their clusters.
     VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, 0);
-    restBesidePaths(dict);
+    posed.emplace();
     VN_sceneConstraintInit(&dict->localUpdList);
     return dict->localUpdList.count > 0;
 }
@@ -153,6 +137,12 @@ static const __VN_Elem *movedElem(const VN_UpdNode &node)
 static bool isMovedItself(int selected)
 {
     return selected == VN_SELECTED_NODE || selected == VN_SELECTED_HEAD;
+}
+
+static bool isPathOfCameraOrLight(int relation)
+{
+    return relation == VN_REL_CAMERA_PATH || relation == VN_REL_INTEREST_PATH ||
+           relation == VN_REL_LIGHT_PATH || relation == VN_REL_LIGHT_INTEREST_PATH;
 }
 
 // Skips nodes that would overwrite the values that the user changes.
@@ -225,6 +215,10 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     vn_endEditedRelations(&list);
     vn_exprTakeBack(&list);
 
+    // Users make a pose of several moves before they save its keys. It must not go back to its curves
+    std::optional<history::HandValues::Override> kept;
+    if (posed)
+        kept.emplace(*posed);
     VN_UpdPostInfo post = VN_UPDPOST_NONE;
     for (int i = 0; i < list.count; ++i) {
         VN_UpdNode &node = list.nodes[i];

@@ -59,7 +59,7 @@ void vn_PolygonBoxes::fill(int32_t box, Item *items, int32_t first, int32_t coun
     const auto inside = int32_t(boxes.size());
     boxes.resize(boxes.size() + 2);
     boxes[size_t(box)].first = inside;
-    boxes[size_t(box)].count = 0;
+    boxes[size_t(box)].count = DIVIDED;
     fill(inside, items, first, half);
     fill(inside + 1, items, first + half, count - half);
 }

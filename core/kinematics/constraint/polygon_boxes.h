@@ -31,11 +31,10 @@ class vn_PolygonBoxes
             if (distance > reach())
                 continue;
             const Box &box = boxes[size_t(number)];
-            if (box.count > 0) {
-                for (int i = 0; i < box.count; ++i)
-                    look(polygons[size_t(box.first + i)]);
+            for (int i = 0; i < box.count; ++i)
+                look(polygons[size_t(box.first + i)]);
+            if (box.count != DIVIDED)
                 continue;
-            }
             // Visits the nearer box first
             const float first = boxes[size_t(box.first)].distanceTo(point),
                         second = boxes[size_t(box.first + 1)].distanceTo(point);
@@ -59,7 +58,7 @@ class vn_PolygonBoxes
                 continue;
             for (int i = 0; i < box.count; ++i)
                 look(polygons[size_t(box.first + i)]);
-            if (box.count == 0 && !polygons.empty()) {
+            if (box.count == DIVIDED) {
                 waiting[count++] = box.first;
                 waiting[count++] = box.first + 1;
             }
@@ -70,10 +69,11 @@ class vn_PolygonBoxes
     float distanceTo(VN_Vector point) const { return boxes[0].distanceTo(point); }
 
   private:
+    static constexpr int32_t DIVIDED = -1; // the box contains two boxes
     struct Box {
         VN_Vector low, high;
         int32_t first; // first polygon, or first of the two boxes inside
-        int32_t count; // number of polygons; 0: the box contains two boxes
+        int32_t count; // number of polygons, or DIVIDED
 
         float distanceTo(VN_Vector point) const
         {

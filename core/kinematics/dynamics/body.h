@@ -93,18 +93,15 @@ void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child);
 int vn_isMovedByChain(const __VN_Model *model);
 
 // Calls visit(model) for `start`, its later siblings, and all models below these, until it returns false. In a group,
-// the next body ends the walk
+// the next body ends the walk, also if it is deeper in the hierarchy
 template <class Visit>
 void vn_eachBeside(__VN_Model *start, Visit visit)
 {
     const bool inGroup = start && start->father && start->father->type != VN_MODELTYPE_JOINT;
-    for (__VN_Model *top = start; top; top = top->brother) {
-        if (inGroup && top != start && top->chnVars)
-            return;
+    for (__VN_Model *top = start; top; top = top->brother)
         for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model))
-            if (!visit(model))
+            if ((inGroup && top != start && model->chnVars) || !visit(model))
                 return;
-    }
 }
 
 // Calls visit(node, model) for all roots of joints and dynamic models in the current scene that can be simulated

@@ -3,6 +3,7 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/contact.h"
 #include "core/model/scaling.h"
 
 // Conversions between the axes of a contact: body, chain, world, obstacle and contact. All of them are rotations.
@@ -245,6 +246,16 @@ inline VN_Vector vn_boxCorner(const __VN_Model *chain, const __VN_Model *shape, 
     const vn_ScaledBox box(shape ? shape : body);
     const VN_Vector corner = {(x ? box.b : box.a).x, (y ? box.b : box.a).y, (z ? box.b : box.a).z};
     return vn_shapeToBody(chain, shape, body, corner);
+}
+
+// Tests a sphere against a box, also one beside the origin of its model: vn_dynaSphereBoxContact takes the faces on the
+// sphere's side of the origin
+inline int vn_sphereMeetsBox(VN_Vector centre, float radius, const vn_ScaledBox &box, VN_Vector *offset,
+                             VN_Vector *angles)
+{
+    const VN_Vector middle = (box.min + box.max) * 0.5f;
+    return vn_dynaSphereBoxContact(centre - middle, radius, box.min - middle, box.max - middle, offset,
+                                   angles);
 }
 
 // The penetration of a sphere into a box. offset: from the centre of the sphere to the contact point

@@ -25,7 +25,7 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
     const __VN_Model *boxed = shape ? shape : body;
     const vn_ScaledBox box(boxed);
     VN_Vector offset, angles;
-    if (!vn_dynaSphereBoxContact(centre, sphere.radius, box.min, box.max, &offset, &angles))
+    if (!vn_sphereMeetsBox(centre, sphere.radius, box, &offset, &angles))
         return 0;
 
     const VN_Vector way = vn_directionInto(obstacle, vn_directionOutOf(boxed, offset));

@@ -65,7 +65,7 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
         break;
     case VN_OBSTACLE_BOX:
     case VN_OBSTACLE_GEOMETRY:
-        touches = vn_dynaSphereBoxContact(centre, radius, box.min, box.max, &offset, &angles);
+        touches = vn_sphereMeetsBox(centre, radius, box, &offset, &angles);
         depth = vn_depthInBox(centre, offset, box);
         break;
     default:

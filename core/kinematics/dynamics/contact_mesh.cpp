@@ -16,15 +16,17 @@
 // ---- Shapes that represent models. Each thread has its own, since boolean operations may change caches in them
 
 static std::atomic<int> currentFrame;
+static thread_local std::unordered_map<const __VN_Model *, vn_ContactShape> surfaces;
 
+// Other threads clear theirs in the next frame, or when they end.
 void vn_dynaMeshesForget()
 {
     ++currentFrame;
+    surfaces.clear();
 }
 
 static vn_PlacedShape surfaceOf(__VN_Model *model)
 {
-    static thread_local std::unordered_map<const __VN_Model *, vn_ContactShape> surfaces;
     static thread_local int ofFrame = -1;
     if (const int frame = currentFrame; ofFrame != frame) {
         surfaces.clear();
@@ -87,14 +89,16 @@ static vn_PlacedShape planeOf(const __VN_Model *model, const __VN_Model *part)
 
 // ---- Boxes
 
+static VN_Vector rowOf(const vn_PlacedShape &shape, int row)
+{
+    return {shape.place[row][0], shape.place[row][1], shape.place[row][2]};
+}
+
 // Tests two boxes by the axes that could separate them: the normals of their faces, and the cross products of their
 // edges. Returns the axis with the least penetration, pointing out of b, and its depth. False: they are apart, or
 // hardly touch, since boolean operations have problems with thin slivers
 static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vector *out, float *depth)
 {
-    const auto rowOf = [](const vn_PlacedShape &box, int row) {
-        return VN_Vector{box.place[row][0], box.place[row][1], box.place[row][2]};
-    };
     const VN_Vector way = rowOf(a, 3) - rowOf(b, 3);
     *depth = INFINITY;
     const auto separates = [&](VN_Vector axis, float share) {
@@ -146,7 +150,7 @@ struct Inside {
     {
         for (int axis = 0; axis < 3; ++axis) {
             const float at = (&start.x)[axis], by = (&way.x)[axis];
-            const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // `by` isn't 0, see areOblique
+            const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // infinite if parallel to the face
             from = fmaxf(from, fminf(a, b));
             to = fminf(to, fmaxf(a, b));
         }
@@ -207,9 +211,10 @@ static std::vector<VN_Vector> cornersWithin(const vn_PlacedShape &box, const vn_
 // Corners of the part of the surface of `own` that is inside `other`, in the axes of `own`
 static std::vector<VN_Vector> commonCorners(const vn_PlacedShape &own, const vn_PlacedShape &other)
 {
-    if (areOblique(own, other))
-        return cornersWithin(other, own);
-    return vn_intersect(own, other).corners;
+    std::vector<VN_Vector> corners;
+    if (!areOblique(own, other))
+        corners = vn_intersect(own, other).corners; // misses some flat boxes on wide ground
+    return corners.empty() ? cornersWithin(other, own) : corners;
 }
 
 // The contact point is the mean of these corners. It is cached as long as both bodies move in the same way.
@@ -239,6 +244,60 @@ static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __V
     return last.touches;
 }
 
+// ---- Surfaces
+
+// The normal of a contact with a box, in the axes of the obstacle. corners: of the part of the surface that is inside, in
+// the world. The deeper they are below a face, the less it counts, as for a plane that cuts off a corner of the box
+static VN_Vector normalOnBox(const std::vector<VN_Vector> &corners, const __VN_Model *part,
+                             const vn_PlacedShape &box, const __VN_Model *obstacle)
+{
+    VN_Vector normal = {};
+    float greatest = 0;
+    bool isThrough = true; // or completely inside
+    for (int axis = 0; axis < 3; ++axis) {
+        const VN_Vector side = rowOf(box, axis);
+        const float size = length(side), face = size / 2 - fminf(0.01f * size, 0.001f);
+        float from = INFINITY, to = -INFINITY;
+        for (const VN_Vector &corner : corners) {
+            const float at = dot(corner - rowOf(box, 3), side) / size;
+            from = fminf(from, at);
+            to = fmaxf(to, at);
+        }
+        const bool entersBelow = -from > face, entersAbove = to > face;
+        if (!entersBelow && !entersAbove)
+            continue;
+        const float share = 1 / fmaxf(to - from, 1e-6f);
+        if (share > greatest) {
+            greatest = share;
+            isThrough = entersBelow && entersAbove;
+        }
+        (&normal.x)[axis] = share * float(entersAbove - entersBelow);
+    }
+
+    // Fast bodies reach through a thin box in one step. Its middle then tells on which side they belong.
+    VN_Vector out;
+    float depth;
+    if (isThrough && findWayOut(boxOf(part), box, &out, &depth))
+        return vn_directionInto(obstacle, out);
+
+    // The face at the side doesn't tilt a body that lies across an edge of the box.
+    for (float *share : {&normal.x, &normal.y, &normal.z})
+        if (fabsf(*share) < 0.2f * greatest)
+            *share = 0;
+    return normal;
+}
+
+// The normal of an ellipsoid at a place in the world, in the axes of the obstacle
+static VN_Vector normalOnBall(VN_Vector place, const vn_PlacedShape &ball)
+{
+    VN_Vector normal;
+    for (int axis = 0; axis < 3; ++axis) {
+        const VN_Vector side = rowOf(ball, axis);
+        (&normal.x)[axis] = dot(place - rowOf(ball, 3), side) / (dot(side, side) * length(side));
+    }
+    return normal;
+}
+
 int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Model *obstacle, int contactKind,
                                    int addPoint, VN_SurfOfContact *record)
 {
@@ -266,15 +325,19 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
         VN_matrixTransposeInverse(own.place, turn);
         vn_dynaFaceContact(vn_directionInto(obstacle, vn_turnedBack<4>(turn, -overlap.area)), record);
     }
+    for (VN_Vector &corner : overlap.corners)
+        VN_vectorMultiplyMatrix(&corner, own.place, &corner, 1);
+    if (kind == VN_OBSTACLE_BOX)
+        vn_dynaFaceContact(normalOnBox(overlap.corners, part, other, obstacle), record);
+    if (kind == VN_OBSTACLE_SPHERE)
+        vn_dynaFaceContact(normalOnBall(vn_meanOf(overlap.corners), other), record);
 
     const auto heightOf = [&](VN_Vector place) { // along the normal of the contact
         return vn_turned<4>(record->frame, vn_pointInto(obstacle, place)).y;
     };
     std::vector<float> heights;
-    for (VN_Vector &corner : overlap.corners) {
-        VN_vectorMultiplyMatrix(&corner, own.place, &corner, 1);
+    for (const VN_Vector &corner : overlap.corners)
         heights.push_back(heightOf(corner));
-    }
     const auto [lowest, highest] = std::ranges::minmax(heights);
     const float *origin = other.place[3]; // on the plane
     record->depth =

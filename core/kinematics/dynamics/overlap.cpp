@@ -167,16 +167,29 @@ struct Stretch {
 };
 } // namespace
 
+// Whether a polygon without holes is flat, except for rounding
+static bool isFlat(const VN_Mesh &mesh, const VN_Polygon &polygon, Places &corners)
+{
+    readLoop(mesh, polygon, 0, corners);
+    const VN_Vector area = areaOf(corners);
+    return std::ranges::all_of(corners, [&](VN_Vector corner) {
+        const VN_Vector way = corner - corners[0];
+        return fabsf(dot(way, area)) <= 1e-4f * length(way) * length(area);
+    });
+}
+
 // Prepares a shape for the following functions and for boolean operations.
 static void prepare(vn_ContactShape &shape)
 {
     if (shape.boxes)
         return;
     VN_Mesh &mesh = *shape.mesh;
-    if (!VN_meshPlanar(&mesh))
+    Places corners;
+    // Flat polygons stay whole: the points at which diagonals are cut would shift the middle of a contact.
+    if (!std::all_of(mesh.polygons, mesh.polygons + mesh.nbPolygons,
+                     [&](const VN_Polygon &each) { return isFlat(mesh, each, corners); }))
         VN_meshTriangulate(&mesh, 1);
     shape.boxes = std::make_unique<vn_PolygonBoxes>(&mesh);
-    Places corners;
     for (int i = 0; i < mesh.nbPolygons; ++i) {
         readLoop(mesh, mesh.polygons[i], 0, corners);
         vn_Facet facet = {vn_meanOf(corners), 0, areaOf(corners)};

@@ -4,12 +4,14 @@
 #include <array>
 #include <cmath>
 #include <math.h>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/known_values.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -230,6 +232,23 @@ static void putToRest(__VN_Model *model)
     VN_modelKineStateRecordState(model);
 }
 
+// How animation has moved a body up to the frame before this one. A run that begins here hasn't measured it.
+static __VN_KineInfo motionBefore(__VN_Model *chain, __VN_Model *body, int frame)
+{
+    if (frame <= VN_frameStart)
+        return *body->kineInfo;
+
+    const vn_PassingTime passing(VN_frameToSec(frame)); // the user hasn't gone to the frames before it
+    const __VN_KineInfo state = std::exchange(*body->kineInfo, {});
+    for (VN_frameCurrent = std::max(frame - 2, VN_frameStart); VN_frameCurrent < frame; ++VN_frameCurrent) {
+        const float time = VN_frameToSec(VN_frameCurrent);
+        VN_modelUpdate(chain, time, nullptr);
+        vn_modelMeasureMotion(body, time);
+    }
+    VN_modelUpdate(chain, VN_frameToSec(frame), nullptr);
+    return std::exchange(*body->kineInfo, state);
+}
+
 // Starts with the motion that a former run left at the frame, or at rest. Returns whether there was such a motion.
 static bool takeMotion(__VN_Model *chain, int frame, bool reset)
 {
@@ -247,6 +266,11 @@ static bool takeMotion(__VN_Model *chain, int frame, bool reset)
     __VN_Model *first = vn_firstBody(chain);
     if (first && chain->kineInfo && !chain->chnVars->posLock)
         first->kineInfo->v = chain->kineInfo->v; // translation keys belong to the root
+    if (first && moves && chain->chnVars->posLock) {
+        const __VN_KineInfo carried = motionBefore(chain, first, frame);
+        first->kineInfo->pos = carried.pos;
+        first->kineInfo->v = carried.v;
+    }
     return moves;
 }
 
@@ -294,8 +318,12 @@ void vn_dynaSimulationSetup(int frame, int segment, int reset)
         vn_dynachnDeltatCompute(chain->chnVars); // the frame rate may have changed
         VN_dynachnSetChnListPtrs(chain);
         const bool moves = takeMotion(chain, frame, reset);
-        if (segment)
+        if (segment) {
             findSegment(*chain->chnVars, transitions, VN_frameToSec(frame), moves);
+            if (vn_dynaStartsAt(chain, transitions, VN_frameToSec(frame)))
+                vn_eachBody(chain,
+                            [=](__VN_Model *body) { *body->kineInfo = motionBefore(chain, body, frame); });
+        }
         prepareObstacles(chain);
         vn_eachBody(chain, prepareObstacles);
         VN_dynachnGeometryUpdate(chain);

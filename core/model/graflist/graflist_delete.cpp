@@ -561,7 +561,9 @@ void VN_sceneDeleteAllNotInHistory()
         vn_chnReset(*vn_vantChn);
     VN_particleSetupReset();
     vn_savedState(dict).unread.remove(dict, false);
+    const vn_RenderedFrames wholeFilm = vn_savedState(dict).wholeFilm; // the render settings stay, too
     vn_savedStateForget(dict);
+    vn_savedState(dict).wholeFilm = wholeFilm;
 
     disposeMergedMaterials(dict->chapters[chapters::materials]);
     vn_graflistDeleteAll(vn_currentGrafList());

@@ -63,10 +63,7 @@ bool vn_dopeEvaluateRest()
         VN_sceneFrameUpdate(VN_frameCurrent);
     const HandValues given(std::exchange(state.valuesOnArrival, {}));
     const vn_IgnoreDopeZone wholeScene;
-    HandValues::Override overridden(given);
-    VN_sceneFrameUpdate(VN_frameCurrent);
-    if (overridden.releaseMoved())
-        VN_sceneFrameUpdate(VN_frameCurrent);
+    given.evaluate();
     return true;
 }
 

@@ -6,9 +6,12 @@
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/expression.h"
+#include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/current_scene.h"
+#include "core/model/graflist.h"
 #include "core/model/history/curves_of_element.h"
 
 using namespace history;
@@ -20,13 +23,28 @@ static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
     return model && vn_movesByGoal(model) ? model : nullptr;
 }
 
-// Whether the user has set a value, which is in the unit of the record. It may also be the curve's value at another
-// frame, which playing has left there
-static bool isByHand(const fcurve *curve, const vn_CurveTarget &target, double value)
+// The curve's value at the current frame
+static float keyedValue(const fcurve *curve)
+{
+    fcurve probe = *curve; // a copy, since reading a curve changes its caches
+    return VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1);
+}
+
+// The keyed value in whose place the user has set another one, which is in the unit of the record. None: the value is
+// the curve's, perhaps that of another frame, which playing has left there
+static std::optional<float> replacedByHand(const fcurve *curve, const vn_CurveTarget &target, double value)
 {
     const auto gives = [&](float number) { return value == double(vn_curveFormed(target, number)); };
-    fcurve probe = *curve; // a copy, since reading a curve changes its caches
-    return !gives(curve->lastValue) && !gives(VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
+    if (gives(curve->lastValue))
+        return {};
+    const float keyed = keyedValue(curve);
+    return gives(keyed) ? std::nullopt : std::optional(keyed);
+}
+
+static bool differ(float value, float other)
+{
+    constexpr float rounding = 1e-5f;
+    return std::fabs(value - other) > rounding * std::max(1.0f, std::fabs(other));
 }
 
 namespace
@@ -81,9 +99,47 @@ static void eachShown(const Visit &visit)
     }
 }
 
+// Calls visit(node, item, timing) for each item on a path
+template <class Visit>
+static void eachOnPath(const Visit &visit)
+{
+    const vn_UsersValues users(vn_currentDict());
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
+        __VN_Model **path = vn_pathSlot(node->data, node->type);
+        const VN_PathItem item = path && *path ? vn_pathItem(node->data, node->type) : VN_PathItem{};
+        const fcurve *timing = item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+        if (timing && timing->nbKeys > 0)
+            visit(*node, item, timing);
+    }
+}
+
+static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
+{
+    VN_Vector place = vn_placeOf(item);
+    return {item.record, item.kind->firstAxis + axis, vn_axis(place, axis)};
+}
+
+// The keyed percentage if the user has moved the item away from its path, or along it. None: it is where the path puts
+// it
+static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *timing)
+{
+    const auto isAt = [&](float percentage) {
+        VN_Vector place;
+        return !vn_placeOnPath(item, percentage, &place) || vn_isSamePlace(place, vn_placeOf(item));
+    };
+    if (!timing->held && isAt(timing->lastValue))
+        return {};
+    const float keyed = keyedValue(timing);
+    return isAt(keyed) ? std::nullopt : std::optional(keyed);
+}
+
 vn_AnimatedValues history::animatedValues()
 {
     vn_AnimatedValues values;
+    eachOnPath([&](const __VN_GrafNode &, const VN_PathItem &item, const fcurve *) {
+        for (int axis = 0; axis < 3; ++axis)
+            values.push_back(shownAxis(item, axis));
+    });
     eachShown([&](const __VN_Elem *owner, int, int, const fcurve *curve, const ShownValue &shown) {
         values.emplace_back(owner->data.object, curve->type, shown.value);
     });
@@ -93,24 +149,51 @@ vn_AnimatedValues history::animatedValues()
 HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
 {
     std::ranges::sort(former);
-    eachShown(
-        [&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve, const ShownValue &shown) {
-            const vn_AnimatedValue value(owner->data.object, curve->type, shown.value);
-            if (isByHand(curve, *shown.target, shown.field) && !std::ranges::binary_search(former, value))
-                values.push_back(
-                    {{chapter, owner->index, owner->data.object}, relation, curve->type, shown.value});
-        });
+    const auto isFormer = [&](const vn_AnimatedValue &value) {
+        return std::ranges::binary_search(former, value);
+    };
+    eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *timing) {
+        const std::optional<float> keyed = leftByHand(item, timing);
+        if (keyed &&
+            !(isFormer(shownAxis(item, 0)) && isFormer(shownAxis(item, 1)) && isFormer(shownAxis(item, 2))))
+            places.push_back({{item.chapter, item.index, item.record}, node.type, vn_placeOf(item), *keyed});
+    });
+    eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
+                  const ShownValue &shown) {
+        const vn_AnimatedValue value(owner->data.object, curve->type, shown.value);
+        const std::optional<float> keyed = replacedByHand(curve, *shown.target, shown.field);
+        if (keyed && !isFormer(value))
+            values.push_back(
+                {{chapter, owner->index, owner->data.object}, relation, curve->type, shown.value, *keyed});
+    });
+}
+
+void HandValues::evaluate() const
+{
+    Override overridden(*this);
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    if (overridden.releaseMoved())
+        VN_sceneFrameUpdate(VN_frameCurrent);
 }
 
 HandValues::Override::Override(const HandValues &values)
 {
     if (values.frame != VN_frameCurrent)
         return;
+    places.reserve(values.places.size()); // curves point to them
+    for (const HandPlace &each : values.places) {
+        const __VN_Elem *owner = each.owner.find();
+        const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
+        fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+        if (timing && !timing->heldPlace && !differ(keyedValue(timing), each.keyed))
+            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.place}).second;
+    }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
-            if (relation.id != each.relation || curve->type != each.type || curve->held)
+            if (relation.id != each.relation || curve->type != each.type || curve->held ||
+                differ(keyedValue(curve), each.keyed))
                 return;
-            curve->held = 1;
+            curve->held = 2; // speeds are measured between this frame and those before
             curve->lastTime = VN_frameToSec(VN_frameCurrent);
             curve->lastValue = each.value;
             curves.emplace_back(curve, &each);
@@ -126,22 +209,28 @@ static void release(fcurve *curve)
 bool HandValues::Override::releaseMoved()
 {
     const vn_UsersValues users(vn_currentDict());
-    return std::erase_if(curves, [](const auto &each) {
-               constexpr float rounding = 1e-5f;
-               const auto [curve, wanted] = each;
-               const __VN_Elem *owner = wanted->owner.find();
-               const std::optional<ShownValue> shown =
-                   owner ? shownFor(owner, wanted->owner.chapter, wanted->relation, curve) : std::nullopt;
-               const bool isMoved = shown && std::fabs(shown->value - wanted->value) >
-                                                 rounding * std::max(1.0f, std::fabs(wanted->value));
-               if (isMoved)
-                   release(curve);
-               return isMoved;
-           }) > 0;
+    size_t moved = std::erase_if(curves, [](const auto &each) {
+        const auto [curve, wanted] = each;
+        const __VN_Elem *owner = wanted->owner.find();
+        const std::optional<ShownValue> shown =
+            owner ? shownFor(owner, wanted->owner.chapter, wanted->relation, curve) : std::nullopt;
+        const bool isMoved = shown && differ(shown->value, wanted->value);
+        if (isMoved)
+            release(curve);
+        return isMoved;
+    });
+    for (const auto &[timing, held] : places)
+        if (timing->heldPlace && !vn_isSamePlace(vn_placeOf(held.item), held.place)) {
+            timing->heldPlace = nullptr;
+            ++moved;
+        }
+    return moved > 0;
 }
 
 HandValues::Override::~Override()
 {
+    for (const auto &[timing, held] : places)
+        timing->heldPlace = nullptr;
     for (const auto &[curve, wanted] : curves)
         release(curve);
 }

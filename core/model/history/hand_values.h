@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/path/path_item.h"
 #include "core/database/saved_state.h"
 #include "core/model/history/relations.h"
 
@@ -18,14 +19,23 @@ class HandValues
     struct HandValue {
         RelationEnd owner;
         int relation, type; // of the value's curve
-        float value;        // in the unit of the curve
+        float value, keyed; // in the unit of the curve; what the curve gave at that time
+    };
+    struct HandPlace { // of an item that follows a path
+        RelationEnd owner;
+        VN_GrafType type; // of its node
+        VN_Vector place;
+        float keyed; // percentage of the path
     };
 
   public:
     // Also takes keyed values that constraints or expressions may have changed, but none that is the same in `former`
     explicit HandValues(vn_AnimatedValues former = {});
 
-    // While an object of this class lives, evaluations keep these values in place of the curves'.
+    void evaluate() const; // evaluates the scene at the current frame, and keeps them if it is theirs
+
+    // While an object of this class lives, evaluations keep these values in place of the curves'. A value is dropped if
+    // its curve has got another one at this frame meanwhile.
     class Override
     {
       public:
@@ -39,10 +49,12 @@ class HandValues
 
       private:
         std::vector<std::pair<fcurve *, const HandValue *>> curves;
+        std::vector<std::pair<fcurve *, vn_HeldPlace>> places;
     };
 
   private:
     std::vector<HandValue> values;
+    std::vector<HandPlace> places;
     int frame;
 };
 

@@ -111,6 +111,15 @@ std::shared_ptr<const KeptCurves> KeptCurves::of(const __VN_Elem *elem)
     return kept;
 }
 
+size_t KeptCurves::bytes() const
+{
+    int64_t keys = 0;
+    for (const SwitchedCurve &each : copies)
+        for (const fcurve *curve = each.copy.get(); curve; curve = curve->aux)
+            keys += curve->nbKeys;
+    return size_t(keys) * sizeof(VN_Fcvkey);
+}
+
 // False for curves that are saved with what they belong to: a path, shapes, clusters, the keys of a lattice
 static bool standsAlone(const fcurve *curve)
 {

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <stddef.h>
 #include <stdint.h>
 #include <vector>
 
@@ -30,6 +31,7 @@ class KeptCurves
     static void apply(const KeptCurves *curves, __VN_Elem *elem, int chapter,
                       std::set<const __VN_Model *> *paths);
 
+    size_t bytes() const; // of all keys
     bool operator==(const KeptCurves &other) const { return digest == other.digest; }
 
   private:

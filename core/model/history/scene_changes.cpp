@@ -713,6 +713,7 @@ size_t SceneChanges::bytes() const
     size_t sum = 0;
     for (const Change &change : changes)
         for (const ElementState *content : {&change.before, &change.after})
-            sum += content->record ? content->record->bytes.size() : 0;
+            sum += (content->record ? content->record->bytes.size() : 0) +
+                   (content->curves ? content->curves->bytes() : 0);
     return sum;
 }

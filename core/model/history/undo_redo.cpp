@@ -30,12 +30,7 @@ using namespace history;
 static void evaluateAt(int frame, const std::optional<HandValues> &given)
 {
     VN_frameCurrent = frame;
-    std::optional<HandValues::Override> overridden;
-    if (given)
-        overridden.emplace(*given);
-    VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
-    if (overridden && overridden->releaseMoved())
-        VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
+    given ? given->evaluate() : VN_sceneFrameUpdate(frame);
 }
 
 static void showChanges(const Changes &changes, const std::optional<HandValues> &given)

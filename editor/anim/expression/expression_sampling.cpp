@@ -11,6 +11,7 @@
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/model/present_frame.h"
 #include "core/system/progress.h"
 #include "core/system/status.h"
 #include "editor/anim/expression.h"
@@ -77,9 +78,9 @@ void VN_expressOnFcurves()
     VN_Expression *expression = nullptr;
     if (!VN_expressDialogBox(VN_EXPRDIALOG_SAMPLING, &expression) || !expression)
         return;
+    const vn_AlwaysEvaluated evaluated;
+    const vn_PresentFrame present;
     sample(expression, curves);
     vn_expDispose(expression);
     vn_showCurves();
-    const vn_AlwaysEvaluated evaluated; // sampling evaluated the scene at other frames
-    VN_sceneRefresh();
 }

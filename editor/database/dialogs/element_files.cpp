@@ -20,6 +20,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
+#include "core/model/present_frame.h"
 #include "core/picture/image.h"
 #include "core/system/fileheader.h"
 #include "core/system/textlist.h"
@@ -67,6 +68,7 @@ class SceneBeside
     }
     SceneBeside(const SceneBeside &) = delete;
 
+    const vn_PresentFrame present;
     QLN_Scene scene;
     bool exists;
 };

@@ -3,6 +3,7 @@
 
 #include <unistd.h>
 
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/scenefile.h"
 #include "core/matter/udf.h"
+#include "core/model/present_frame.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
@@ -70,22 +72,20 @@ class ShownShader
 void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
 {
     const ShownValues shown(dialog);
-    const int former = VN_frameCurrent;
     constexpr int frameItem = 7;
+    const int former = VN_frameCurrent;
+    std::optional<vn_PresentFrame> present(std::in_place);
     if (!apply && vn_dataOf<VN_TextEdit>(dialog->dialog, frameItem))
         VN_frameCurrent = VN_getTexedLong(dialog->dialog, frameItem);
     for (custom_value_struct *value = dialog->values.next; value; value = value->next)
         if (value->type == VN_CUSTOM_FLOAT && value->fcv[0])
             VN_fcurveAddKey(value->fcv[0],
                             VN_fkeyFrameCreate(VN_frameCurrent, value->fvalue, 0, 0, VN_INTERP_SPLINE));
-    VN_sceneFrameUpdate(VN_frameCurrent);
-    VN_redrawEverything(1);
     if (VN_frameCurrent == former)
-        return;
-
-    // The views aren't drawn again, so they still show the tried values.
-    VN_frameCurrent = former;
-    VN_sceneFrameUpdate(former);
+        present.reset();
+    else // the views aren't drawn again afterwards, so they still show the tried values
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_redrawEverything(1);
 }
 
 // ---- Shaders

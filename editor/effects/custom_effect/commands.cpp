@@ -11,6 +11,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
@@ -103,7 +104,7 @@ void VN_cusEditParameters()
         return vn_cusDisable(effect);
 
     vn_modelMarkChanged(effect->icon, VN_CHANGED_GEOMETRY);
-    VN_sceneRefresh();
+    vn_evaluatePresentFrame();
 }
 
 static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)

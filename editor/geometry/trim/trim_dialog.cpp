@@ -501,7 +501,7 @@ void TrimDialog::keep(__VN_TrimmingData *data)
                              std::exchange(result, nullptr)))
         return VN_trimmingDataDispose(&data);
     if (isNew) {
-        VN_modelCopyTransformation(source, follower);
+        VN_modelCopyTransformation(source->latdep, follower); // the space of its geometry
         VN_graflistAddData(vn_currentGrafList(), follower, VN_GRAF_MODEL, 0);
         vn_copyLooks(vn_looksOf(source), follower, VN_LOOKS_MOVING);
         showInPlaceOfSource();
@@ -548,7 +548,7 @@ static __VN_Model *pickClosedCurve()
         if (!model || model->type != VN_MODELTYPE_NURBS_CURVE || !model->definition)
             displayStatusWarning("Pick a NURBS curve: \"Effect, Convert\" makes one.");
         else if (!static_cast<const __VN_NurbsCrv *>(model->definition)->dir.closed)
-            displayStatusWarning("The NURBS curve must be closed.  Use Draw->Open/Close.");
+            displayStatusWarning("The curve must be closed: \"Curve, Open/Close\" does it.");
         else {
             vn_flashNodes({node});
             return model;

@@ -14,6 +14,7 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/dialog/typed_text.h"
+#include "core/geometry/mesh.h"
 #include "core/matter/own_looks.h"
 #include "core/matter/own_picture.h"
 #include "core/matter/picture_path.h"
@@ -211,8 +212,9 @@ void vn_Texture2DPage::show()
 
 void vn_Texture2DPage::grey()
 {
-    const bool reflects = isReflection(*work), isMesh = model && model->type == VN_MODELTYPE_MESH,
-               hasNoAlpha = isFound && !view->picture->alpha;
+    const bool reflects = isReflection(*work), hasNoAlpha = isFound && !view->picture->alpha;
+    const auto *mesh =
+        model && model->type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(model->definition) : nullptr;
     const auto greyNumber = [this](int item, int first, int last, bool isGreyed) {
         for (const vn_RecordField &field : fields)
             if (field.item == item)
@@ -226,8 +228,9 @@ void vn_Texture2DPage::grey()
 
     for (const int item : {MASKING, EFFECTS_FOLLOW})
         VN_setPopMenuGhost(dialog, item, ALPHA, hasNoAlpha);
-    VN_setPopMenuGhost(dialog, METHOD, VN_T2D_UV, isMesh && work->method != VN_T2D_UV);
-    VN_setStateGhost(dialog, FIT, !isMesh || reflects || work->method == VN_T2D_UV);
+    VN_setPopMenuGhost(dialog, METHOD, VN_T2D_UV,
+                       mesh && work->method != VN_T2D_UV && !vn_meshHasTexturePlaces(mesh));
+    VN_setStateGhost(dialog, FIT, !mesh || reflects || work->method == VN_T2D_UV);
     for (const int item : cropItems)
         VN_setStateGhost(dialog, item, !isFound || viewMode != VN_CROPVIEW_WHOLE);
     VN_setStateGhost(dialog, UNCROP, !isFound || viewMode != VN_CROPVIEW_WHOLE);

@@ -105,10 +105,19 @@ static void sayNoMeshIsSelected()
     displayStatusWarning("A mesh must be selected (Mode Point...)");
 }
 
+static bool hasSelectedPolygon(const __VN_GrafNode *node)
+{
+    const __VN_Model *model = vn_modelOf(node);
+    auto *mesh = vn_modelIsMesh(model) ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+    if (mesh)
+        VN_meshUpdatePolygonLists(mesh);
+    return mesh && mesh->polygonList;
+}
+
 static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
 {
     constexpr int beyondLimit = -2;
-    bool isMesh = false, wasTried = false, isDone = false, isFull = false;
+    bool isMesh = false, wasTried = false, isDone = false, isFull = false, hasPolygons = false;
     const vn_HistoryStep step;
     for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
         __VN_Model *model = vn_modelOf(node);
@@ -123,6 +132,7 @@ static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
         wasTried = true;
         isDone |= done >= 0;
         isFull |= done == beyondLimit;
+        hasPolygons |= VN_glbManip.target == VN_MANIP_POL && hasSelectedPolygon(node);
     }
 
     if (isFull)
@@ -130,7 +140,9 @@ static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
     else if (!isMesh)
         sayNoMeshIsSelected();
     else if (!isDone)
-        displayStatusWarning(wasTried ? "There are no tagged polygons..." : "There are no tagged points...");
+        displayStatusWarning(hasPolygons ? "A whole closed mesh is selected: use \"OBJ\" for it."
+                             : wasTried  ? "There are no tagged polygons..."
+                                         : "There are no tagged points...");
 }
 
 // ---- Objects
@@ -462,15 +474,6 @@ void vn_duplicate()
 {
     const int target = VN_glbManip.target;
     vn_duplicateSelection(target == VN_MANIP_POL || target == VN_MANIP_TAG, 0);
-}
-
-static bool hasSelectedPolygon(const __VN_GrafNode *node)
-{
-    const __VN_Model *model = vn_modelOf(node);
-    auto *mesh = vn_modelIsMesh(model) ? static_cast<VN_Mesh *>(model->definition) : nullptr;
-    if (mesh)
-        VN_meshUpdatePolygonLists(mesh);
-    return mesh && mesh->polygonList;
 }
 
 void vn_duplicateRepeatedly(int instance)

@@ -11,15 +11,18 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/always_evaluated.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/saved_state.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/typed_text.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
+#include "core/model/present_frame.h"
 #include "core/model/view.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/picture/picture.h"
@@ -60,12 +63,6 @@ struct Antialias {
     int16_t method = VN_ANTIALIAS_FIXED, sampling = 2;
 };
 Antialias keptAntialias;
-
-struct FrameRange {
-    int first = 1, last = 100; // the default settings
-    bool operator==(const FrameRange &) const = default;
-};
-FrameRange acceptedFrames, sceneThen; // the last accepted frames, and the scene's frames at that time
 
 struct Setup {
     __VN_Dialog *dialog;
@@ -257,10 +254,10 @@ void Setup::fitFrames(int changed)
 }
 
 // If the user hasn't chosen a part of the scene, proposes all of it, even if its length has changed.
-static FrameRange proposedFrames(const VN_RenControl &control)
+static vn_RenderedFrames proposedFrames(const VN_RenControl &control)
 {
-    const FrameRange chosen = {control.rstrtfrm, control.rendfrm};
-    if (chosen == (chosen == acceptedFrames ? sceneThen : FrameRange()))
+    const vn_RenderedFrames chosen = {control.rstrtfrm, control.rendfrm};
+    if (chosen == vn_savedState(vn_currentDict()).wholeFilm)
         return {VN_frameStart, VN_frameEnd};
     return {std::max(chosen.first, VN_frameStart), std::min(chosen.last, VN_frameEnd)};
 }
@@ -268,7 +265,7 @@ static FrameRange proposedFrames(const VN_RenControl &control)
 void Setup::show()
 {
     VN_setSliderMinMaxi(dialog, STEP, 1, std::max(VN_frameEnd - VN_frameStart, 1));
-    const FrameRange frames = proposedFrames(control);
+    const vn_RenderedFrames frames = proposedFrames(control);
     number(dialog, FIRST_FRAME, frames.first);
     number(dialog, LAST_FRAME, frames.last);
     number(dialog, STEP, control.rfrminc);
@@ -565,8 +562,7 @@ bool Setup::store()
     control.rendfrm = typed(LAST_FRAME, -32768);
     if (control.rendfrm < control.rstrtfrm)
         control.rendfrm = control.rstrtfrm;
-    acceptedFrames = {control.rstrtfrm, control.rendfrm};
-    sceneThen = {VN_frameStart, VN_frameEnd};
+    vn_savedState(vn_currentDict()).wholeFilm = {VN_frameStart, VN_frameEnd};
     control.rfrminc = typed(STEP, 1);
     showSize(0);
     control.xres = typed(WIDTH, 1);
@@ -611,6 +607,8 @@ void Setup::start()
     if (folder.size() > 1 && std::filesystem::is_directory(folder))
         VN_strSet(&VN_flipbookPath, folder.c_str());
 
+    const vn_AlwaysEvaluated evaluated;
+    const vn_PresentFrame present;
     switch (kind) {
     case VN_RENDER_WIRE:
         VN_sequenceWireFrame();

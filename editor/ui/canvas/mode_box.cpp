@@ -245,8 +245,7 @@ static void chooseTarget(int target)
 {
     VN_glbManip.target = target;
     VN_shwTxt = target == VN_MANIP_TXT;
-    vn_showWhileNeeded(VN_SHOWN_TAGS, target == VN_MANIP_TAG);
-    vn_showWhileNeeded(VN_SHOWN_CENTRES, target == VN_MANIP_CTR);
+    vn_showTarget();
     if (target == VN_MANIP_TXT)
         VN_currentCurrentMap(1, 1);
 }

@@ -16,6 +16,7 @@
 #include "core/deform/shape.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/system/status.h"
 #include "dialogs/spline_fit.h"
 #include "editor/anim/animation_owner.h"
@@ -212,7 +213,7 @@ template <auto Plot, int... Kind>
 static void plot(VN_Event **)
 {
     if (Plot(Kind...))
-        VN_sceneRefresh();
+        vn_evaluatePresentFrame();
 }
 
 // ---- Playing

@@ -199,14 +199,14 @@ void VN_overDrawDisplay(__VN_Grafport *view, int force)
 {
     VN_RotoSettings &settings = view->rotoSettings;
     const int number = numberAt(settings, VN_frameCurrent);
-    if (number < 0 || view->glWindow == -1 || (!force && settings.dovShown == number))
+    if (view->glWindow == -1 || (!force && number >= 0 && settings.dovShown == number))
         return;
 
     const bool zooms = view->camera->pictureFit, reduced = !view->zoomed && settings.dovFit && !zooms;
-    const VN_PictureSlot *slot = pictureFor(view, number, reduced);
+    const VN_PictureSlot *slot = number < 0 ? nullptr : pictureFor(view, number, reduced);
     VN_stopActivity();
     settings.dovShown = slot ? number : -1;
-    if (!slot)
+    if (!slot && number >= 0) // its file is missing: the former one stays
         return;
 
     const int window = gl::winget();
@@ -217,11 +217,13 @@ void VN_overDrawDisplay(__VN_Grafport *view, int force)
         gl::RGBcolor(red, green, blue);
         gl::clear();
     }
-    const float zoom = zooms ? view->camera->zoom : 1;
-    const int x = settings.dovOffsetX, y = settings.dovOffsetY;
-    gl::rectzoom(zoom, zoom);
-    gl::lrectwrite(x, y, x + slot->picture.width - 1, y + slot->picture.height - 1, slot->picture.pixels);
-    gl::rectzoom(1, 1);
+    if (slot) {
+        const float zoom = zooms ? view->camera->zoom : 1;
+        const int x = settings.dovOffsetX, y = settings.dovOffsetY;
+        gl::rectzoom(zoom, zoom);
+        gl::lrectwrite(x, y, x + slot->picture.width - 1, y + slot->picture.height - 1, slot->picture.pixels);
+        gl::rectzoom(1, 1);
+    }
     if (view->displayType != VN_DISPLAY_ROTO_SH && view->bufferMode != VN_WINDOW_SINGLE)
         gl::swapbuffers();
     gl::winset(window);

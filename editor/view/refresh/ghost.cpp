@@ -8,11 +8,13 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
+#include "core/database/known_values.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
+#include "core/model/present_frame.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "draw/view_projection.h"
@@ -24,10 +26,16 @@
 
 namespace
 {
+// While it lives, the scene is evaluated at other frames, to which the user hasn't gone.
+struct OtherFrames {
+    const vn_PassingTime passing{float(VN_frameCurrent) / VN_frameRate};
+    const vn_PresentFrame present;
+};
+
 // Frames that weren't shown before are evaluated and recorded first.
 struct GhostPainter {
     __VN_Grafport *view;
-    int evaluated = VN_frameCurrent; // the frame that the scene is evaluated at
+    std::optional<OtherFrames> others = {};
 
     static bool inRange(int frame) { return frame >= VN_frameStart && frame <= VN_frameEnd; }
 
@@ -46,17 +54,10 @@ struct GhostPainter {
     {
         if (vn_fastPlayHas(view, frame))
             return;
+        if (!others)
+            others.emplace();
         VN_sceneUpdate(float(frame) / VN_frameRate);
         vn_fastPlayRec(view, frame);
-        evaluated = frame;
-    }
-
-    // Evaluates the scene at the current frame again: keys and measurements are taken from it.
-    void backTo(int present)
-    {
-        if (evaluated != present)
-            VN_sceneUpdate(float(present) / VN_frameRate);
-        evaluated = present;
     }
 
     void drawNeighbours(int present);
@@ -111,17 +112,23 @@ void GhostPainter::drawKeys(int present, int forward, int count, const float col
     }
 }
 
-// The current frame is replayed like the ghosts, so that its lines cover theirs exactly where nothing moves.
+// The current frame is replayed like the ghosts, so that its lines cover theirs exactly where nothing moves. It may show
+// values without a key, which aren't in its own ghost, so its recording is only used once.
 void GhostPainter::drawPresent(int present, bool ghostSelected)
 {
-    record(present);
-    backTo(present);
+    others.reset();
+    if (!VN_playBackRun)
+        VN_fastSetDirty(view, present, 0);
+    else if (!vn_fastPlayHas(view, present)) // other views may have replayed this frame
+        VN_sceneUpdate(float(present) / VN_frameRate);
+    vn_fastPlayRec(view, present);
     gl::winset(view->glWindow);
     gl::cpack(0xfffafafa);
     vn_fastPlayDraw(view, present);
     if (VN_playBackRun)
         return;
 
+    VN_fastSetDirty(view, present, 0);
     VN_setGrafport(view);
     VN_drawGraflist(view, 1, 0, 1, ghostSelected);
     VN_unsetGrafport();

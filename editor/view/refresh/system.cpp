@@ -21,6 +21,7 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
+#include "draw/over_picture.h"
 #include "editor/dopesheet.h"
 #include "editor/fcurve_editor.h"
 #include "editor/matter/camera.h"
@@ -137,7 +138,8 @@ class QuickLook
     int antialias = 0, textures = 0;
 };
 
-static void refreshDopeSheet(__VN_Grafport *view, int flags)
+// Evaluates the scene if the zone vanishes with its row.
+static void updateDopeSheet(__VN_Grafport *view)
 {
     enum { REBUILD = 1, SELECTION = 2, RELATIONS = 4 };
     VN_ElemDict *dict = vn_currentDict();
@@ -150,7 +152,6 @@ static void refreshDopeSheet(__VN_Grafport *view, int flags)
         if (dict)
             dict->modified = 0;
     }
-    VN_drawDopeSheet(view, flags);
 }
 
 static void refreshSpreadsheet(__VN_Grafport *view, int flags)
@@ -176,7 +177,7 @@ static void refreshLines(__VN_Grafport *view, int flags)
     gl::winset(VN_sysid);
     switch (view->camera->viewType) {
     case VN_VIEW_DOPESHEET:
-        return refreshDopeSheet(view, flags);
+        return VN_drawDopeSheet(view, flags);
     case VN_VIEW_SPREADSHEET:
         return refreshSpreadsheet(view, flags);
     case VN_VIEW_FCURVES:
@@ -189,12 +190,8 @@ static void refreshLines(__VN_Grafport *view, int flags)
     vn_refreshWire(view, flags & OF_LINES);
 }
 
-// The sequence behind a scene may begin at a later frame.
 static void refreshPictureBehind(__VN_Grafport *view)
 {
-    if (view->rotoSettings.dovStart > VN_frameCurrent)
-        return;
-
     const int window = gl::winget();
     const bool zooming = VN_supraMode == VN_KEYMODE_ZOOM || VN_supraMode == VN_KEYMODE_RECTANGULAR_ZOOM;
     int redraw = vn_dovDoubleBuffers(view, VN_playBackRun || zooming);
@@ -312,6 +309,9 @@ static void draw(std::vector<DueView> views)
     const Drawing drawing;
     const vn_KeepMeshMarks marksStay;
     const InMainWindow current;
+    for (const DueView &each : views) // first, so that all views show the same state
+        if (isKind(each.view, VN_VIEW_DOPESHEET))
+            updateDopeSheet(each.view);
     bool fromRecords = false;
     if (VN_fastPlayBackActive)
         for (const DueView &each : views)
@@ -410,12 +410,15 @@ void vn_refreshDragged(int flags)
     markViews(nullptr, nullptr, VN_REFRESH_CLEAR | flags, false);
 }
 
-// The part of a perspective view that shows the scene has the aspect ratio of the camera's picture format.
+// The part of a perspective view that shows the scene has the aspect ratio of the camera's picture format. Views over a
+// picture fit themselves to that picture, and its size overrides the camera's format meanwhile.
 static void fitToFormats()
 {
     using Format = std::tuple<const VN_Camera *, int, float, float, float>;
     static std::map<const __VN_Grafport *, Format> formats;
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
+        if (vn_isOverPicture(*view))
+            continue;
         VN_Camera *camera = view->camera;
         const Format now = {camera, camera->pictureFormat, camera->customAspect, camera->customWidth,
                             camera->customHeight},

@@ -29,6 +29,7 @@
 #include "editor/ui/canvas.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
+#include "sceneapi/temporary_value.h"
 #include "tests/anim/item_scene.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
@@ -250,6 +251,77 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     EXPECT_NEAR(x(still), 7, 1e-3);
 }
 
+// Parts without keys must not get those of the object that they hang on.
+TEST_F(DopeSheet, CopiesOfABranchGoToTheSamePlaceInIt)
+{
+    __VN_Model *hips = moving("hips", {0, 10}), *other = moving("other", {0, 10});
+    for (__VN_Model *father : {hips, other})
+        shown("arm", father);
+    const auto oper = [&](__VN_Model *model, VN_SelectState selection, int frame, VN_DopeOper operation) {
+        selectOnly(nullptr);
+        nodeOf(model)->selected = selection;
+        update();
+        vn_dopeHideZone();
+        drag(frame, frame + 1);
+        VN_dopeItemOper(operation);
+    };
+    const auto curveOf = [](__VN_Model *model) {
+        return VN_edFindFcv(vn_elementOf(model), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    };
+    int frame = 20;
+    for (const VN_SelectState selection : {VN_SELECTED_HEAD, VN_SELECTED_NODE})
+        for (__VN_Model *target : {hips, other}) {
+            oper(hips, selection, 10, VN_DOPE_COPY);
+            oper(target, VN_SELECTED_HEAD, ++frame, VN_DOPE_PASTE);
+            EXPECT_EQ(frames(curveOf(target)).back(), frame);
+            EXPECT_FALSE(curveOf(target->son));
+        }
+
+    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("hand", {10})), 0);
+    const Frames before = frames(curveOf(other));
+    oper(hips, VN_SELECTED_HEAD, 10, VN_DOPE_COPY);
+    oper(other, VN_SELECTED_HEAD, ++frame, VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curveOf(other)), before) << "a pose of several objects doesn't fit other names";
+}
+
+TEST_F(DopeSheet, ARowOfABranchTakesTheKeysThatOnlyItsPartsHave)
+{
+    __VN_Model *hips = shown("hips");
+    VN_modelCreateParent(nodeOf(hips), nodeOf(moving("arm", {10})), 0);
+    selectOnly(nullptr);
+    nodeOf(hips)->selected = VN_SELECTED_HEAD;
+    vn_elementOf(hips)->dopeState = 3;
+    update();
+    ASSERT_EQ(rows(), "hips1.ModelTranslation");
+    drag(10, 11);
+    VN_dopeItemOper(VN_DOPE_COPY);
+    vn_dopeHideZone();
+    drag(30, 31);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{10, 30}));
+}
+
+TEST_F(DopeSheet, KeysBetweenFramesBelongToTheFrameThatShowsThem)
+{
+    moving("ball", {0, 13, 20});
+    vn_fcurveScale(curve, 1.5f);
+    const Frames keys = {0, 20, 30};
+    ASSERT_EQ(frames(curve), keys) << "the second one is at 19.5";
+    update();
+    drag(20, 21);
+    VN_dopeItemOper(VN_DOPE_COPY);
+    inOneCommand([] { VN_dopeItemOper(VN_DOPE_CLEAR); });
+    EXPECT_EQ(frames(curve), (Frames{0, 30}));
+    VN_historyUndoRedo(0);
+    drag(20, 25, gl::MIDDLEMOUSE, true);
+    EXPECT_EQ(frames(curve), (Frames{0, 25, 30}));
+    VN_historyUndoRedo(0);
+    vn_dopeHideZone();
+    drag(40, 41);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{0, 20, 30, 40}));
+}
+
 TEST_F(DopeSheet, CopiesKeepTheirShapeInALongerZone)
 {
     moving("ball", {10, 14});
@@ -267,6 +339,19 @@ TEST_F(DopeSheet, CopiesKeepTheirShapeInALongerZone)
     VN_dopeItemOper(VN_DOPE_PASTE);
     EXPECT_EQ(frames(curve), (Frames{10, 14, 30, 38}));
     EXPECT_NEAR(VN_fcurveFrameValue(curve, 32), before, 1e-3);
+}
+
+TEST_F(DopeSheet, CopiesKeepTheirTimingAtAnotherFrameRate)
+{
+    moving("ball", {10, 14});
+    update();
+    drag(10, 20);
+    VN_dopeItemOper(VN_DOPE_COPY);
+    drag(10, 10, gl::RIGHTMOUSE);
+    const TemporaryValue faster(VN_frameRate, 2 * VN_frameRate);
+    drag(30, 50); // as long as the former zone
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{20, 28, 30, 38}));
 }
 
 TEST_F(DopeSheet, CopiesStayInsideOfAShorterZone)
@@ -458,6 +543,38 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
     press(90, y, 90, gl::LEFTMOUSE);
     EXPECT_NEAR(at(5), 5, 1e-3);
+}
+
+TEST_F(DopeSheet, WhatIsOffUpToAnEndOfTheFilmStaysOffWhenItGetsLonger)
+{
+    __VN_Model *hat = shown("hat"), *hand = moving("hand", {0, 100});
+    curve->preExtrap = VN_EXTRAP_LINEAR;
+    VN_itemSetConstraint(hat, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    const auto switched = [&](int from, int to, VN_DopeOper operation) {
+        update();
+        vn_dopeHideZone();
+        drag(from, to);
+        VN_dopeItemOper(operation);
+        std::string states;
+        for (const int frame : {-1000, 10, 30, 50, 1000})
+            states += VN_edIsItemConstrained(dict, hat, chapter(VN_CHAP_MODELS), VN_REL_POSITION_CONSTRAINT,
+                                             1, VN_frameToSec(frame))
+                          ? '+'
+                          : '-';
+        return states;
+    };
+    selectOnly(nodeOf(hat));
+    EXPECT_EQ("+++--", switched(40, 61, VN_DOPE_DEACTIVATE));
+    EXPECT_EQ("--+--", switched(0, 20, VN_DOPE_DEACTIVATE));
+    EXPECT_EQ("-----", switched(0, 61, VN_DOPE_DEACTIVATE));
+    EXPECT_EQ("-----", switched(5, 20, VN_DOPE_DEACTIVATE));
+    EXPECT_EQ("--+--", switched(20, 40, VN_DOPE_ACTIVATE));
+    EXPECT_EQ("+++++", switched(0, 61, VN_DOPE_ACTIVATE));
+
+    selectOnly(nodeOf(hand));
+    switched(0, 20, VN_DOPE_DEACTIVATE);
+    VN_sceneFrameUpdate(10);
+    EXPECT_NEAR(x(hand), 0, 1e-3) << "it waits at the first frame";
 }
 
 TEST_F(DopeSheet, ConstraintsThatAreSwitchedOffLetGoOfClusters)

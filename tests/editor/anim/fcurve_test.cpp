@@ -457,7 +457,7 @@ TEST_F(CurveTest, KeysThatSimulatedOnesHaveDisplacedAreEditedWithTheOthers)
         {"scale about", [](fcurve *f) { VN_fcurveScaleOrigin(f, 2, 0.5f); }},
         {"scale a range", [](fcurve *f) { vn_fcvScaleKeyTime(f, 1.5f, 1, 9, 1.5f, 0); }},
         {"move a range", [](fcurve *f) { VN_fcvMoveKeyTime(f, 1.5f, 9, 2, 0); }},
-        {"move in the dope sheet", [](fcurve *f) { vn_dopeMoveLaterKeys(f, 1.5f, 2); }},
+        {"move in the dope sheet", [](fcurve *f) { vn_dopeMoveLaterKeys(f, VN_secToFrame(1.5f), 2); }},
         {"set on frames", [](fcurve *f) { vn_fcvSetKeysOnFrames(f, 0, 9); }},
         {"values", [](fcurve *f) { vn_fcurveValScale(f, 3, 1); }},
         {"remove a range", [](fcurve *f) { VN_fcurveRemoveKeyBetweenTimes(f, 0, 1.5f, 9, 0); }},

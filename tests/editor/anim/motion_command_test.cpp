@@ -2,6 +2,7 @@
 
 #include <math.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -35,6 +36,7 @@
 #include "editor/fcurve_editor.h"
 #include "editor/motion/commands.h"
 #include "editor/motion/paths.h"
+#include "editor/ui/module/client.h"
 #include "platform/gl/gl.h"
 #include "tests/anim/item_scene.h"
 #include "tests/database/sample_models.h"
@@ -436,6 +438,22 @@ TEST_F(MotionCommands, PlotsStayInTheScene)
         EXPECT_EQ(c.first, start);
         EXPECT_EQ(c.last, end);
     }
+}
+
+TEST_F(MotionCommands, PlotKeepsAPoseWithoutKeys)
+{
+    __VN_Model *ball = shown("ball");
+    fill(animate(ball, VN_FCV_MODEL_TRANSLATION_X), {{0, 0}, {1, 1}});
+    selectOnly(nodeOf(ball));
+    ball->trans.x = 5;
+    PresentUser user;
+    user.dialogs = {{{dialogs::plot_confirmation::OK}}};
+    const auto plot = std::ranges::find(vn_motionModule.commands, std::string_view("plot rotation"),
+                                        &VN_ModuleCommand::name);
+    VN_Event press = {}, *event = &press;
+    plot->run(&event);
+    EXPECT_TRUE(VN_edFindFcv(vn_elementOf(ball), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION));
+    EXPECT_EQ(5, ball->trans.x);
 }
 
 TEST_F(MotionCommands, TimingBeginsWithAllKeysOfTheFilm)

@@ -349,17 +349,20 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
     check(10, 20);
 }
 
-TEST_F(Plots, RotationsArePlottedInDegrees)
+TEST_F(Plots, RotationsArePlottedInDegreesAlsoOfHiddenModels)
 {
-    __VN_Model *model = shown("model");
-    fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
-    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
-    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
-    VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
-    selectOnly(nodeOf(model));
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_ROTATION, 3, 5));
-    EXPECT_EQ((Numbers{1, 3, 4, 5, 11}), frames(turn));
-    EXPECT_EQ((Numbers{0, 20, 30, 40, 100}), percents(turn));
+    for (const auto display : {VN_SHOW_VISIBLE, VN_SHOW_HIDDEN}) {
+        __VN_Model *model = shown("model");
+        fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
+        VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
+        VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
+        VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
+        selectOnly(nodeOf(model));
+        nodeOf(model)->display = display;
+        ASSERT_EQ(1, vn_plotFrames(VN_PLOT_ROTATION, 3, 5));
+        EXPECT_EQ((Numbers{1, 3, 4, 5, 11}), frames(turn));
+        EXPECT_EQ((Numbers{0, 20, 30, 40, 100}), percents(turn));
+    }
 }
 
 TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)

@@ -13,6 +13,8 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/matter/light_types.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
@@ -432,6 +434,28 @@ TEST_F(Keying, BringsABranchBackToWhereItWas)
     vn_savekeyBranchHidden(arm, nodeOf(arm));
     EXPECT_EQ(1, VN_edFindFcv(vn_elementOf(arm), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE)->keys[0].value);
     EXPECT_EQ(0, VN_edFindFcv(vn_elementOf(hand), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE)->keys[0].value);
+}
+
+// At the second frame, the knee still has the goal of its first key, although it has moved along with the hip.
+TEST_F(Keying, BringsAMovedChainBackToItsPose)
+{
+    __VN_Model *hip = VN_chainCreate({}, {}), *foot = hip;
+    for (const float bend : {0.5f, 0.5f})
+        foot = VN_chainAddJoint(foot, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
+    const __VN_Model *knee = foot->father;
+    VN_Vector places[2];
+    for (int i = 0; i < 2; ++i) {
+        VN_sceneFrameUpdate(VN_frameCurrent = 1 + 20 * i);
+        const VN_Vector place = {2 * float(i), 0, 0};
+        VN_modelSetTranslation(hip, &place, VN_SELECT_BRANCH, 0);
+        places[i] = knee->gtrs;
+        vn_savekeyBranchAll(hip);
+    }
+    ASSERT_GT(length(places[1] - places[0]), 1);
+    for (int i = 0; i < 2; ++i) {
+        at(float(1 + 20 * i));
+        EXPECT_NEAR(0, length(knee->gtrs - places[i]), 1e-3) << i;
+    }
 }
 
 TEST_F(Keying, LeavesOutWhatSomethingElseMoves)

@@ -174,7 +174,8 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     EXPECT_FLOAT_EQ(volume(original), blended);
 }
 
-// When a ball flows out of another, the volume of both shrinks. Keys of the system's scaling must compensate for that.
+// When a ball flows out of another, the volume of both shrinks. Keys of the system's scaling must compensate for that in
+// renders, also if the cells of views are as large as a ball's radius, as in new systems.
 TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
 {
     const int former[] = {VN_frameStart, VN_frameEnd, VN_frameCurrent};
@@ -188,7 +189,12 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{1.0f / VN_frameRate, 0}, {3.0f / VN_frameRate, 2}});
     const auto worldVolume = [&](int frame) {
         VN_sceneFrameUpdate(frame);
-        return volume(system) * VN_matrixDeterminant3(system->gmat);
+        systemOf(system)->step = systemOf(system)->fineStep;
+        VN_metaballTouch(nullptr, systemOf(system));
+        const float rendered = volume(system) * VN_matrixDeterminant3(system->gmat);
+        systemOf(system)->step = 0.5f;
+        VN_metaballTouch(nullptr, systemOf(system));
+        return rendered;
     };
     const float first = worldVolume(1);
     EXPECT_LT(worldVolume(3), 0.9f * first);

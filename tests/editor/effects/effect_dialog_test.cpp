@@ -1,6 +1,9 @@
 // The dialogs of effects, with a simulated user
 
+#include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/menu.h"
 #include "core/model/active_module.h"
@@ -143,6 +146,23 @@ TEST_F(EffectDialogs, KeyTheirValues)
     ASSERT_NE(nullptr, curve);
     ASSERT_EQ(1, curve->nbKeys);
     EXPECT_EQ(1, curve->keys[0].value);
+}
+
+TEST_F(EffectDialogs, TryTheirValuesWithThePoseThatHasNoKey)
+{
+    install("tried", items() + "Icon sign EFFECT_ICON\nData values\n");
+    custom_effect_list_struct *effect;
+    ASSERT_EQ(1, vn_cusApply("Model", "tried", nullptr, 0, &effect));
+    __VN_Model *icon = effect->icon;
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, icon);
+    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(1, 0, 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(curve, vn_elementOf(icon), chapters::models, icon->elem);
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    ASSERT_EQ(0, icon->trans.x);
+    icon->trans.x = 5;
+    user.dialogs = {{{APPLY}, {CANCEL}}};
+    edit(effect);
+    EXPECT_EQ(5, icon->trans.x);
 }
 
 // Functions of the shared object are called for each change, and may change other items.

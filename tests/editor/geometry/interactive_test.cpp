@@ -855,6 +855,39 @@ TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
     EXPECT_EQ(holes(follower), 3);
 }
 
+TEST_F(TrimCommands, ALiveTrimLiesWhereItsSourceIsSeenInABentGroup)
+{
+    using enum dialogs::trim_nurbs_surface::Item;
+    VN_glbManip.modellingRelation = 1;
+    __VN_Model *group = newModel("group"), *part = newModel("part", group);
+    VN_modelAddDefinition(part, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    const VN_Vector one = {1, 1, 1}, flat = {2, 1, 1}, none = {}, aside = {1, 0, 0}, up = {0, 0.5f, 0};
+    VN_modelSetState(group, &one, &none, &aside);
+    VN_modelSetState(part, &flat, &none, &up);
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    vn_modelPutIntoLattice(group, 1, vn_latticeAround(group, 1, cells, linear));
+    VN_modelUpdateDependency(group, nullptr);
+    ASSERT_EQ(part->latdep, group);
+
+    VN_clearSelection(nullptr);
+    VN_selectGrafnode(list, nodeOf(part), VN_SELECT_NODE);
+    trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}});
+    ownNew();
+    const __VN_Model *follower = models.back();
+    ASSERT_EQ(holes(follower), 1);
+    for (const float time : {0.f, 1.f}) {
+        at(time);
+        std::vector<VN_Vector> seen = pointsOf(part), made = pointsOf(follower);
+        ASSERT_EQ(made.size(), seen.size());
+        VN_vectorMultiplyMatrix(seen.data(), group->gmat, seen.data(), int(seen.size()));
+        VN_vectorMultiplyMatrix(made.data(), follower->gmat, made.data(), int(made.size()));
+        for (size_t i = 0; i < made.size(); ++i)
+            EXPECT_NEAR(VN_vectorDistance(&made[i], &seen[i]), 0, 1e-4f);
+    }
+}
+
 TEST_F(TrimCommands, ACurveThatCutsAndBecomesAFaceComesBackWithItsCut)
 {
     using enum dialogs::trim_nurbs_surface::Item;

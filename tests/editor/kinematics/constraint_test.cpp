@@ -1873,6 +1873,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
     for (const auto &[name, item, type, where, otherEnd] : cases) {
         SCOPED_TRACE(name);
         ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 0, int(VN_frameRate), 1));
+        at(0.5f);
         for (__VN_Model *moved : {path, rails}) {
             selectOnly({{moved, VN_GRAF_MODEL}});
             if (moved == path && otherEnd != VN_GRAF_ANY)

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/own_picture.h"
 #include "core/matter/texture2d.h"
@@ -174,6 +175,22 @@ TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
     vn_textureChainDispose(&ring->txt);
     ring->nbTxt = 0;
     ring->gTxt = nullptr;
+}
+
+// Models of other programs bring such places, and no projection can replace them.
+TEST_F(Texture2DEditorTest, APictureLiesWhereTheCornersOfItsMeshSay)
+{
+    VN_materialAssociate(ring, gold, 1, 0, VN_T2D_UV);
+    const __VN_LclMap *texture = addTexture("a");
+    ASSERT_EQ(texture->method, VN_T2D_XY);
+    const auto corner = [this]() -> VN_Node & {
+        return static_cast<VN_Mesh *>(ring->definition)->polygons[1].nodes[2];
+    };
+    corner().u = 0.25f;
+    user.dialogs = {{{METHOD, VN_T2D_UV - 1}, {OK}}};
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    EXPECT_EQ(texture->method, VN_T2D_UV);
+    EXPECT_EQ(corner().u, 0.25f);
 }
 
 // The name must be used by the next button without a click in between.

@@ -891,6 +891,28 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
     EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
 }
 
+// Users make a pose of several moves before they save its keys.
+TEST_F(MouseTransform, APoseWithoutKeysStaysWhileItsPartsMove)
+{
+    for (__VN_Model *model : {body, arm}) {
+        fcurve *curve = VN_fcurveCheckAdd(vn_elementOf(model), VN_FCV_MODEL_TRANSLATION_X);
+        VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent + 10), 1, 0, 0, VN_INTERP_LINEAR));
+    }
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    const std::pair<__VN_Model *, VN_Vector> moves[] = {
+        {body, {5, 1, 0}}, {arm, {5, 5, 0}}, {body, {9, 5, 0}}};
+    for (const auto &[model, places] : moves) {
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), VN_SELECT_BRANCH);
+        move(gl::LEFTMOUSE, 4, 0);
+        EXPECT_FLOAT_EQ(places.x, body->trans.x) << model->name;
+        EXPECT_FLOAT_EQ(places.y, arm->trans.x) << model->name;
+    }
+    for (__VN_Model *model : {body, arm})
+        VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), vn_elementOf(model)->index,
+                            1);
+}
+
 // Formulas must add to the value dragged so far at each step of the mouse, and to the value of the key afterwards.
 TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
 {

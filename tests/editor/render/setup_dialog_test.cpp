@@ -1,10 +1,10 @@
-#include <gtest/gtest.h>
-
 #include <filesystem>
 #include <tuple>
 #include <utility>
 
 #include "core/database/playctrl.h"
+#include "core/database/saved_state.h"
+#include "core/database/setupfile.h"
 #include "core/matter/camera.h"
 #include "core/matter/matter_start.h"
 #include "core/matter/render/rencontrol.h"
@@ -23,13 +23,14 @@
 #include "editor/render/setup.h"
 #include "editor/render/setup/parts.h"
 #include "editor/ui/canvas.h"
+#include "tests/database/current_scene.h"
 #include "tests/editor/dialog_user.h"
 
 using namespace dialogs;
 
 using User = DialogUser;
 
-class RenderSetup : public testing::Test
+class RenderSetup : public CurrentScene
 {
   protected:
     PresentUser user;
@@ -39,12 +40,17 @@ class RenderSetup : public testing::Test
 
     void SetUp() override
     {
+        CurrentScene::SetUp();
         VN_matterInit();
         std::filesystem::create_directories(folder);
         VN_strSet(&control.rleprefx, (folder + "/frame").c_str());
         control.resautoy = 0;
     }
-    void TearDown() override { std::filesystem::remove_all(folder); }
+    void TearDown() override
+    {
+        std::filesystem::remove_all(folder);
+        CurrentScene::TearDown();
+    }
 
     void run(std::deque<std::deque<User::Action>> dialogs)
     {
@@ -148,6 +154,20 @@ TEST_F(RenderSetup, FramesAreProposed)
     EXPECT_EQ(user.seen.at(user.seen.size() - 2)[LAST_FRAME], "300");
     run({{{OK}}});
     EXPECT_EQ(control.rendfrm, 100);
+
+    for (const auto &[last, proposed] : {std::pair(30, 30), {48, 80}}) {
+        control.rendfrm = int16_t(last);
+        VN_frameEnd = 48;
+        vn_savedStateForget(dict);
+        vn_sceneSetupLoaded();
+        VN_frameEnd = 80;
+        run({{{OK}}});
+        EXPECT_EQ(control.rendfrm, proposed) << "loaded, then made longer";
+    }
+    VN_sceneDeleteAllNotInHistory();
+    VN_frameEnd = 90;
+    run({{{OK}}});
+    EXPECT_EQ(control.rendfrm, 90) << "a new scene with the former settings";
     VN_frameEnd = 100;
 }
 

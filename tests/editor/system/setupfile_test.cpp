@@ -14,6 +14,7 @@
 #include "core/database/scenefile.h"
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"
+#include "core/database/shown_parts.h"
 #include "core/database/spreadsheet.h"
 #include "core/dialog/menu.h"
 #include "core/matter/camera.h"
@@ -21,6 +22,7 @@
 #include "core/matter/udf.h"
 #include "core/model/active_module.h"
 #include "core/model/graflist/gprops.h"
+#include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
@@ -28,6 +30,7 @@
 #include "draw/view_projection.h"
 #include "editor/system/mouse_settings.h"
 #include "editor/ui/canvas.h"
+#include "editor/ui/keymode.h"
 #include "editor/view/layout.h"
 
 namespace
@@ -218,6 +221,30 @@ TEST_F(SetupFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
     EXPECT_STREQ("first line\nthe \"third\"", control.tracer.mrlnkstr);
     EXPECT_EQ(0x7fffff, views[3].depthCue.dcNear);
     EXPECT_EQ(first, save());
+}
+
+// What the user transforms is shown meanwhile, also after a load. Only his own choice stays.
+TEST_F(SetupFile, CentresAreShownForNowOrByChoice)
+{
+    vn_showPart(VN_SHOWN_CENTRES, 0);
+    const auto choose = [](int target) {
+        VN_glbManip.target = target;
+        vn_showTarget();
+    };
+    for (const bool isChosen : {false, true}) {
+        choose(VN_MANIP_CTR);
+        if (isChosen)
+            vn_toggleShown(VN_SHOWN_CENTRES);
+        EXPECT_EQ(isChosen, vn_isSwitchedOn("show centres"));
+        const std::string saved = save();
+        choose(VN_MANIP_OBJ);
+        EXPECT_EQ(isChosen, vn_isShown(VN_SHOWN_CENTRES));
+        load(saved.substr(saved.find('\n')));
+        EXPECT_TRUE(vn_isShown(VN_SHOWN_CENTRES));
+        choose(VN_MANIP_OBJ);
+        EXPECT_EQ(isChosen, vn_isShown(VN_SHOWN_CENTRES));
+    }
+    vn_showPart(VN_SHOWN_CENTRES, 0);
 }
 
 // Checks that the fields contain first, first + 1 and so on. Floats have an additional half in the file, which the

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/database/playctrl.h"
+#include "core/model/current_scene.h"
 #include "core/model/view/draw_over.h"
 #include "core/picture/picture.h"
 #include "draw/interface_colours.h"
@@ -12,7 +13,9 @@
 #include "editor/view/draw_over.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/gadgets.h"
+#include "editor/view/refresh.h"
 #include "editor/view/view.h"
+#include "platform/gl/extent.h"
 
 struct Display : ScreenLayout {
     static int toggle(int i, VN_DisplayType display) { return VN_dispModeToggle(&view(i), display); }
@@ -200,7 +203,8 @@ struct PictureBehind : Display {
     int shownAt(int frame)
     {
         VN_frameCurrent = frame;
-        VN_overDrawDisplay(&view(0), 0);
+        vn_refreshAll();
+        vn_refreshNow();
         uint32_t pixel = 0;
         gl::winset(view(0).glWindow);
         gl::lrectread(20, 15, 20, 15, &pixel);
@@ -217,6 +221,7 @@ TEST_F(PictureBehind, BelongsToTheFrame)
     EXPECT_EQ(1, shownAt(11)) << "read again: only two are kept";
     testing::internal::CaptureStderr();
     EXPECT_EQ(1, shownAt(19)) << "there is no picture 10";
+    EXPECT_EQ(0, shownAt(9)) << "only the background before the first one";
     testing::internal::GetCapturedStderr();
     EXPECT_EQ(7, shownAt(17));
 
@@ -326,22 +331,52 @@ TEST_F(PictureBehind, IsReducedWhenItDoesNotFit)
     VN_dovPictSetPos(&view(0));
 }
 
-// A zoom into a rectangle applies to the lines only, not to the picture, so it must be reset.
-TEST_F(PictureBehind, BeginsWithoutZoom)
+class PictureBehindPerspective : public PictureBehind
 {
-    __VN_Grafport &perspective = view(3);
-    perspective.rotoSettings = view(0).rotoSettings;
-    perspective.rotoSettings.dovFull = perspective.rotoSettings.dovReduced = {};
-    perspective.rotoSettings.dovFull.count = perspective.rotoSettings.dovReduced.count = 2;
-    perspective.camera->pictureFit = 1;
-    perspective.camera->zoom = 3;
-    perspective.camera->pan[0] = 0.5f;
+  protected:
+    static __VN_Grafport &perspective() { return view(3); }
+
+    void SetUp() override
+    {
+        PictureBehind::SetUp();
+        perspective().rotoSettings = view(0).rotoSettings;
+        perspective().rotoSettings.dovFull = perspective().rotoSettings.dovReduced = {};
+        perspective().rotoSettings.dovFull.count = perspective().rotoSettings.dovReduced.count = 2;
+    }
+    void TearDown() override
+    {
+        toggle(3, VN_DISPLAY_WIRE);
+        vn_dropDrawOver(&perspective());
+        perspective().rotoSettings.dovName = nullptr; // belongs to the other view
+        VN_initRotoscopy(&perspective());
+        PictureBehind::TearDown();
+    }
+};
+
+// A zoom into a rectangle applies to the lines only, not to the picture, so it must be reset.
+TEST_F(PictureBehindPerspective, BeginsWithoutZoom)
+{
+    perspective().camera->pictureFit = 1;
+    perspective().camera->zoom = 3;
+    perspective().camera->pan[0] = 0.5f;
     ASSERT_EQ(1, toggle(3, VN_DISPLAY_ROTO_W));
-    EXPECT_EQ(0, perspective.camera->pictureFit);
-    EXPECT_EQ(1, perspective.camera->zoom);
-    EXPECT_EQ(40, perspective.viewport.xmax - perspective.viewport.xmin + 1);
-    toggle(3, VN_DISPLAY_WIRE);
-    vn_dropDrawOver(&perspective);
-    perspective.rotoSettings.dovName = nullptr; // belongs to the other view
-    VN_initRotoscopy(&perspective);
+    EXPECT_EQ(0, perspective().camera->pictureFit);
+    EXPECT_EQ(1, perspective().camera->zoom);
+    EXPECT_EQ(40, perspective().viewport.xmax - perspective().viewport.xmin + 1);
+}
+
+// The picture's size overrides the format of the scene's camera. That isn't a new format, for which the view would
+// change to lines and back, and leave "WIRE" in its title.
+TEST_F(PictureBehindPerspective, KeepsItsTitle)
+{
+    VN_Camera *const former = std::exchange(VN_procData->camera, perspective().camera);
+    vn_refreshChanged();
+    ASSERT_EQ(1, toggle(3, VN_DISPLAY_ROTO_W));
+    gl::winset(VN_sysid);
+    const unsigned drawn = gl::changes();
+    vn_refreshChanged();
+    gl::winset(VN_sysid);
+    EXPECT_EQ(drawn, gl::changes()) << "the view's frame stays";
+    toggle(3, VN_DISPLAY_WIRE); // restores the format
+    VN_procData->camera = former;
 }

@@ -1,13 +1,19 @@
 // Functions that evaluate other frames must restore the frame of the slider, so that the next key or file is right.
 
+#include "core/anim/dopesheet.h"
+#include "core/anim/dopesheet_rows.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/plot.h"
+#include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/settings.h"
+#include "core/geometry/primitive.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist/gprops.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
+#include "core/qstretch/quick_stretch.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/render/view_render.h"
 #include "editor/view/display_modes.h"
@@ -15,6 +21,7 @@
 #include "editor/view/refresh.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/view/screen_layout.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -30,7 +37,7 @@ struct PresentFrame : AnimatedScene {
         VN_frameStart = 1;
         VN_frameEnd = 40;
         VN_frameStep = 1;
-        model = addModel("runner");
+        model = newModel("runner");
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
         animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100 / VN_frameRate, 100}});
@@ -107,9 +114,35 @@ void drawSequence()
     control = former;
 }
 
+void showNeighbours()
+{
+    __VN_Grafport &view = VN_template.views[0];
+    ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_GHOST));
+    view.ghost.ghBefore = view.ghost.ghAfter = 2;
+    vn_refreshAll();
+    vn_refreshNow();
+    EXPECT_EQ(1, vn_fastPlayHas(&view, 11));
+    VN_dispModeToggle(&view, VN_DISPLAY_WIRE);
+}
+
 void plot()
 {
     EXPECT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 20, 25));
+}
+
+void copyAlongTime()
+{
+    VN_glbDuplic = {};
+    VN_glbDuplic.startFrame = 20;
+    VN_glbDuplic.endFrame = 25;
+    VN_duplicateFromAnim(5, 0);
+}
+
+void undo()
+{
+    inOneCommand([] { ++VN_frameEnd; });
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    VN_historyDispose();
 }
 } // namespace
 
@@ -129,4 +162,77 @@ TEST_F(PresentFrame, StandsAfterOthersWereLookedAt)
         EXPECT_EQ(9, VN_frameCurrent) << what;
         EXPECT_NEAR(9, model->trans.x, 1e-3) << what;
     }
+}
+
+TEST_F(PresentFrame, KeepsWhatHasNoKey)
+{
+    const struct {
+        const char *what;
+        void (*run)();
+    } cases[] = {{"ghosts", showNeighbours},
+                 {"values that are plotted", plot},
+                 {"undo", undo},
+                 {"copies along time", copyAlongTime}};
+    __VN_Model *walker = newModel("walker"); // with its keys on a path
+    VN_graflistAddData(list, walker, VN_GRAF_MODEL, 0);
+    for (const int frame : {1, 30}) {
+        goTo(frame);
+        walker->trans.x = float(frame);
+        vn_keyOnPath(walker, VN_GRAF_MODEL, 1);
+    }
+    models.push_back(walker->path);
+    // A stretch depends on speeds, for which former frames are evaluated
+    const int index = vn_elementOf(model)->index;
+    VN_elemdictAddCompleteRelation(dict, &VN_RD, index, index, VN_REL_QUICK_STRETCH, 1, 0,
+                                   VN_QuickStretchCreateData(nullptr), 1);
+    for (const auto &[what, run] : cases) {
+        goTo(9);
+        ASSERT_NEAR(0, walker->trans.y, 1e-3);
+        model->trans.x = 33;
+        walker->trans.y = 44;
+        run();
+        EXPECT_EQ(9, VN_frameCurrent) << what;
+        EXPECT_NEAR(33, model->trans.x, 1e-3) << what;
+        EXPECT_NEAR(44, walker->trans.y, 1e-3) << what;
+    }
+    goTo(9);
+    EXPECT_NEAR(9, model->trans.x, 1e-3) << "until the frame is shown anew";
+}
+
+// The models beside the zone come to the present frame when it vanishes.
+TEST_F(PresentFrame, IsShownInOnePieceWhenTheZoneVanishes)
+{
+    __VN_Model *other = newModel("other");
+    VN_graflistAddData(list, other, VN_GRAF_MODEL, 0);
+    for (__VN_Model *each : {model, other})
+        VN_modelAddDefinition(each, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
+    animate(other, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100 / VN_frameRate, -100}});
+    VN_template.views[0].camera->viewType = VN_VIEW_DOPESHEET;
+    const auto look = [] {
+        vn_refreshChanged();
+        vn_refreshNow();
+        const VN_Irect &area = vn_layoutFrame;
+        std::vector<uint32_t> pixels(size_t(area.xmax - area.xmin + 1) * size_t(area.ymax - area.ymin + 1));
+        gl::winset(VN_sysid);
+        gl::lrectread(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
+        return pixels;
+    };
+    goTo(1);
+    VN_dopeFlagsSet(1, 1, 1, 1);
+    look();
+    ASSERT_EQ(1, vn_dopeRows.size());
+    vn_dopeShowZone(vn_dopeRows[0], 1, 20);
+    goTo(6);
+    vn_refreshAll();
+    look();
+    ASSERT_NEAR(-1, other->trans.x, 1e-3);
+
+    VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    VN_dopeFlagsSet(1, 1, 0, 0);
+    look();
+    const auto drawn = look();
+    EXPECT_NEAR(-6, other->trans.x, 1e-3);
+    vn_refreshAll();
+    EXPECT_TRUE(drawn == look());
+    VN_dopeSheetFree();
 }

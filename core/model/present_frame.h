@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+
+#include "core/database/saved_state.h"
+#include "core/model/history/hand_values.h"
+
+// Create one before the scene is evaluated at other frames. At the end it evaluates the current frame again, and gives
+// back the values that the user has set there without a key.
+class vn_PresentFrame
+{
+  public:
+    vn_PresentFrame();
+    ~vn_PresentFrame();
+    vn_PresentFrame(const vn_PresentFrame &) = delete;
+
+  private:
+    const int frame;
+    // None: the scene was evaluated at another frame, as while recorded frames are played
+    std::optional<history::HandValues> values;
+    vn_AnimatedValues onArrival;
+};
+
+// Evaluates the current frame again, and keeps these values, too. For commands that have changed something else
+inline void vn_evaluatePresentFrame()
+{
+    const vn_PresentFrame present;
+}
