@@ -232,7 +232,7 @@ static bool isInSight(const __VN_Model *model)
     return isSeen;
 }
 
-void vn_modelDrawLines(__VN_Model *model, int surfaces)
+void vn_modelDrawLines(__VN_Model *model, bool surfaces)
 {
     if (!vn_modelShowsLines(model))
         return;

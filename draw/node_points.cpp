@@ -34,20 +34,20 @@ struct Visitor {
     float symbolReach = INFINITY; // the most that a symbol extends to each side
     bool onlyBounds = false;      // few points that enclose a shape will do
 
-    int point(const VN_Vector &at, int index = 0) const
+    bool point(const VN_Vector &at, int index = 0) const
     {
         VN_Vector copy = at;
         function(&copy, index, userData);
-        return 1;
+        return true;
     }
-    int point(const VN_Vector &at, const float matrix[4][4], int index = 0) const
+    bool point(const VN_Vector &at, const float matrix[4][4], int index = 0) const
     {
         VN_Vector moved;
         VN_vectorMultiplyMatrix(&at, matrix, &moved, 1);
         return point(moved, index);
     }
     // The tip of a symbol that stands at `middle`
-    int tip(const VN_Vector &middle, const VN_Vector &end, const float matrix[4][4], int index = 0) const
+    bool tip(const VN_Vector &middle, const VN_Vector &end, const float matrix[4][4], int index = 0) const
     {
         VN_Vector from, to;
         VN_vectorMultiplyMatrix(&middle, matrix, &from, 1);
@@ -55,26 +55,27 @@ struct Visitor {
         const float reach = length(to - from);
         return point(reach > symbolReach ? from + (to - from) * (symbolReach / reach) : to, index);
     }
-    int box(const VN_Vector &min, const VN_Vector &max, const float matrix[4][4], bool isSymbol = false) const
+    bool box(const VN_Vector &min, const VN_Vector &max, const float matrix[4][4],
+             bool isSymbol = false) const
     {
         int index = 0;
         for (const float x : {min.x, max.x})
             for (const float y : {min.y, max.y})
                 for (const float z : {min.z, max.z})
                     isSymbol ? tip(VN_origin, {x, y, z}, matrix, index++) : point({x, y, z}, matrix, index++);
-        return 1;
+        return true;
     }
-    int cross(const float matrix[4][4]) const
+    bool cross(const float matrix[4][4]) const
     {
         int index = 0;
         for (const VN_Vector &axis : {VN_xAxis, VN_yAxis, VN_zAxis}) {
             tip(VN_origin, -axis, matrix, index++);
             tip(VN_origin, axis, matrix, index++);
         }
-        return 1;
+        return true;
     }
     // The corners of a box, or of a square if depth is 0
-    int corners(const VN_Vector &middle, float reach, float depth) const
+    bool corners(const VN_Vector &middle, float reach, float depth) const
     {
         for (const float x : {-reach, reach})
             for (const float y : {-reach, reach}) {
@@ -82,10 +83,10 @@ struct Visitor {
                 if (depth > 0)
                     point(middle + VN_Vector{x, y, depth}, 1);
             }
-        return 1;
+        return true;
     }
     // The corners of a box that has room for an icon
-    int around(const VN_Vector &at, float x = 1, float y = 1, float z = 1) const
+    bool around(const VN_Vector &at, float x = 1, float y = 1, float z = 1) const
     {
         point(at + VN_Vector{x, y, z}, 0);
         return point(at - VN_Vector{x, y, z}, 1);
@@ -101,41 +102,41 @@ static const float (*placeOf(const __VN_Model *model))[4]
     return (own ? model : model->latdep)->gmat;
 }
 
-static int visitNull(__VN_Model *model, const Visitor &visit)
+static bool visitNull(__VN_Model *model, const Visitor &visit)
 {
     const bool isIcon = model->role >= VN_ALGO_GRAVITY && model->role <= VN_ALGO_ANG_CONTROL &&
                         model->role != VN_ALGO_INSTANCE;
     if (!isIcon)
-        return vn_modelShowsLines(model) ? visit.cross(model->gmat) : 0;
+        return vn_modelShowsLines(model) && visit.cross(model->gmat);
     if (!VN_shwCtl)
-        return 0;
+        return false;
 
     VN_Vector min = {0, 0, 0}, max = {0, 0, 0};
     VN_dynaConstraintBounding(model, &min, &max);
     return visit.box(min, max, model->gmat, true);
 }
 
-static int visitJoint(const __VN_Model *joint, const Visitor &visit)
+static bool visitJoint(const __VN_Model *joint, const Visitor &visit)
 {
     if (!VN_shwSke)
-        return 0;
+        return false;
 
     const float back = joint->gscl.x > 0 ? -0.25f : 0.25f, tip = joint->son ? joint->son->trans.x : 0;
     visit.tip(VN_origin, {back, -0.25f, -0.25f}, joint->gmat);
     visit.tip({tip, 0, 0}, {tip, 0.25f, 0.25f}, joint->gmat);
     if (joint->bboxDisp && joint->role == VN_ALGO_DYN_CHAIN)
         visit.box(joint->bmin, joint->bmax, joint->gmat);
-    return 1;
+    return true;
 }
 
-static int visitShape(__VN_Model *model, bool selected, const Visitor &visit, int ownMatrix)
+static bool visitShape(__VN_Model *model, bool selected, const Visitor &visit, bool ownMatrix)
 {
     if (model->type == VN_MODELTYPE_NULL)
         return visitNull(model, visit);
     if (model->type == VN_MODELTYPE_JOINT)
         return visitJoint(model, visit);
     if (!model->definition)
-        return 0;
+        return false;
     if (model->bboxDisp)
         return visit.box(model->bmin, model->bmax, placeOf(model));
     if (model->type == VN_MODELTYPE_METABALL) {
@@ -143,7 +144,7 @@ static int visitShape(__VN_Model *model, bool selected, const Visitor &visit, in
         VN_matrixCopy(placeOf(model), place);
         VN_metaballTraversePnts(static_cast<VN_Metaball *>(model->definition), place, selected && VN_shwInfl,
                                 visit.function, visit.userData);
-        return 1;
+        return true;
     }
 
     if (visit.onlyBounds && model->type == VN_MODELTYPE_MESH) {
@@ -157,7 +158,7 @@ static int visitShape(__VN_Model *model, bool selected, const Visitor &visit, in
     const bool showsHull =
         selected ? VN_shwLin || VN_shwPnt || VN_shwTag : VN_shwLinUns || VN_shwPntUns || VN_shwTagUns;
     const bool withHull = showsHull || (visit.onlyBounds && isNurbs);
-    int found = 0;
+    bool found = false;
     if (!withHull || model->type == VN_MODELTYPE_SPLINE)
         found |= VN_modelTraversePnts(model, visit.function, visit.userData, ownMatrix);
     if (withHull)
@@ -165,18 +166,18 @@ static int visitShape(__VN_Model *model, bool selected, const Visitor &visit, in
     return found;
 }
 
-static int visitLattice(__VN_Model *model, bool selected, const Visitor &visit)
+static bool visitLattice(__VN_Model *model, bool selected, const Visitor &visit)
 {
     const VN_Lattice *lattice = model->latdep == model ? VN_modelLattice(model, nullptr) : nullptr;
     if (!lattice || !(selected ? VN_shwLat : VN_shwPntUns || VN_shwTagUns || VN_shwLinUns))
-        return 0;
+        return false;
 
     for (int i = 0; i < int(lattice->nx) * lattice->ny * lattice->nz; ++i)
         visit.point(lattice->points[i], model->gmat, i);
-    return 1;
+    return true;
 }
 
-static int visitModel(__VN_Model *model, bool selected, const Visitor &visit, int ownMatrix)
+static int visitModel(__VN_Model *model, bool selected, const Visitor &visit, bool ownMatrix)
 {
     int found = 0;
     if (VN_shwLnk && model->father)
@@ -193,7 +194,7 @@ static int visitModel(__VN_Model *model, bool selected, const Visitor &visit, in
 
 // ---- All kinds
 
-static int visitLight(const light *source, const Visitor &visit)
+static bool visitLight(const light *source, const Visitor &visit)
 {
     const float *shape = source->areaShape;
     const float room = std::min(visit.symbolReach, 1.0f);
@@ -201,7 +202,7 @@ static int visitLight(const light *source, const Visitor &visit)
     case VN_AREA_RECTANGLE:
         for (int corner = 0; corner < 4; ++corner, shape += 3)
             visit.point({shape[0], shape[1], shape[2]}, corner);
-        return 1;
+        return true;
     case VN_AREA_SPHERE:
         return visit.corners(source->position, shape[0] + room, shape[0] + room);
     case VN_AREA_DISK:
@@ -211,7 +212,7 @@ static int visitLight(const light *source, const Visitor &visit)
     }
 }
 
-static int visitNode(__VN_GrafNode *node, const Visitor &visit, int ownMatrix)
+static int visitNode(__VN_GrafNode *node, const Visitor &visit, bool ownMatrix)
 {
     switch (node->type) {
     case VN_GRAF_MODEL:
@@ -249,10 +250,10 @@ int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **u
 
 int vn_traversePntsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach)
 {
-    return visitNode(node, {callback, userData, symbolReach}, 0);
+    return visitNode(node, {callback, userData, symbolReach}, false);
 }
 
 int vn_traverseBoundsWithin(__VN_GrafNode *node, VN_PointFunc callback, void **userData, float symbolReach)
 {
-    return visitNode(node, {callback, userData, symbolReach, true}, 0);
+    return visitNode(node, {callback, userData, symbolReach, true}, false);
 }

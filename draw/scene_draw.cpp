@@ -23,6 +23,7 @@
 #include "core/model/view.h"
 #include "core/render/render_scene.h"
 #include "core/render/shading/shadow_map.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "draw/colours.h"
 #include "draw/geometry.h"
@@ -171,13 +172,12 @@ static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &
 
     const bool isGhost = node.display == VN_SHOW_GHOSTED;
     if (parts & SURFACES && props->dispType & SHADED && !isGhost && model->role != VN_ALGO_CUS_ICON) {
-        const int type = props->dispType;
+        const TemporaryValue type(props->dispType);
         if (props->texture.selected && !node.selected)
             props->dispType &= ~TEXTURED;
         switchSelectiveLights(model, false);
         vn_drawInPlace(model, [&](__VN_Model *shown) { vn_modelDrawSurface(dict, shown, props); });
         switchSelectiveLights(model, true);
-        props->dispType = type;
     }
     if (parts & LINES && (props->dispType & WIRE || isGhost))
         drawLines(model, node, *props);
@@ -267,7 +267,7 @@ static void drawSelection(const Models &models, const VN_GraphicProps &props)
                     return;
                 if (vn_pixelsApart(shown) < float(4 * width))
                     gl::linewidth(1); // wide lines would cover a fine surface completely
-                vn_modelDrawLines(shown, 1);
+                vn_modelDrawLines(shown, true);
             });
     gl::linewidth(before);
     VN_glLighting(1);
@@ -350,16 +350,10 @@ namespace
 class ShadedView
 {
   public:
-    explicit ShadedView(const VN_GpropsGbl *shared) : before(VN_currentDisplayType)
-    {
-        VN_currentDisplayType = VN_DISPLAY_SHADE;
-        vn_pointColoursStart(shared);
-    }
-    ~ShadedView() { VN_currentDisplayType = before; }
-    ShadedView(const ShadedView &) = delete;
+    explicit ShadedView(const VN_GpropsGbl *shared) { vn_pointColoursStart(shared); }
 
   private:
-    const int32_t before;
+    const TemporaryValue<int32_t> display{VN_currentDisplayType, VN_DISPLAY_SHADE};
 };
 } // namespace
 
@@ -422,14 +416,14 @@ static void drawLattice(VN_ElemDict *dict, __VN_Elem *elem)
     gl::popmatrix();
 }
 
-static int drawBranch(VN_ElemDict *dict, const __VN_Elem &elem, int recurse, VN_GraphicProps *props)
+static int drawBranch(VN_ElemDict *dict, const __VN_Elem &elem, bool recurse, VN_GraphicProps *props)
 {
     __VN_Model *model = vn_modelOf(&elem);
     int answer = drawModel(dict, model, *elem.grafNode, props);
     for (const __VN_Model *son = recurse ? model->son : nullptr; son && !answer; son = son->brother) {
         const __VN_Elem *below = VN_elemdictGetElem(dict, chapters::models, son->elem);
         if (below && isDrawn(below))
-            answer = drawBranch(dict, *below, 1, props);
+            answer = drawBranch(dict, *below, true, props);
     }
     return answer;
 }

@@ -86,7 +86,7 @@ static void drawCross(const VN_Vector &at)
 void VN_modelDraw(__VN_Model *model, int withBrothers)
 {
     for (; model; model = withBrothers ? model->brother : nullptr) {
-        vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
+        vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, true); });
         VN_modelDraw(model->son, 1);
     }
 }
@@ -143,7 +143,7 @@ static void drawInterest(const light *source, const __VN_GrafNode *node)
         drawSpotCones(source);
 }
 
-void vn_drawLight(light *source, const __VN_GrafNode *node, int interest)
+void vn_drawLight(light *source, const __VN_GrafNode *node, bool interest)
 {
     if (interest)
         return drawInterest(source, node);
@@ -186,7 +186,7 @@ void vn_drawWave(wave_list_struct *wave)
     gl::pushmatrix();
     if (attached)
         gl::multmatrix(attached->gmat);
-    vn_drawInPlace(icon, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
+    vn_drawInPlace(icon, [](__VN_Model *shown) { vn_modelDrawLines(shown, true); });
     gl::popmatrix();
 }
 

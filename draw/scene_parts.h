@@ -25,8 +25,8 @@ void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &
 // Draws the surface with its materials and textures, or with its matte value
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props);
 
-// Draws the model's lines, or its box, in the present colour. surfaces 0: only models without a surface
-void vn_modelDrawLines(__VN_Model *model, int surfaces);
+// Draws the model's lines, or its box, in the present colour. surfaces false: only models without a surface
+void vn_modelDrawLines(__VN_Model *model, bool surfaces);
 void vn_drawUnitCross(); // one unit to each side
 
 // In the Matter module, draws the box that marks a selected surface in shaded views. Returns false if its lines mark it
@@ -43,7 +43,7 @@ float vn_symbolRoom(const VN_Vector &at, float bone = INFINITY);
 
 // Draw lights, waves and cameras, with the cones and area outlines that the show flags ask for. The node says whether
 // the object is selected; for a light it may be null
-void vn_drawLight(light *source, const __VN_GrafNode *node, int interest);
+void vn_drawLight(light *source, const __VN_GrafNode *node, bool interest);
 void vn_drawWave(wave_list_struct *wave);
 void vn_drawCamera(VN_Camera *camera, const __VN_GrafNode &node); // or its interest, by the node's type
 void vn_drawCameraVolume(VN_Camera *camera);                      // the volume that the camera sees

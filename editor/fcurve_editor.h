@@ -69,7 +69,8 @@ void VN_scannerDraw(__VN_Grafport *view); // the line at the current frame
 
 // = 1. vn_slopeDraw: slope handles are drawn; vn_slopePick: they can be picked, and are drawn filled
 extern int32_t vn_slopeDraw, vn_slopePick;
-int vn_hasSlopeHandle(const fcurve *fcv, int key, int out); // 1: it is drawn. key: from 0; out 0: the left handle
+// Whether it is drawn. key: from 0; out false: the left handle
+bool vn_hasSlopeHandle(const fcurve *fcv, int key, bool out);
 
 // ---- The list of names in a view
 

@@ -177,34 +177,34 @@ class PngFile final : public VN_ImageFile
     }
 
     // Decodes the whole picture, as interlaced files have no complete row before their end.
-    int decode()
+    bool decode()
     {
         if (!pixels.empty())
-            return 1;
+            return true;
         pixels.resize(stride() * static_cast<size_t>(height));
         colours.resize(photoMetric == NUMBERED ? 3 * png.colormap_entries : 0);
         if (isDeep)
             return decodeDeep();
         if (png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride()),
                                   colours.data()))
-            return 1;
+            return true;
         pixels.clear();
         return fail(png.message);
     }
 
-    int decodeDeep()
+    bool decodeDeep()
     {
         std::vector<png_bytep> rows;
         for (int y = height - 1; y >= 0; --y)
             rows.push_back(pixels.data() + stride() * static_cast<size_t>(y));
         std::string reason = "there is no memory";
         if (fseek(stream, start, SEEK_SET) == 0 && readRows(stream, rows.data(), &reason))
-            return 1;
+            return true;
         pixels.clear();
         return fail(reason.c_str());
     }
 
-    int writeNumbered()
+    bool writeNumbered()
     {
         png = {};
         png.version = PNG_IMAGE_VERSION;
@@ -219,11 +219,11 @@ class PngFile final : public VN_ImageFile
                target.keep();
     }
 
-    int fail(const char *reason) const
+    bool fail(const char *reason) const
     {
         const std::string name = fileName ? fileName : "The picture";
         VN_displayStatusError((name + " can't be read: " + reason).c_str());
-        return 0;
+        return false;
     }
 
     FILE *stream = nullptr;

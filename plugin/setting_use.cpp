@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "plugin/settings.h"
+#include "sceneapi/types.h"
 
 using Settings = LumacastSettings;
 
@@ -58,10 +59,14 @@ static const Use uses[] = {
      [](const Settings &s) { return hasSurfaces(s) && s._antiAliasingActive; }},
     {{"_filterValue"},
      "_renderMethod=4, _antiAliasingActive=1 and _antiAliasingMethod=0",
-     [](const Settings &s) { return hasSurfaces(s) && s._antiAliasingActive && s._antiAliasingMethod == 0; }},
+     [](const Settings &s) {
+         return hasSurfaces(s) && s._antiAliasingActive && s._antiAliasingMethod == QLN_ANTIALIAS_BARTLETT;
+     }},
     {{"_maxFilterValue", "_divThresholdValue"},
      "_renderMethod=4, _antiAliasingActive=1 and _antiAliasingMethod=1",
-     [](const Settings &s) { return hasSurfaces(s) && s._antiAliasingActive && s._antiAliasingMethod == 1; }},
+     [](const Settings &s) {
+         return hasSurfaces(s) && s._antiAliasingActive && s._antiAliasingMethod == QLN_ANTIALIAS_ADAPTIVE;
+     }},
     {{"_noiseActive"},
      "_renderMethod=4 and _ditheringActive=1",
      [](const Settings &s) { return hasSurfaces(s) && s._ditheringActive; }},
@@ -80,7 +85,9 @@ static const Use uses[] = {
      [](const Settings &s) { return isTraced(s) && s._MRantiAliasingActive; }},
     {{"_MRwidth", "_MRheight"},
      "_renderMethod=9, _MRantiAliasingActive=1 and _MRfilterType=2, 4 or 8",
-     [](const Settings &s) { return isTraced(s) && s._MRantiAliasingActive && s._MRfilterType != 1; }},
+     [](const Settings &s) {
+         return isTraced(s) && s._MRantiAliasingActive && s._MRfilterType != QLN_MRFILTER_NONE;
+     }},
     {{"_MRred", "_MRgreen", "_MRblue"},
      "_renderMethod=9, _MRantiAliasingActive=1 and _MRadaptSuperSampActive=1",
      [](const Settings &s) { return isTraced(s) && s._MRantiAliasingActive && s._MRadaptSuperSampActive; }},

@@ -57,7 +57,7 @@ static __VN_Model *addWay(VN_SplineType type, const std::vector<VN_Vector> &poin
 
 static void follow(void *item, VN_GrafType type, __VN_Model *path, int start, int end)
 {
-    if (!vn_itemFollowPath(item, type, path, start, end, 1))
+    if (!vn_itemFollowPath(item, type, path, start, end, true))
         throw std::runtime_error("an item can't follow its path");
 }
 

@@ -47,7 +47,7 @@ static void keepApart(__VN_Model *system)
     VN_metaSystemAddGroup(record, "pearl", &pearl);
     for (__VN_Model *ball = system->son; ball; ball = ball->brother)
         vn_metaGroupAddBall(ball->brother ? clay : pearl, static_cast<VN_Metaball *>(ball->definition));
-    vn_metaSystemSetBlending(record, clay, pearl, 0);
+    vn_metaSystemSetBlending(record, clay, pearl, false);
 }
 
 static void makeDrops(int database)

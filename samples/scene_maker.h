@@ -185,7 +185,7 @@ inline void hangLight(light *source, __VN_Model *bulb)
                          VN_REL_POSITION_CONSTRAINT);
     source->selective = 1;
     source->include = 0; // the chosen models are excluded
-    vn_lightChooseModel(source, bulb, 1);
+    vn_lightChooseModel(source, bulb, true);
 }
 
 // Moves the planes of the camera apart if the scene is small or large: nothing is shown outside them.

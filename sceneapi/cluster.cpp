@@ -456,7 +456,7 @@ int QLN_modelFcurveGetCluster(const QLN_Scene *scene, const QLN_Elem *element, c
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, kluster *own) {
-        ::fcurve *curve = vn_seriesCurve(vn_clusterSeries(own), false);
+        ::fcurve *curve = vn_seriesCurve(vn_clusterSeries(own));
         qln_fcurveHandle(scene, curve, fcurve);
         return curve ? 0 : complain(VN_ERR_ERROR, function, " Error getting fcurve element id");
     });

@@ -170,7 +170,7 @@ static std::string wholePath(const std::string &path)
     return whole;
 }
 
-static VN_DbInfo *listDatabase(const char *name, const char *path, int quiet)
+static VN_DbInfo *listDatabase(const char *name, const char *path, bool quiet)
 {
     VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(wholePath(path).c_str()));
     if (db && VN_dbDatabaseListChapters(vn_currentDict(), db, quiet) < 1) {
@@ -202,7 +202,7 @@ int QLN_databaseLoad(const char *path, int *dbase)
 
     VN_DbInfo *db = databaseGet(path);
     if (!db && isDatabase(fullPath(path)))
-        db = listDatabase(vn_unnamedDatabase, path, 1);
+        db = listDatabase(vn_unnamedDatabase, path, true);
     if (!db)
         return tellNoDatabase("QLN_databaseLoad()", path);
 
@@ -380,7 +380,7 @@ int QLN_dbOpen(const char *path)
         return 0;
 
     const std::string full = fullPath(path);
-    VN_DbInfo *db = listDatabase(VN_dbfilenameRemovePath(path), full.c_str(), 0);
+    VN_DbInfo *db = listDatabase(VN_dbfilenameRemovePath(path), full.c_str(), false);
     if (!db)
         VN_error(VN_ERR_NOT_A_DATABASE, "QLN_dbOpen()", full.c_str());
 

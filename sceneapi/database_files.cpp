@@ -21,12 +21,13 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/element_files.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/temporary_value.h"
+#include "sceneapi/scene_table.h"
 
 // Clients with dictionaries of their own may define this function; nothing here needs it.
 extern "C" __attribute__((weak)) void QLN_elmdctQLN2VANT(int dict);
@@ -98,7 +99,7 @@ static bool carrySetupFile(VN_DbInfo *db, VN_ElemDict *dict)
     return true;
 }
 
-static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int force,
+static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, bool force,
                                         int *ask, const std::vector<std::string> &superfluous)
 {
     VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, 0, nullptr);
@@ -168,7 +169,7 @@ int QLN_dbSceneDelete(int dbase, const char *scene, int mode)
     if (!mode || !scene)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_dbSceneDelete()");
 
-    return qln_deleteScene(db, sceneFile(db, scene).c_str(), mode, 0, "QLN_dbSceneDelete()");
+    return qln_deleteScene(db, sceneFile(db, scene).c_str(), mode, false, "QLN_dbSceneDelete()");
 }
 
 // --- elements

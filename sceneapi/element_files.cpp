@@ -24,13 +24,14 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/temporary_value.h"
 #include "sceneapi/unlisted_database.h"
+#include "sceneapi/unseen_work.h"
 
 // --- names
 
@@ -202,7 +203,7 @@ static int hierarchyRelation(int chapter)
     }
 }
 
-int qln_updateHierarchyInfo(VN_ElemDict *dict, int chapter)
+bool qln_updateHierarchyInfo(VN_ElemDict *dict, int chapter)
 {
     const int relation = hierarchyRelation(chapter);
     if (relation)
@@ -355,7 +356,7 @@ int QLN_elementDelete(const int *dbase, const char *name)
                : VN_error(VN_ERR_DELETE_ELEMENT, "QLN_elementDelete");
 }
 
-int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, int sceneOnly, const char *caller)
+int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, bool sceneOnly, const char *caller)
 {
     PickedFile file(db, chapters::scenes, scene);
     if (!VN_dbMBuildElemDictFromName(scene, db, &file.dict, file.list, file.chapter, 1))

@@ -16,8 +16,8 @@ void qln_enterChapter(VN_DbInfo *db, const char *chapter); // db->curChapPath is
 // Gives the node the parts of [prefix-]name[.version][.suffix]. Callers set its full name
 void qln_setFileName(VN_DbListNode *node, const char *file);
 
-// Finds out which elements are roots: only these have files. 0: the chapter has no hierarchies
-int qln_updateHierarchyInfo(VN_ElemDict *dict, int chapter);
+// Finds out which elements are roots: only these have files. False: the chapter has no hierarchies
+bool qln_updateHierarchyInfo(VN_ElemDict *dict, int chapter);
 
 // Reads one element into the current scene and takes over the file's name. Returns the index of the new element, even
 // if it can't be read: then the element is a deleted one
@@ -29,7 +29,7 @@ int qln_writeElement(VN_ElemDict *dict, VN_DbInfo *db, const QLN_Elem *el, __VN_
                      const char *caller);
 
 // Deletes the description of a scene and, unless sceneOnly, the files that no other scene uses. 47: it can't be deleted
-int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, int sceneOnly, const char *caller);
+int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, bool sceneOnly, const char *caller);
 
 // Gives an element its own name back at the end of the block, unless the new one is to be kept.
 class ElementRename

@@ -11,21 +11,21 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/temporary_value.h"
 #include "sceneapi/element.h"
 #include "sceneapi/expression.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/temporary_value.h"
 #include "sceneapi/shader.h"
 #include "sceneapi/types.h"
 
 // The model owns the geometry only if this succeeds; else the caller still does.
-static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
-                     const char *name)
+static bool makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
+                      const char *name)
 {
     __VN_Model *model = VN_modelAllocate(name);
     if (!model)
-        return 0;
+        return false;
 
     const bool hasShape = type != VN_MODELTYPE_NULL && geometry;
     __VN_GrafNode *node = nullptr;
@@ -35,7 +35,7 @@ static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, 
     int chapter, index;
     if (node && VN_elemdictFindElemFromGrafNode(node, &chapter, &index)) {
         QLN_elemInit(el, scene->dictIndex, chapter, index, -1);
-        return 1;
+        return true;
     }
 
     free(model->data);
@@ -44,7 +44,7 @@ static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, 
     model->nbdef = 0;
     VN_modelDispose(&model, 0);
 
-    return 0;
+    return false;
 }
 
 int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
@@ -55,7 +55,7 @@ int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType typ
         return 0;
     }
 
-    int made = 0;
+    bool made = false;
     qln_inScene(scene, [&] {
         made = makeModel(scene, geometry, type, el, name);
         return 0;

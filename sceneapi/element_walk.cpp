@@ -57,7 +57,7 @@ QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
 
 // --- through a chapter
 
-static QLN_Elem *firstFrom(const QLN_Elem &place, const VN_ElemList &list, int rootsOnly, QLN_Elem *out)
+static QLN_Elem *firstFrom(const QLN_Elem &place, const VN_ElemList &list, bool rootsOnly, QLN_Elem *out)
 {
     for (int i = place.elemid; i < list.nbElems; ++i)
         if (list.elems[i]->deleteState == VN_ELEM_LIVE && !(rootsOnly && list.elems[i]->hierLevel != 0))

@@ -20,9 +20,9 @@
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/system/temporary_value.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/caller_text.h"
-#include "sceneapi/temporary_value.h"
 #include "sceneapi/types.h"
 
 static int internalError(int line)

@@ -35,7 +35,7 @@ int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root)
             return VN_error(VN_ERR_READ_ELEMENT, "QLN_modelImport()", file);
 
         int chapter, index;
-        __VN_GrafNode *node = vn_sceneTakeModel(model, 0);
+        __VN_GrafNode *node = vn_sceneTakeModel(model, false);
         if (!node || !VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             return VN_error(VN_ERR_INTERNAL, "build/foreign", __LINE__);
         QLN_elemInit(root, scene->dictIndex, chapter, index, -1);
@@ -69,7 +69,7 @@ int QLN_modelExport(const QLN_Scene *scene, const QLN_Elem *el, const char *file
         if (const int status = qln_elemGetModel(scene, el, &elem, &model))
             return status;
         const VN_ModelFile kind = vn_modelFileKind(file);
-        int done = 0;
+        bool done = false;
         if (kind == VN_MODEL_FILE_WAVEFRONT)
             done = vn_objectWriteWavefront(model, file);
         else if (VN_Mesh *mesh = kind == VN_MODEL_FILE_VERTIGO ? vn_modelShownMesh(model) : nullptr) {

@@ -31,7 +31,7 @@ struct Lattices {
 };
 } // namespace
 
-static Lattices latticesOf(__VN_Model *model, int branch)
+static Lattices latticesOf(__VN_Model *model, bool branch)
 {
     return branch ? Lattices{model, 1, model->branchLat, model->nbBranchLat - 1}
                   : Lattices{model, 0, model->nodeLat, model->nbNodeLat - 1};
@@ -71,7 +71,7 @@ static int withLattice(const QLN_Scene *scene, const QLN_Elem *element, const QL
 
 // --- lattices come and go
 
-static const char *whyNoLattice(__VN_Model *model, int branch, int nx, int ny, int nz)
+static const char *whyNoLattice(__VN_Model *model, bool branch, int nx, int ny, int nz)
 {
     if (model->type == VN_MODELTYPE_NULL)
         return "Can't apply lattice deformation to Null models";

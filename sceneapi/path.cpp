@@ -121,12 +121,12 @@ void qln_relationReleasePath(__VN_Elem *follower, int pathRel)
 {
     VN_ElemDict *dict = vn_currentDict();
     const std::vector<__VN_Elem *> curves =
-        vn_relatedElems(dict, follower, 1, VN_RELGR_TRANSFO, pathRel, chapters::animation);
+        vn_relationTargets(dict, follower, VN_RELGR_TRANSFO, pathRel, chapters::animation);
     for (__VN_Elem *curve : curves)
         qln_fcurveFree(curve);
 
     for (const __VN_Elem *path :
-         vn_relatedElems(dict, follower, 1, VN_RELGR_TRANSFO, pathRel, chapters::models))
+         vn_relationTargets(dict, follower, VN_RELGR_TRANSFO, pathRel, chapters::models))
         for (int rule : {1, 2})
             VN_elemdictRemoveRelationPair(dict, &VN_RD, follower->index, path->index, pathRel, rule, 0);
 

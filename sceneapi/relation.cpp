@@ -521,10 +521,10 @@ int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const 
 
 // --- lists of what an element is related to
 
-// Calls work(relation) for each relation of the type. repeats 0: only the first of several in a row to one element;
-// fcurves 0: none to a curve
+// Calls work(relation) for each relation of the type. repeats false: only the first of several in a row to one element;
+// fcurves false: none to a curve
 template <class Work>
-static void eachRelated(const VN_RelList &list, int relation, int repeats, int fcurves, Work work)
+static void eachRelated(const VN_RelList &list, int relation, bool repeats, bool fcurves, Work work)
 {
     const VN_ARelation *last = nullptr;
     for (const VN_ARelation &rel : vn_relations(list)) {

@@ -32,7 +32,7 @@
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/temporary_value.h"
+#include "sceneapi/unseen_work.h"
 #include "sceneapi/updatelist.h"
 
 int QLN_sceneClear(const QLN_Scene *scene)

@@ -3,6 +3,7 @@
 #include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/system/errors.h"
+#include "core/system/temporary_value.h"
 #include "sceneapi/scene_table.h"
 
 void qln_playCtrlInit(QLN_PlayControl *control)
@@ -97,9 +98,7 @@ int qln_playCtrlSwapOut(const QLN_Scene *scene)
         return VN_error(VN_ERR_ERROR, "Error in getting base playCtrl address.");
 
     qln_playCtrlGetCurrent(scene);
-    const int pause = VN_framePause;
+    const TemporaryValue pause(VN_framePause);
     playInCore(*own);
-    VN_framePause = pause;
-
     return 0;
 }

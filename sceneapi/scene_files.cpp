@@ -23,11 +23,12 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/new_file.h"
+#include "core/system/temporary_value.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/element_files.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/temporary_value.h"
+#include "sceneapi/unseen_work.h"
 
 // --- loading
 
@@ -112,7 +113,7 @@ class AsLoaded
     const float present = VN_frameToSec(VN_frameCurrent);
 };
 
-static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
+static int saveScene(VN_DbInfo *db, bool noNameCheck, const char *caller)
 {
     VN_ElemDict *dict = vn_currentDict();
     const AsLoaded whileSaved(dict);
@@ -147,7 +148,7 @@ int QLN_sceneSave(const int *dbase, const QLN_Scene *scene)
             return status;
 
         const TemporaryValue output(VN_pDbiout, db);
-        return saveScene(db, 0, "QLN_sceneSave()");
+        return saveScene(db, false, "QLN_sceneSave()");
     });
 }
 
@@ -219,7 +220,7 @@ int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, con
         if (!vn_planUnderLock(db, [&] { return !isTaken(); }))
             return VN_error(VN_ERR_FILE_EXISTS, "qln_saveAs():", full.c_str());
         if (!el)
-            return saveScene(db, 1, "qln_saveAs():");
+            return saveScene(db, true, "qln_saveAs():");
 
         const UnlessTaken claim(full); // the lock of databases doesn't cover other folders
         const int status = qln_saveAnElement(vn_currentDict(), chapter, elem, path.c_str());

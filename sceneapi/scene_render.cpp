@@ -9,6 +9,7 @@
 #include "core/render/sequence.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "sceneapi/database.h"
@@ -57,7 +58,7 @@ static void qln_tracerThread(void *argument)
 }
 
 // The renderer has already reported the reason of a failure.
-static int statusOf(int isDone)
+static int statusOf(bool isDone)
 {
     return isDone ? 0 : VN_ERR_ERROR;
 }
@@ -103,20 +104,14 @@ static int renderAs(int type)
 // Without a screen the frames only go into files.
 static int renderFrames(const QLN_Scene *scene)
 {
-    const int16_t window = VN_defaultControl.dispfb, file = VN_defaultControl.outtofil;
-    VN_defaultControl.dispfb = !VN_standaloneRenderer;
+    const TemporaryValue window(VN_defaultControl.dispfb, !VN_standaloneRenderer),
+        file(VN_defaultControl.outtofil);
     if (VN_standaloneRenderer)
         VN_defaultControl.outtofil = 1;
 
     int type = 0;
-    int status = QLN_sceneGetRenCtrlRenderType(scene, &type);
-    if (status == 0)
-        status = renderAs(type);
-
-    VN_defaultControl.dispfb = window;
-    VN_defaultControl.outtofil = file;
-
-    return status;
+    const int status = QLN_sceneGetRenCtrlRenderType(scene, &type);
+    return status == 0 ? renderAs(type) : status;
 }
 
 int QLN_sceneRender(const QLN_Scene *scene)

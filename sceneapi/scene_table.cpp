@@ -22,6 +22,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "sceneapi/types.h"
 
@@ -134,12 +135,10 @@ static int addManipulation(int slot, bool ofCore)
     if (!settings)
         return VN_error(VN_ERR_MEMORY, "scene global manipulation flags.");
 
-    const VN_Manipulation current = VN_glbManip;
+    const TemporaryValue current(VN_glbManip);
     if (!ofCore)
         VN_manipulationInit();
     *settings = VN_glbManip;
-    VN_glbManip = current;
-
     return 0;
 }
 

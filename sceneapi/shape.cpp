@@ -144,7 +144,7 @@ int QLN_modelFcurveGetShapeInterpolation(const QLN_Scene *scene, const QLN_Elem 
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        qln_fcurveHandle(scene, vn_seriesCurve(vn_shapeSeries(model), false), fcurve);
+        qln_fcurveHandle(scene, vn_seriesCurve(vn_shapeSeries(model)), fcurve);
         return 0;
     });
 }

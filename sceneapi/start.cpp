@@ -48,7 +48,7 @@ static void readIcons(const std::string &resources)
     VN_cameraIcon = VN_omodelBinaryRead((resources + "/CAMERA_ICON").c_str(), nullptr, 0);
 }
 
-static bool startCore(const char *resources, int loadDatabases)
+static bool startCore(const char *resources, bool loadDatabases)
 {
     std::error_code unknown;
     VN_strSet(&VN_cwd, std::filesystem::current_path(unknown).c_str());

@@ -13,7 +13,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/render/frame.h"
-#include "sceneapi/temporary_value.h"
+#include "core/system/temporary_value.h"
 #include "sceneapi/model/with_model.h"
 #include "sceneapi/subelement.h"
 #include "sceneapi/vertices.h"
@@ -114,7 +114,7 @@ static int requireTriangles(const __VN_Model *model)
 static int triangulate(__VN_Model *model, void *geometry)
 {
     const int status = withLooks(model, [=] {
-        const TemporaryValue<void *> shown(model->definition, geometry);
+        const TemporaryValue shown(model->definition, geometry);
         VN_makeVertices(model, -1);
         VN_textureVerts(model);
     });

@@ -12,10 +12,10 @@
 #include "core/database/settings.h"
 #include "core/database/shown_moment.h"
 #include "core/system/errors.h"
+#include "core/system/temporary_value.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/temporary_value.h"
 #include "sceneapi/types.h"
 
 static int missing(const char *function, const char *argument)

@@ -153,7 +153,8 @@ add_dependencies(test_sceneapi bent_models carved_models cut_lanterns fairground
 if(LUMACAST_SANITIZE)
     # The results that these tests expect depend on whether the core was built with its checks.
     set_source_files_properties(tests/system/check_test.cpp tests/database/elemdict_valid_test.cpp
-        tests/host/lacking_memory_test.cpp tests/render/lacking_memory_test.cpp tests/render/still_picture_test.cpp PROPERTIES COMPILE_DEFINITIONS LUMACAST_CHECKS)
+        tests/editor/geometry/model_command_test.cpp tests/host/lacking_memory_test.cpp tests/render/lacking_memory_test.cpp
+        tests/render/still_picture_test.cpp PROPERTIES COMPILE_DEFINITIONS LUMACAST_CHECKS)
     return() # sanitized benchmarks are meaningless, and client programs are built without sanitizers
 endif()
 add_test(NAME manual COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_manual ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER})

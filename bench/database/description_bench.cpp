@@ -65,7 +65,7 @@ struct Scene {
                            nullptr, 0, 0);
     }
 
-    int save() { return VN_dbWriteDescriptionFile(db, &dict, &VN_RD, dict.chapters[0].elems[0], 0, 0); }
+    bool save() { return VN_dbWriteDescriptionFile(db, &dict, &VN_RD, dict.chapters[0].elems[0], 0, 0); }
 };
 
 } // namespace

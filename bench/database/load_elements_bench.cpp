@@ -112,7 +112,7 @@ struct Scene {
             if (model && !model->father)
                 roots.push_back(model);
             list.elems[i]->data = nullptr;
-            list.elems[i]->isNew = 1;
+            list.elems[i]->isNew = VN_ELEM_ENTERED;
         }
         for (__VN_Model *model : roots)
             VN_modelDispose(&model, 0);

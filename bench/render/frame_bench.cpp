@@ -464,7 +464,7 @@ void Sample(benchmark::State &state)
     HillyScene &scene = sceneFor(state);
     scene.prepare();
     for (auto _ : state)
-        vn_samplePicture(1, [](VN_RGBAZO *, int) {});
+        vn_samplePicture(true, [](VN_RGBAZO *, int) {});
     scene.finish();
 }
 

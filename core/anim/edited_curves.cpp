@@ -116,7 +116,7 @@ static void addScanner()
     VN_graflistAddData(VN_scngl, nullptr, VN_GRAF_SCANNER, 0);
 }
 
-static void addCurve(fcurve *fcv, int colour, int select)
+static void addCurve(fcurve *fcv, int colour, bool select)
 {
     __VN_GrafNode *node = VN_graflistAddData(VN_scngl, fcv, VN_GRAF_FCURVE, 0);
     if (!node)

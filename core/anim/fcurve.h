@@ -161,8 +161,8 @@ int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int se
 
 // Writes `key` to an index from 0, which must exist, and frees it
 void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe, int setTime);
-int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count);      // copies the keys; 0: no memory
-int vn_fcurveAddDisplaced(fcurve *fcv, const VN_Fcvkey *keys, int count); // appends copies; 0: no memory
+bool vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count); // copies the keys; false: no memory
+bool vn_fcurveAddDisplaced(fcurve *fcv, const VN_Fcvkey *keys, int count); // appends copies; false: no memory
 
 VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number); // counts FROM 1; not a copy; null and a message: no key
 VN_Fcvkey *vn_fcurveLastKey(fcurve *fcv);         // not a copy; null: no keys
@@ -245,8 +245,8 @@ int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last); // from 0; on
 int vn_fcvCheckStructKey(const fcurve *fcv, float from, float to);
 int vn_fcvSetStructKeyState(fcurve *fcv, float from, float to, int state);
 
-// Sets the VN_KeyType of the keys on a frame or, if atTime is 0, of all keys. Removes their marks
-void vn_fcurveSetKeyType(fcurve *fcv, int keyType, int atTime, float time);
+// Sets the VN_KeyType of all keys or, with atTime, of those on a frame. Removes their marks
+void vn_fcurveSetKeyType(fcurve *fcv, int keyType, bool atTime = false, float time = 0);
 
 // ---- Copy buffers, text forms and fitting
 

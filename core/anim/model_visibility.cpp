@@ -65,7 +65,7 @@ void VN_modelPropagateMatteParam(__VN_Model *model, float matte)
         son->matte = matte;
 }
 
-int vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value)
+bool vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value)
 {
     if (VN_useHiddenForMatte) {
         const __VN_Elem *elem = vn_elementOf(model);
@@ -74,19 +74,19 @@ int vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value)
         const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
         value->value.f = node && node->display == VN_SHOW_VISIBLE;
     }
-    return 1;
+    return true;
 }
 
-int vn_modelSetVisible(__VN_Model *model, float value, int branch)
+bool vn_modelSetVisible(__VN_Model *model, float value, bool branch)
 {
     __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     __VN_Elem *elem = vn_elementOf(model);
     if (!node || !elem)
-        return 1;
+        return true;
 
     const bool shown = VN_useHiddenForMatte ? value >= 0.5f : value == 1.0f;
     VN_modelSetHiddenParam(node, model, elem, shown ? VN_LINETYPE_SHOWN : VN_LINETYPE_HIDDEN, branch);
     if (VN_useHiddenForMatte)
         vn_elemSetMatte(elem, value);
-    return 1;
+    return true;
 }

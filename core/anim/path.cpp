@@ -188,7 +188,7 @@ std::vector<__VN_GrafNode *> vn_selectedPathItems()
 
 static __VN_Elem *pathElemOf(const __VN_Elem *elem, int relid)
 {
-    const auto paths = vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relid, chapters::models);
+    const auto paths = vn_relationTargets(vn_currentDict(), elem, VN_RELGR_TRANSFO, relid, chapters::models);
     return paths.empty() ? nullptr : paths.front();
 }
 
@@ -386,7 +386,7 @@ __VN_Model *vn_findPathSplineOwner(fcurve *pathFcv)
 
     for (int group = 0; group < curve->backward.nbGroups; ++group)
         for (const __VN_Elem *item :
-             vn_relatedElems(dict, curve, 0, group, kind->path, VN_cid.id[kind->chapter]))
+             vn_relationSources(dict, curve, group, kind->path, VN_cid.id[kind->chapter]))
             if (const __VN_Elem *path = pathElemOf(item, kind->path))
                 return vn_modelOf(path);
     return nullptr;

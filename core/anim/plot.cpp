@@ -55,7 +55,7 @@ int VN_warningIfPlottingRequired(VN_ElemDict *dict)
         return x || y || z;
     };
     for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapters::models)))
-        if (!vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, chapters::models).empty() &&
+        if (!vn_relationTargets(dict, elem, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, chapters::models).empty() &&
             !isPlotted(elem, VN_ATTR_LINEAR_VELOCITY) && !isPlotted(elem, VN_ATTR_LINEAR_ACCEL))
             return VN_dbMRequest2(VN_DBM_ASK_GO_ON_UNPLOTTED, 0, 0, 0) == 0;
     return 1;

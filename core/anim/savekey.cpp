@@ -77,19 +77,19 @@ fcurve *VN_fcurveCheckAdd1(__VN_Elem *elem, int relation)
 
 // --- keys
 
-void vn_keyCurve(fcurve *fcv, float value)
+void vn_keyCurve(fcurve *fcv, float value, int frame)
 {
     if (!fcv)
         return;
-    vn_fcurveSnapKey(fcv, VN_frameCurrent);
-    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, value, 0, 0, fcv->interp));
+    vn_fcurveSnapKey(fcv, frame);
+    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, fcv->interp));
 }
 
-void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value)
+void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value, int frame)
 {
     const VN_Attribute *attribute = attributeOf(fcvType);
     const vn_CurveTarget *target = attribute ? vn_curveTarget(attribute->id, fcvType) : nullptr;
-    vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), value);
+    vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), value, frame);
     void *record = target ? target->table->recordOf(object) : nullptr;
     if (!record)
         return;
@@ -107,7 +107,7 @@ static void keyParameter(__VN_Elem *elem, void *object, int relation, int fcvTyp
     if (!target)
         return;
     if (const void *record = target->table->recordOf(object))
-        vn_keyParameter(elem, object, fcvType, vn_curveValue(*target, record));
+        vn_keyParameter(elem, object, fcvType, vn_curveValue(*target, record), VN_frameCurrent);
 }
 
 void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes)

@@ -79,7 +79,7 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
                                   float end, int active);
 
 // Switches it on or off for all times, in both copies of the relation
-void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, int active);
+void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, bool active);
 
 // ---- Characters: the kinds of animation that are keyed
 

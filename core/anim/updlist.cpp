@@ -137,7 +137,7 @@ void vn_updlistDropIndex(VN_UpdList *list)
     list->index = nullptr;
 }
 
-int vn_modelIsEvaluated(const __VN_Model *model)
+bool vn_modelIsEvaluated(const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     const VN_UpdModel *notes = dict ? vn_updlistIndex(&dict->updList)->model(model->elem) : nullptr;

@@ -176,7 +176,7 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1: has a c
 
 // Checks a scene without cycles after an element got a new relation. Only elements that depend on `changed` can close a
 // cycle. If it reads none of them, the rest of the scene isn't checked
-int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed);
+bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed);
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict);
 // Clears marks and search positions; sorting doesn't need it
 void VN_relTopoSortInit(VN_ElemDict *dict, int forward);
@@ -217,7 +217,7 @@ VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path);
 
 // Updates the matrices of a model and of all models below that have no node of their own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);
-int vn_modelIsEvaluated(const __VN_Model *model); // 1: the evaluation of the scene has a node for it
+bool vn_modelIsEvaluated(const __VN_Model *model); // true: the evaluation of the scene has a node for it
 int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);
 

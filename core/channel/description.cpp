@@ -261,7 +261,7 @@ bool vn_chnDescribe(_vn_ChnDrv *driver)
     driver->folder = path.substr(0, path.rfind('/'));
 
     if (custom_effect_list_struct *effect = vn_chnDialogEffect(*driver))
-        return vn_cusBeginRun(&VN_cusChns, effect, 0, 0, 0, driver)->runAlone({}) >= 0 ||
+        return vn_cusBeginRun(&VN_cusChns, effect, {.driver = driver})->runAlone({}) >= 0 ||
                refuse("Driver executable:\n%s\nhas failed sending its data", path);
     if (access((path + ".cus").c_str(), F_OK) == 0)
         return refuse("Custom dialogue:\n%s.cus\nis in a wrong format", path);

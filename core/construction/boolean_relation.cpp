@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <string.h>
-#include <utility>
 
 #include "core/anim/updlist.h"
 #include "core/construction/boolean_relation.h"
@@ -25,6 +24,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 
 VN_RelAnimBoolData *VN_animBoolAllocate()
 {
@@ -69,9 +69,8 @@ static void copyLooks(__VN_Model *result, const std::vector<vn_Look> &looks, VN_
     if (data->carriesTextures) {
         // The textures are placed by the corners of a mesh, but the result may have no geometry at the moment, and so
         // no type.
-        const VN_ModelType former = std::exchange(result->type, VN_MODELTYPE_MESH);
+        const TemporaryValue type(result->type, VN_MODELTYPE_MESH);
         vn_copyLooks(looks, result, VN_LOOKS_BY_CORNERS);
-        result->type = former;
     } else {
         for (const vn_Look &look : looks)
             if (__VN_Material *copy = vn_materialCopyInScene(look.material))

@@ -12,7 +12,7 @@ void vn_nurbsSrfSwapFollowed(__VN_Model *model, VN_NurbsSrf *srf)
     vn_clustersFollow(model);
 }
 
-void vn_nurbsSrfToggleClosed(__VN_Model *model, VN_NurbsSrf *srf, int mode, int inV)
+void vn_nurbsSrfToggleClosed(__VN_Model *model, VN_NurbsSrf *srf, int mode, bool inV)
 {
     if (!inV)
         vn_nurbsSrfSwapFollowed(model, srf);

@@ -10,5 +10,5 @@ struct VN_NurbsSrf;
 void vn_toggleClosed(__VN_Model *model, void *geometry, int inV);
 
 // Does the same as VN_nurbsSrfClose, but in either direction.
-void vn_nurbsSrfToggleClosed(__VN_Model *model, VN_NurbsSrf *srf, int mode, int inV);
+void vn_nurbsSrfToggleClosed(__VN_Model *model, VN_NurbsSrf *srf, int mode, bool inV);
 void vn_nurbsSrfSwapFollowed(__VN_Model *model, VN_NurbsSrf *srf); // swaps u and v

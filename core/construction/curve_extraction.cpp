@@ -106,7 +106,7 @@ static TakenCurve takeCurve(const __VN_Model *surface, const __VN_ExtractData &w
     return curve;
 }
 
-__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &which, int select)
+__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &which, bool select)
 {
     VN_GrafList *list = vn_currentGrafList();
     const TakenCurve taken = list ? takeCurve(surface, which) : TakenCurve();

@@ -8,6 +8,6 @@ struct __VN_Model;
 // of NURBS surfaces. With VN_glbManip.modellingRelation on, a curve is taken anew whenever its surface has changed
 // (VN_extractionUpdate).
 
-// Adds a new model with the curve to the scene, in world coordinates. select 1: selects only this model. Null: the
+// Adds a new model with the curve to the scene, in world coordinates. select true: selects only this model. Null: the
 // surface has no such curve.
-__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &which, int select);
+__VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &which, bool select);

@@ -196,14 +196,14 @@ int VN_splineIsInExtRel(__VN_Model *model)
     if (!elem)
         return 0;
 
-    const auto first = [&](__VN_Elem *from, int forward) {
+    const auto first = [&](__VN_Elem *from, bool forward) {
         return VN_elemdictFindRelatedElem(dict, from, forward, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
                                           chapters::models, nullptr, nullptr);
     };
-    for (__VN_Elem *surface = first(elem, 0); surface;
+    for (__VN_Elem *surface = first(elem, false); surface;
          surface = VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
                                                   chapters::models, nullptr, nullptr))
-        if (first(surface, 1) != elem)
+        if (first(surface, true) != elem)
             return 1;
     return 0;
 }

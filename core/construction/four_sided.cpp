@@ -20,10 +20,10 @@ __VN_FourSidedData *VN_fourSidedDataAllocate()
     return static_cast<__VN_FourSidedData *>(VN_calloc(1, sizeof(__VN_FourSidedData)));
 }
 
-int vn_fourSidedRefuse(char *message, const char *why)
+bool vn_fourSidedRefuse(char *message, const char *why)
 {
     snprintf(message, MESSAGE, "%s", why);
-    return 0;
+    return false;
 }
 
 // ---- Following the curves

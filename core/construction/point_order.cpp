@@ -150,8 +150,8 @@ static void shiftCurvesOn(const VN_NurbsSrf &from, VN_NurbsSrf *to, int countU, 
     for (const auto &[fromDir, toDir] : {std::pair{&from.uDir, &to->uDir}, {&from.vDir, &to->vDir}})
         if (fromDir->knots && toDir->knots && fromDir->noKnots == toDir->noKnots)
             VN_nurbsTransferDirKnots(fromDir, toDir);
-    vn_moveSeam(to, 0, countU);
-    vn_moveSeam(to, 1, countV);
+    vn_moveSeam(to, false, countU);
+    vn_moveSeam(to, true, countV);
 }
 
 static void shift(VN_ModelType type, void *source, void *geometry, int countU, int countV)

@@ -27,16 +27,19 @@ __VN_SkinningData *VN_skinningDataAllocate()
 
 // ---- Building
 
-static int take(__VN_Model **model, VN_ModelType type, void *geometry)
+static bool take(__VN_Model **model, VN_ModelType type, void *geometry)
 {
-    return geometry ? vn_modelTakeSurface(model, "skin", type, geometry) : 0;
+    return geometry && vn_modelTakeSurface(model, "skin", type, geometry);
 }
 
-static int makeMesh(__VN_Model **sections, __VN_Model **model, const __VN_SkinningData &data)
+static bool makeMesh(__VN_Model **sections, __VN_Model **model, const __VN_SkinningData &data)
 {
-    return take(
-        model, VN_MODELTYPE_MESH,
-        vn_skin2Mesh(sections, data.NB_SPLINE, data.SUBDIVISION, data.CAP, data.CLOSE, data.OUTWARDS));
+    return take(model, VN_MODELTYPE_MESH,
+                vn_skin2Mesh(sections, data.NB_SPLINE,
+                             {.subdivision = data.SUBDIVISION,
+                              .cap = data.CAP != 0,
+                              .close = data.CLOSE != 0,
+                              .outwards = data.OUTWARDS != 0}));
 }
 
 int vn_createSkinFromSpline(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data)

@@ -62,7 +62,7 @@ static std::vector<__VN_Model *> modelsOf(const __VN_Elem *surface, int relation
 {
     std::vector<__VN_Model *> models = {vn_modelOf(surface)};
     for (const __VN_Elem *elem :
-         vn_relatedElems(vn_currentDict(), surface, 1, VN_RELGR_GEOM, relation, chapters::models))
+         vn_relationTargets(vn_currentDict(), surface, VN_RELGR_GEOM, relation, chapters::models))
         if (__VN_Model *source = vn_modelOf(elem);
             source && std::find(models.begin(), models.end(), source) == models.end())
             models.push_back(source);

@@ -71,7 +71,7 @@ vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model)
 
 // ---- The surface
 
-int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry)
+bool vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry)
 {
     __VN_Model *taker = *model ? *model : VN_modelAllocate(name);
     const bool sameKind = taker && taker->nbdef > 0 && taker->type == type;
@@ -87,12 +87,12 @@ int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type,
         vn_geometryKind(type)->dispose(geometry);
         if (!*model && taker)
             VN_modelDispose(&taker, 0);
-        return 0;
+        return false;
     }
 
     taker->flags |= VN_MARK_REBUILT;
     *model = taker;
-    return 1;
+    return true;
 }
 
 // ---- Its relation

@@ -26,8 +26,8 @@ vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model);
 // ---- The surface
 
 // Gives the model this geometry in place of its first shape; *model null: makes a new model of this name. Takes
-// ownership of the geometry in any case. Returns 0 if there is no memory.
-int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry);
+// ownership of the geometry in any case. Returns false if there is no memory.
+bool vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry);
 
 // ---- The relation. Each curve is linked twice: curve i is the input 2i of the node
 

@@ -97,13 +97,13 @@ static PickedSurface zippedOf(__VN_Model *model, const VN_RelZipData &band)
 
 // ---- The limits of a band
 
-int vn_zipLimits(const __VN_Model *supportModel, const __VN_Model *zippedModel, const VN_RelZipData &band,
-                 VN_RelZipData *limits)
+bool vn_zipLimits(const __VN_Model *supportModel, const __VN_Model *zippedModel, const VN_RelZipData &band,
+                  VN_RelZipData *limits)
 {
     const PickedSurface support = supportOf(const_cast<__VN_Model *>(supportModel), band);
     const PickedSurface zipped = zippedOf(const_cast<__VN_Model *>(zippedModel), band);
     if (!support.geometry || !zipped.geometry || supportModel->type != zippedModel->type)
-        return 0;
+        return false;
 
     // On a closed support, the band may go round several times.
     const auto room = [](const Line &own, const Line &below, int (Line::*side)() const) {
@@ -114,7 +114,7 @@ int vn_zipLimits(const __VN_Model *supportModel, const __VN_Model *zippedModel, 
     limits->rwUp = room(zipped.rows, support.rows, &Line::after);
     limits->ptDown = room(zipped.points, support.points, &Line::before);
     limits->ptUp = room(zipped.points, support.points, &Line::after);
-    return 1;
+    return true;
 }
 
 static bool fits(const VN_RelZipData &band, const VN_RelZipData &limits, const PickedSurface &zipped)
@@ -297,15 +297,15 @@ static bool layKnots(const ZipKnots &knots, VN_NurbsSrf *srf)
 
 // ---- Moving a band
 
-int vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZipData &band, int mustFit)
+bool vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZipData &band, bool mustFit)
 {
     VN_RelZipData limits;
     double matrix[4][4];
     if (supportModel == zippedModel || !vn_zipLimits(supportModel, zippedModel, band, &limits))
-        return 0;
+        return false;
     const PickedSurface support = supportOf(supportModel, band), zipped = zippedOf(zippedModel, band);
     if (!fits(band, limits, zipped) || !spaceBetween(supportModel, zippedModel, matrix))
-        return 0;
+        return false;
 
     bool changed;
     if (zipped.isNurbs()) {
@@ -313,7 +313,7 @@ int vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZi
         auto *to = static_cast<VN_NurbsSrf *>(zipped.geometry);
         const ZipKnots knots = zipKnots(band, support, zipped);
         if (mustFit && (knots.u.empty() || knots.v.empty()))
-            return 0;
+            return false;
         changed = layBand(band, support, from->points, zipped, to->points, matrix);
         changed |= layKnots(knots, to);
         if (changed) {
@@ -331,7 +331,7 @@ int vn_zipMove(__VN_Model *supportModel, __VN_Model *zippedModel, const VN_RelZi
     }
     if (changed)
         vn_surfaceIsNew(zippedModel);
-    return 1;
+    return true;
 }
 
 // ---- The relations
@@ -375,7 +375,7 @@ static std::vector<Zip> allZipsOf(__VN_Model *model)
     if (!elem)
         return zips;
     std::vector<__VN_Elem *> others =
-        vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP, chapters::models);
+        vn_relationSources(vn_currentDict(), elem, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP, chapters::models);
     std::sort(others.begin(), others.end());
     others.erase(std::unique(others.begin(), others.end()), others.end());
     for (const __VN_Elem *other : others)
@@ -474,10 +474,10 @@ void vn_zipsTurn(__VN_Model *model, bool inU)
 
 // ---- The command
 
-int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band)
+bool vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band)
 {
-    if (!vn_zipMove(support, zipped, band, 1))
-        return 0;
+    if (!vn_zipMove(support, zipped, band, true))
+        return false;
 
     // With a relation, each update copies the support's knot intervals, so clamp the knots only without one.
     const bool isFollowing = VN_glbManip.modellingRelation != 0;
@@ -488,7 +488,7 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
         vn_surfaceIsNew(zipped);
     }
     if (!isFollowing)
-        return 1;
+        return true;
 
     // A point can't have two places.
     const auto isReplaced = [&](const Zip &zip) { return zip.band().zipIndex == band.zipIndex; };
@@ -502,7 +502,7 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
     vn_zipMarkPoints(support);
     vn_zipMarkPoints(zipped);
     vn_noteSurface(zipped);
-    return 1;
+    return true;
 }
 
 // ---- Following. One node updates all zips of a surface
@@ -517,7 +517,7 @@ void VN_zipUpdate(VN_UpdNode *node, float)
         const bool isSurface =
             zip.support->type == VN_MODELTYPE_PATCH || zip.support->type == VN_MODELTYPE_NURBS_SURFACE;
         if (isSurface && zip.support->type == model->type) {
-            vn_zipMove(zip.support, model, zip.band(), 0);
+            vn_zipMove(zip.support, model, zip.band(), false);
             continue;
         }
         vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);

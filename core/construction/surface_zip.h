@@ -10,19 +10,19 @@ struct vn_Renumbering;
 // when this moves or changes (VN_zipUpdate). A surface may be zipped at several of its points, for example as a bridge
 // between two others, but only once at each point.
 
-// Returns 1: done; 0: other types or different ones, the same model twice, no such point, or a band that extends beyond
-// one of the surfaces.
-int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band);
+// Returns true: done; false: other types or different ones, the same model twice, no such point, or a band that extends
+// beyond one of the surfaces.
+bool vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band);
 
-// Computes the largest possible band around the picked points of `band`, whose own size is ignored. Returns 0 if there
-// are no such points.
-int vn_zipLimits(const __VN_Model *support, const __VN_Model *zipped, const VN_RelZipData &band,
-                 VN_RelZipData *limits);
+// Computes the largest possible band around the picked points of `band`, whose own size is ignored. Returns false if
+// there are no such points.
+bool vn_zipLimits(const __VN_Model *support, const __VN_Model *zipped, const VN_RelZipData &band,
+                  VN_RelZipData *limits);
 
 // Moves the points once, without a relation. NURBS surfaces also take the knot intervals of the support, so that both
 // have the same parameters along the seam. If this leaves an open direction without a range at its border, the surface
-// keeps its knots there, or with mustFit 1 refuses. Returns 0: refused, nothing was changed.
-int vn_zipMove(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band, int mustFit);
+// keeps its knots there, or with mustFit true refuses. Returns false: refused, nothing was changed.
+bool vn_zipMove(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band, bool mustFit);
 
 bool vn_surfaceIsZipped(const __VN_Model *model); // either to a support, or as the support of another
 

@@ -25,12 +25,12 @@ __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind);
 // orderMeshes: all polygons of a mesh are made to face the same side
 __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes);
 
-// Writes the model and its descendants as PATH.obj, and PATH.mtl if they have materials, in world coordinates. 1: done.
-// Curves other than linear and cardinal ones are written as lines
-int vn_objectWriteWavefront(__VN_Model *root, const char *path);
+// Writes the model and its descendants as PATH.obj, and PATH.mtl if they have materials, in world coordinates. True:
+// done. Curves other than linear and cardinal ones are written as lines
+bool vn_objectWriteWavefront(__VN_Model *root, const char *path);
 
 // Writes all visible models of the current scene to one file; `name` is the scene's name
-int vn_sceneWriteWavefront(const char *name, const char *path);
+bool vn_sceneWriteWavefront(const char *name, const char *path);
 
 // PATH.pol: one mesh whose faces may have holes. It is written in world coordinates; 1: done
 VN_Mesh *vn_readVertigoModel(const char *path);
@@ -44,7 +44,7 @@ __VN_Model *vn_movieToVantor(const char *path, int verbose);
 void vn_foreignModelDispose(__VN_Model **root);
 
 // Adds a hierarchy with its materials to the scene. Null: this failed, and the caller still owns the hierarchy
-__VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select);
+__VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, bool select);
 
 // Places the scene's camera so that the model and its descendants fill the picture.
 void vn_sceneAimAt(__VN_Model *root);

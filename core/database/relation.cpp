@@ -375,25 +375,25 @@ void vn_relFreeData(int id, int dstChapter, int dest, void *data)
         VN_elemdictDisposeRelationData(&refused);
 }
 
-static int addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
+static bool addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
 {
     __VN_Elem *source = vn_elemdictLiveElem(dict, link.srcChapter, link.source);
     __VN_Elem *dest = vn_elemdictLiveElem(dict, link.dstChapter, link.dest);
     const bool goodGroups =
         link.srcGroup >= 0 && link.srcGroup < nbGroups && link.dstGroup >= 0 && link.dstGroup < nbGroups;
     if (!source || !dest || !goodGroups)
-        return 0;
+        return false;
 
     link.single = !mayRepeat(link.id) && VN_reldictGetRelNbRules(rd, link.id) == 1;
     if (!storeBothCopies(Ranks(dict, rd), source, dest, link))
         vn_relFreeData(link.id, link.dstChapter, link.dest, link.data);
 
     vn_elemdictSetChanged(dict);
-    return 1;
+    return true;
 }
 
-// Copies chapters, groups, rank and fan-out from the rule; 0: no such rule.
-static int readRule(VN_RelDict *rd, int rule, Link *link)
+// Copies chapters, groups, rank and fan-out from the rule; false: no such rule.
+static bool readRule(VN_RelDict *rd, int rule, Link *link)
 {
     return VN_reldictGetRelAttributes(rd, link->id, rule, 0, &link->srcChapter, &link->dstChapter,
                                       &link->srcGroup, &link->dstGroup, &link->rank, &link->fanout);
@@ -439,10 +439,10 @@ int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap,
 {
     Link link = {};
     link.id = id;
-    const int known = id == VN_REL_CUSTOM_EFFECT
-                          ? VN_reldictCusGetRelAttributes(rd, static_cast<VN_CustomRelData *>(data), rule,
-                                                          &link.rank, &link.fanout)
-                          : readRule(rd, rule, &link);
+    const bool known = id == VN_REL_CUSTOM_EFFECT
+                           ? VN_reldictCusGetRelAttributes(rd, static_cast<VN_CustomRelData *>(data), rule,
+                                                           &link.rank, &link.fanout)
+                           : readRule(rd, rule, &link);
     if (!known)
         return 0;
 
@@ -595,8 +595,8 @@ static void removePairs(VN_ElemDict *dict, VN_RelList *list, bool otherIsSource,
 
 // Removes the relations between two elements. If a type has several rules, the relation may have been created by any of
 // them, so all rules for the same chapters are tried.
-static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source, int dest,
-                         int id, int rule, int serial)
+static bool removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source, int dest,
+                          int id, int rule, int serial)
 {
     auto chaptersOf = [=](int number, Link *link) {
         link->id = id;
@@ -611,7 +611,7 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
 
     Link asked = {};
     if (!chaptersOf(rule, &asked))
-        return 0;
+        return false;
     auto slot = [=](int chapter, int index) -> __VN_Elem * {
         const bool inside = chapter >= 0 && chapter < dict->nbChapters && index >= 0 &&
                             index < dict->chapters[chapter].nbElems;
@@ -619,7 +619,7 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
     };
     __VN_Elem *from = slot(asked.srcChapter, source), *to = slot(asked.dstChapter, dest);
     if (!from || !to)
-        return 0;
+        return false;
 
     for (int number = 1; number <= VN_reldictGetRelNbRules(rd, id); ++number) {
         Link link = {};
@@ -645,7 +645,7 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
     }
 
     vn_elemdictSetChanged(dict);
-    return 1;
+    return true;
 }
 
 int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
@@ -661,11 +661,11 @@ int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int sr
 }
 
 // Removes the relations of a type at one element, and their copies; group -1: in all groups.
-static int removeById(VN_ElemDict *dict, int chapter, int index, bool forward, int group, int id, int serial)
+static bool removeById(VN_ElemDict *dict, int chapter, int index, bool forward, int group, int id, int serial)
 {
     if (!dict || chapter < 0 || chapter >= dict->nbChapters || index < 0 ||
         index >= dict->chapters[chapter].nbElems)
-        return 0;
+        return false;
 
     __VN_Elem *elem = dict->chapters[chapter].elems[index];
     VN_Relations *side = forward ? &elem->forward : &elem->backward;
@@ -676,7 +676,7 @@ static int removeById(VN_ElemDict *dict, int chapter, int index, bool forward, i
             });
 
     vn_elemdictSetChanged(dict);
-    return 1;
+    return true;
 }
 
 int VN_elemdictRemoveRelationId(VN_ElemDict *dict, VN_RelDict *rd, int source, int id)

@@ -209,10 +209,16 @@ VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *dict, __VN_Elem *elem, 
 // Finds the source's copy of a relation that ends at the element; `chapter` is the element's own
 VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
 
-// All elements that relations of a type connect with this element, in stored order. Doesn't change which relation is
-// current, and the caller may change relations while it uses the result
-std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *elem, int fwd, int group, int id,
-                                         int chapter);
+// All elements at which relations of a type that start at this element end, and all at which relations that end at this
+// element start, in stored order. Don't change which relation is current, and the caller may change relations while it
+// uses the result
+std::vector<__VN_Elem *> vn_relationTargets(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
+                                            int chapter);
+std::vector<__VN_Elem *> vn_relationSources(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
+                                            int chapter);
+// The targets, or with fwd false the sources
+std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *elem, bool fwd, int group,
+                                         int id, int chapter);
 
 // 1: the element has such a relation in any group
 int VN_elemdictRelationCheck(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int id, int chapter);
@@ -277,7 +283,7 @@ int vn_relGetDynConsType(int id);
 void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
 
 // Makes models that are attached to a joint wait for the effector of the joint's chain
-void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, int add);
+void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, bool add);
 
 // Adds a VN_REL_CUSTOM_EFFECT to each input; inputs may be null if count is 0
 void VN_customSetRelations(__VN_Model *icon, const char *unused, int count, __VN_Model **inputs);

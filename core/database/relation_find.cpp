@@ -9,13 +9,13 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 
-static VN_Relations *sideOf(__VN_Elem *elem, int fwd)
+static VN_Relations *sideOf(__VN_Elem *elem, bool fwd)
 {
     return fwd ? &elem->forward : &elem->backward;
 }
 
 // null: no element, no groups, or a bad group
-static VN_RelList *groupOf(__VN_Elem *elem, int fwd, int group)
+static VN_RelList *groupOf(__VN_Elem *elem, bool fwd, int group)
 {
     VN_Relations *side = elem ? sideOf(elem, fwd) : nullptr;
     return side && group >= 0 && group < side->nbGroups ? &side->groups[group] : nullptr;
@@ -152,8 +152,8 @@ __VN_Elem *VN_elemdictFindNextRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *el
     return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
 }
 
-std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *elem, int fwd, int group, int id,
-                                         int chapter)
+std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *elem, bool fwd, int group,
+                                         int id, int chapter)
 {
     std::vector<__VN_Elem *> related;
     const SearchConditions wanted = {id, id, chapter};
@@ -168,6 +168,18 @@ std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *ele
             related.push_back(other);
     }
     return related;
+}
+
+std::vector<__VN_Elem *> vn_relationTargets(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
+                                            int chapter)
+{
+    return vn_relatedElems(dict, elem, true, group, id, chapter);
+}
+
+std::vector<__VN_Elem *> vn_relationSources(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
+                                            int chapter)
+{
+    return vn_relatedElems(dict, elem, false, group, id, chapter);
 }
 
 static void *objectOf(__VN_Elem *found, __VN_Elem **related)
@@ -335,7 +347,7 @@ VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *, __VN_Elem *elem, int id, int
 {
     int group;
     VN_reldictGetRelChapGrp(&VN_RD, id, &group);
-    const VN_RelList *list = groupOf(elem, 1, group);
+    const VN_RelList *list = groupOf(elem, true, group);
 
     const SearchConditions wanted = {id, id, chapter};
     int place = -1; // in the series of adjacent relations of the type
@@ -375,7 +387,7 @@ VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, 
 {
     if (elem)
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
-            VN_RelList *forward = groupOf(vn_elementAt(dict, rel), 1, rel.group);
+            VN_RelList *forward = groupOf(vn_elementAt(dict, rel), true, rel.group);
             const SearchConditions wanted = {rel.id, rel.id, chapter};
             for (VN_ARelation *copy = findFirst(dict, forward, wanted); copy;
                  copy = findNext(dict, forward, wanted))
@@ -400,7 +412,7 @@ int VN_elemdictRelationCheck(VN_ElemDict *, __VN_Elem *elem, int fwd, int id, in
 
 int VN_edCheckGroupRelations(__VN_Elem *elem, int, int group)
 {
-    const VN_RelList *list = groupOf(elem, 1, group);
+    const VN_RelList *list = groupOf(elem, true, group);
     return list && list->nbRels > 0;
 }
 
@@ -467,7 +479,7 @@ void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel)
     if (!rel || rel->data)
         return rel ? rel->data : nullptr;
 
-    const VN_RelList *list = groupOf(vn_elementAt(dict, *rel), 1, rel->group);
+    const VN_RelList *list = groupOf(vn_elementAt(dict, *rel), true, rel->group);
     if (list)
         for (const VN_ARelation &each : vn_relations(*list))
             if (each.id == rel->id && each.serial == rel->serial)

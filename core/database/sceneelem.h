@@ -231,8 +231,8 @@ void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name);
 int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name);
 
 // Renames without questions: if the name is taken, it gets another number. The element's curves and object are renamed,
-// too. 0: not renamed
-int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted);
+// too. False: not renamed
+bool vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted);
 
 // ---- Construction history ----
 
@@ -322,7 +322,7 @@ void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before 
 // clears them for the objects that were written
 void vn_edGetDirtyFlags(VN_ElemDict *dict);
 void vn_edResetDirtyFlags();
-int vn_edIsAlwaysDirty(int chapter);              // 1: changes of such elements can't be noticed
+bool vn_edIsAlwaysDirty(int chapter);             // true: changes of such elements can't be noticed
 void VN_edGetSelectedElements(VN_ElemDict *dict); // copies the selection of graph nodes to `selected`
 int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter); // as set by VN_edGetSelectedElements
 void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict); // copies display state, colour and root transformations

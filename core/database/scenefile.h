@@ -98,9 +98,9 @@ extern int32_t vn_saveOptNoMatTxt, vn_saveOptNoOldVer;
 void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions);
 void VN_elemdictSetSaveOptions(int noMatTxt, int noOldVersions);
 
-// 1: the chapter holds files that a scene has only one of, with the scene's name: its expressions or a setup. Such a
+// True: the chapter holds files that a scene has only one of, with the scene's name: its expressions or a setup. Such a
 // file is written by each save, and its element has no object
-int vn_isFileOfScene(int chapter);
+bool vn_isFileOfScene(int chapter);
 
 // 1: a save omits the element. deep: the question is about the element itself, not about one that uses it
 int vn_elemCheckRestrictedSave(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int deep);

@@ -159,7 +159,7 @@ void VN_asceneLoadSetup(FILE *file, float version)
 
 // ---- By path ----
 
-int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version))
+bool vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version))
 {
     VN_showActivity();
     FILE *file = VN_pipedFiles ? VN_pipe : vn_openToRead(path);
@@ -245,10 +245,10 @@ static std::string setupNow()
     return written.bytes;
 }
 
-int vn_sceneSetupLoad(const char *path)
+bool vn_sceneSetupLoad(const char *path)
 {
     const bool wasCut = std::exchange(vn_fileWasCut, false); // about another file
-    const int loaded = VN_setupFileLoadPath(path);
+    const bool loaded = VN_setupFileLoadPath(path);
     const bool isOfEditor = !VN_standaloneRenderer && !VN_pipedFiles && vn_currentDict();
     vn_SavedState *state = isOfEditor ? &vn_savedState(vn_currentDict()) : nullptr;
     if (state &&
@@ -268,7 +268,7 @@ void vn_sceneSetupLoaded()
     state.wholeFilm = chosen == scene ? scene : vn_RenderedFrames();
 }
 
-int vn_sceneSetupSave(const char *path)
+bool vn_sceneSetupSave(const char *path)
 {
     if (VN_standaloneRenderer || VN_pipedFiles || !vn_currentDict())
         return VN_setupFileSavePath(path);
@@ -278,8 +278,8 @@ int vn_sceneSetupSave(const char *path)
     const std::string &text = !state.setupFile.empty() && now == state.setupHere ? state.setupFile : now;
     NewFile target(path);
     if (!target.file() || fwrite(text.data(), 1, text.size(), target.file()) != text.size() || !target.keep())
-        return 0;
+        return false;
     state.setupFile = text;
     state.setupHere = std::move(now);
-    return 1;
+    return true;
 }

@@ -10,9 +10,9 @@ int VN_setupFileLoadPath(const char *path);
 int VN_setupFileSavePath(const char *path); // 1: the file is complete
 
 // The setup file of the open scene. The editor keeps its text until a setting in it has changed since the load
-int vn_sceneSetupLoad(const char *path);
+bool vn_sceneSetupLoad(const char *path);
 void vn_sceneSetupLoaded(); // call it when the whole scene is loaded, which may change settings, too
-int vn_sceneSetupSave(const char *path);
+bool vn_sceneSetupSave(const char *path);
 
 // What only a program with a screen has: its pointer and its views. The editor sets these functions; other programs copy
 // the text of the sections from file to file

@@ -68,8 +68,8 @@ kluster *VN_klusterGetByName(__VN_Model *model, const char *name)
 static int nbCentres(kluster *cluster)
 {
     const __VN_Elem *elem = vn_elementOf(cluster);
-    return elem ? int(vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_CLUSTER_CENTRE_MATRIX,
-                                      chapters::models)
+    return elem ? int(vn_relationSources(vn_currentDict(), elem, VN_RELGR_PARAM, VN_REL_CLUSTER_CENTRE_MATRIX,
+                                         chapters::models)
                           .size())
                 : 0;
 }
@@ -241,7 +241,7 @@ void VN_klusterDisposeAll(__VN_Model *model)
         dispose(model, &model->klusters, true);
 }
 
-void vn_klusterDisposeEmpty(__VN_Model *model, int full)
+void vn_klusterDisposeEmpty(__VN_Model *model, bool full)
 {
     for (kluster **link = &model->klusters; *link;)
         if ((*link)->nbPoints < 1)
@@ -362,7 +362,7 @@ int vn_modelDeleteAllClusterAnim(__VN_Model *model)
     int had = 0;
     for (kluster *cluster = model ? model->klusters : nullptr; cluster; cluster = cluster->next) {
         const vn_KeySeries series = vn_clusterSeries(cluster);
-        had |= series && (vn_seriesCurve(series, false) || vn_seriesFirstWeight(series));
+        had |= series && (vn_seriesCurve(series) || vn_seriesFirstWeight(series));
         vn_seriesRemoveCurves(series, false);
         VN_clusterDataDispose(&cluster->anim);
     }

@@ -96,9 +96,9 @@ int vn_klusterTaggedCount(const __VN_Model *model);
 
 // ---- Deleting clusters
 
-void VN_klusterDisposeAll(__VN_Model *model);             // also their animation and elements
-void vn_klusterDisposeEmpty(__VN_Model *model, int full); // clusters without points; full 0: keeps elements
-void VN_klusterDisposeFlagged(__VN_Model *model);         // deletes what VN_ClusterState marks for deletion
+void VN_klusterDisposeAll(__VN_Model *model);              // also their animation and elements
+void vn_klusterDisposeEmpty(__VN_Model *model, bool full); // without points; full false: keeps elements
+void VN_klusterDisposeFlagged(__VN_Model *model);          // deletes what VN_ClusterState marks for deletion
 
 // ---- Questions
 
@@ -152,16 +152,16 @@ int vn_clusterPreviousKey(__VN_Model *model);
 // Adds a key to any cluster at a time in seconds, with the positions of shape 0. Returns its number, from 0; -1:
 // failed, -2: there is already a key at this time
 int vn_clusterInsertKey(__VN_Model *model, kluster *cluster, float time);
-int vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number); // 0: no such key
-VN_ClusterKey *vn_clusterKey(const kluster *cluster, int number);         // null: no such key
+bool vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number); // false: no such key
+VN_ClusterKey *vn_clusterKey(const kluster *cluster, int number);          // null: no such key
 
 // Copy curves to the active cluster of `to` from that of `from`: the first function the curve that leads from key to
 // key, the second those of the weights, which needs the same number of keys. Return `to`; null: refused, with a message
 __VN_Model *modelLoadFcurveCluster(__VN_Model *to, __VN_Model *from);
 __VN_Model *modelLoadFcurveClusterWeight(__VN_Model *to, __VN_Model *from);
 
-// Moves the points of shape 0 to their positions at a time, for all animated clusters. 1: some points moved
-int vn_clustersMovePoints(__VN_Model *model, float time);
+// Moves the points of shape 0 to their positions at a time, for all animated clusters. True: some points moved
+bool vn_clustersMovePoints(__VN_Model *model, float time);
 
 int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster); // 0: the cluster has no animation
 int vn_modelDeleteAllClusterAnim(__VN_Model *model);                // 1: there was animation

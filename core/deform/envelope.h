@@ -126,8 +126,8 @@ extern int32_t VN_AssgnJntsDefNb; // number of joints that share a point, initia
 // depth of the skeleton that is used; 1: only the roots
 void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels, VN_AssMthd method);
 
-// Assigns the points again, with the skeleton in its rest pose. selected 1: for all selected skins of the skeleton
-void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method);
+// Assigns the points again, with the skeleton in its rest pose. selected true: for all selected skins of the skeleton
+void vn_envelopReassign(__VN_Model *envelope, bool selected, VN_AssMthd method);
 
 void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // for a skeleton; asks the user
 

@@ -122,7 +122,7 @@ void vn_branchBoxBeforeFitting(__VN_Model *model, bool beforeCurve, VN_Vector *l
 {
     VN_SplFitting *curve = beforeCurve ? VN_modelTreeSplineFitting(model) : nullptr;
     VN_PtchFitting *surface = VN_modelBranchPatchFitting(model);
-    const auto setActive = [=](int active) {
+    const auto setActive = [=](bool active) {
         if (curve)
             curve->active = active;
         if (surface)
@@ -130,9 +130,9 @@ void vn_branchBoxBeforeFitting(__VN_Model *model, bool beforeCurve, VN_Vector *l
         if (curve || surface)
             VN_splineFitTouch(model, 1);
     };
-    setActive(0);
+    setActive(false);
     VN_modelHierarchyBounding(model, lower, upper);
-    setActive(1);
+    setActive(true);
 }
 
 static bool isOn(const __VN_Model *surface, const VN_PtchFitting *fitting)

@@ -94,7 +94,7 @@ static VN_Vector diagonal(const Matrix &matrix)
 
 // ---- Lattices: their grid lies along the axes
 
-static bool latticesFollow(__VN_Model *model, int branch, const Matrix &change, bool apply)
+static bool latticesFollow(__VN_Model *model, bool branch, const Matrix &change, bool apply)
 {
     VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
     const int count = branch ? model->nbBranchLat : model->nbNodeLat;

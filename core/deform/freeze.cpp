@@ -115,7 +115,7 @@ static std::string obstacleIn(__VN_Model *root, const Obstacles &obstacles)
 }
 
 // node: the stage of this deformer when it works on a single model
-static bool mayFreeze(__VN_Model *model, int branch, vn_DeformStage node, const Obstacles &obstacles)
+static bool mayFreeze(__VN_Model *model, bool branch, vn_DeformStage node, const Obstacles &obstacles)
 {
     const int stage = branch ? node + VN_DEFORM_BRANCH_WAVE - VN_DEFORM_WAVE : node;
     std::string reason = branch ? obstacleIn(model, obstacles) : "";

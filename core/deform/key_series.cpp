@@ -75,10 +75,15 @@ static void addKey(fcurve *fcv, float time, float value, int slopeFlags)
     VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, slopeFlags, fcv->interp), 0, 0, 1);
 }
 
-fcurve *vn_seriesCurve(const vn_KeySeries &series, bool make)
+fcurve *vn_seriesCurve(const vn_KeySeries &series)
 {
-    fcurve *fcv = series ? VN_edFindFcv(series.elem, series.kind->group, series.kind->places) : nullptr;
-    return fcv || !make || !series ? fcv : newCurve(series, series.kind->placeType, 0);
+    return series ? VN_edFindFcv(series.elem, series.kind->group, series.kind->places) : nullptr;
+}
+
+fcurve *vn_seriesMakeCurve(const vn_KeySeries &series)
+{
+    fcurve *fcv = vn_seriesCurve(series);
+    return fcv || !series ? fcv : newCurve(series, series.kind->placeType, 0);
 }
 
 fcurve *vn_seriesFirstWeight(const vn_KeySeries &series)
@@ -174,7 +179,7 @@ static vn_KeyPlace insertAt(fcurve *fcv, int nbKeys, float time)
 
 vn_KeyPlace vn_seriesPlaceAt(const vn_KeySeries &series, int nbKeys, float time)
 {
-    fcurve *fcv = vn_seriesCurve(series, false);
+    fcurve *fcv = vn_seriesCurve(series);
     const int former = fcv ? keyAt(fcv, time) : -1;
     return former >= 0 && former < nbKeys ? vn_KeyPlace{vn_KeyPlace::REPLACE, former, 0, time}
                                           : insertAt(fcv, nbKeys, time);
@@ -182,14 +187,14 @@ vn_KeyPlace vn_seriesPlaceAt(const vn_KeySeries &series, int nbKeys, float time)
 
 vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask)
 {
-    if (fcurve *places = vn_seriesCurve(series, false))
+    if (fcurve *places = vn_seriesCurve(series))
         vn_fcurveSnapKey(places, VN_frameCurrent);
     for (fcurve *weight = vn_seriesFirstWeight(series); weight; weight = vn_seriesNextWeight(series))
         vn_fcurveSnapKey(weight, VN_frameCurrent);
     const float now = VN_frameToSec(VN_frameCurrent);
     vn_KeyPlace place = vn_seriesPlaceAt(series, nbKeys, now);
     if (place.action == vn_KeyPlace::REPLACE && ask && !askWhatToDo(*series.kind, place.key, &place))
-        return insertAt(vn_seriesCurve(series, false), nbKeys, now);
+        return insertAt(vn_seriesCurve(series), nbKeys, now);
     return place;
 }
 
@@ -240,7 +245,7 @@ void vn_seriesInsert(const vn_KeySeries &series, const vn_KeyPlace &place, int n
     vn_seriesMakeWeights(series, nbKeys);
     insertWeight(series, place.key, place.time);
 
-    if (fcurve *fcv = vn_seriesCurve(series, true)) {
+    if (fcurve *fcv = vn_seriesMakeCurve(series)) {
         vn_fcurveIncValueAbove(fcv, place.above, 1);
         addKey(fcv, place.time, float(place.key), 0);
     }
@@ -252,7 +257,7 @@ void vn_seriesRemove(const vn_KeySeries &series, int key, int nbKeys)
         vn_seriesRemoveCurves(series, false);
         return;
     }
-    fcurve *fcv = vn_seriesCurve(series, false);
+    fcurve *fcv = vn_seriesCurve(series);
     if (fcv && fcv->nbKeys > 1)
         vn_fcurveRemoveKeyBetween(fcv, float(key), float(key + 1));
     vn_fcurveIncValueAbove(fcv, float(key), -1);

@@ -19,7 +19,8 @@ struct vn_KeySeries {
 vn_KeySeries vn_shapeSeries(struct __VN_Model *model); // elem is null if there is no such element
 vn_KeySeries vn_clusterSeries(struct kluster *cluster);
 
-fcurve *vn_seriesCurve(const vn_KeySeries &series, bool make); // null: there is none; make: creates it
+fcurve *vn_seriesCurve(const vn_KeySeries &series);     // null: there is none
+fcurve *vn_seriesMakeCurve(const vn_KeySeries &series); // the same, but creates a missing one
 fcurve *vn_seriesFirstWeight(const vn_KeySeries &series);
 fcurve *vn_seriesNextWeight(const vn_KeySeries &series);
 void vn_seriesMakeWeights(const vn_KeySeries &series, int count);      // with value 1; only if there are none

@@ -37,9 +37,10 @@ VN_Lattice *VN_latticeInitialize(int nx, int ny, int nz, VN_LatInterp ix, VN_Lat
 
 // A new lattice around a model or its branch. cells: numbers along x, y and z. Null: one of them is below 1, there are
 // too many, or memory runs out
-VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], const VN_LatInterp interp[3]);
+VN_Lattice *vn_latticeAround(__VN_Model *model, bool branch, const int cells[3],
+                             const VN_LatInterp interp[3]);
 // The model owns the lattice afterwards, and is deformed by it
-void vn_modelPutIntoLattice(__VN_Model *model, int branch, VN_Lattice *lattice);
+void vn_modelPutIntoLattice(__VN_Model *model, bool branch, VN_Lattice *lattice);
 VN_Lattice *VN_latticeCopy(VN_Lattice *lattice); // a new copy
 void VN_latticeDispose(VN_Lattice **lattice);    // sets *lattice to null
 void VN_latticeReset(VN_Lattice *lattice);       // restores the regular grid, and clears the flags
@@ -58,14 +59,14 @@ int VN_latticeInterpolate(VN_Lattice *result, float t, VN_Lattice *from, VN_Latt
 void VN_latticeTransform(VN_Lattice *lattice, VN_ModelType type, void *source, void *target);
 void VN_latticeRandomize(VN_Lattice *lattice, const VN_Vector *amount, int repeats, int taggedOnly);
 void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model); // copies those that are active
-void vn_copyLattice(__VN_Model *setup, __VN_Model *model, int branch);
-int VN_isLatticeDeformed(__VN_Model *model); // also 1 if a branch lattice deforms it
+void vn_copyBranchLattice(__VN_Model *setup, __VN_Model *model);    // with its keys
+int VN_isLatticeDeformed(__VN_Model *model);                        // also 1 if a branch lattice deforms it
 void VN_latticeTouch(__VN_Model *model, int branch);
 
 // The active lattice, that of the branch first. The model still owns it. If there is none, *branch doesn't change;
 // `branch` may be null
 VN_Lattice *VN_modelLattice(__VN_Model *model, int *branch);
-int vn_modelHasLattice(__VN_Model *model);                            // whether it has an active lattice
+bool vn_modelHasLattice(__VN_Model *model);                           // whether it has an active lattice
 VN_Lattice *VN_modelNodeLattice(__VN_Model *model);                   // null if there is no active one
 VN_Lattice *VN_modelTreeLattice(__VN_Model *model);                   // the same for the branch
 int VN_modelDeleteILattice(__VN_Model *model, int branch, int entry); // 0: no such entry
@@ -77,9 +78,9 @@ int VN_modelRemoveLattice(__VN_Model *model, int branch, int updateDependents); 
 void vn_latticeAddKey(__VN_Model *model, int branch);                           // at the current frame
 
 // vn_latticeInsertKey makes a copy of the working lattice a key at a time in seconds, and returns its number, from 0;
-// -1: failed, -2: there is already a key. vn_latticeRemoveKeyNumber returns 0 if there is no such key
-int vn_latticeInsertKey(__VN_Model *model, int branch, float time);
-int vn_latticeRemoveKeyNumber(__VN_Model *model, int branch, int number);
+// -1: failed, -2: there is already a key. vn_latticeRemoveKeyNumber returns false if there is no such key
+int vn_latticeInsertKey(__VN_Model *model, bool branch, float time);
+bool vn_latticeRemoveKeyNumber(__VN_Model *model, bool branch, int number);
 
 // Shows the next or previous key (next 1 or 0). Returns its number, -1: none
 int vn_modelSetLattice(__VN_Model *model, int next, int branch);

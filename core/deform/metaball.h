@@ -112,7 +112,7 @@ void VN_metaSystemResolveGroupName(VN_MetaSystem *system); // replaces names by 
 void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group); // also deletes the group's pairs
 void vn_metaGroupAddBall(metaGroup *group, VN_Metaball *ball);          // removes it from its former group
 void vn_metaGroupRemoveBall(metaGroup *group, VN_Metaball *ball);
-void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b, int blend);
+void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b, bool blend);
 
 // These functions return the next entry of the list.
 metaMember *vn_metaMemberRemove(metaGroup *group, metaMember *member);

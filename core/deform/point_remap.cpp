@@ -31,7 +31,7 @@ static bool hasPointTables(const __VN_Model *model)
            model->envRole == VN_ENV_FLEXIBLE;
 }
 
-int vn_modelHasNumberedData(const __VN_Model *model)
+bool vn_modelHasNumberedData(const __VN_Model *model)
 {
     return model->klusters || model->vrtUserKl || model->polUserKl || hasPointTables(model) ||
            vn_surfaceIsZipped(model);
@@ -204,11 +204,11 @@ void vn_indexClustersPropagate(__VN_Model *model, int **table)
         return;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         renumber(cluster, model->type, nullptr, {*table, INT32_MAX});
-    vn_klusterDisposeEmpty(model, 1);
+    vn_klusterDisposeEmpty(model, true);
     VN_indexModifFree(table);
 }
 
-void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int full)
+void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, bool full)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         renumber(cluster, model->type, nullptr, numbers);
@@ -254,7 +254,7 @@ void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
         free(std::exchange(cluster->indexes, numbers));
         cluster->nbPoints = int(taken.size());
     }
-    vn_klusterDisposeEmpty(model, 1);
+    vn_klusterDisposeEmpty(model, true);
 }
 
 static void swapHandles(const VN_ClusterKey *key, int floats)
@@ -291,10 +291,10 @@ void vn_clustersFollowTurn(__VN_Model *model)
             numbers.push_back(first + (run.rational ? vn_nurbsReversedPoint(face->nurbsCurves[i].dir, point)
                                                     : run.count - 1 - point));
     }
-    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face}, 1);
+    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face}, true);
 }
 
-void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full)
+void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, bool full)
 {
     vn_renumberClusters(model, numbers, full);
     if (hasPointTables(model))

@@ -23,7 +23,7 @@ struct VN_Mesh;
 // Initial content of a table: each number itself, all -1, or in reverse order
 enum VN_IModifType : int32_t { VN_IMODIF_IDENTITY, VN_IMODIF_REMOVED, VN_IMODIF_REVERSED };
 
-int vn_modelHasNumberedData(const __VN_Model *model); // 1: data refer to its points or polygons by number
+bool vn_modelHasNumberedData(const __VN_Model *model); // true: data refer to its points or polygons by number
 
 int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type); // null: no references, or it is a face
 int *VN_indexPolygonAllocate(__VN_Model *model);                   // IDENTITY; null: no user data on polygons
@@ -69,9 +69,9 @@ struct vn_Renumbering {
 
     int operator()(int old) const { return old >= 0 && old < count ? table[old] : -1; }
 };
-void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full);
+void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, bool full);
 // Clusters and user data, but not the joints of a skin
-void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int full);
+void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, bool full);
 void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers);
 
 // Returns these numbers, with a replacement for points that are gone: the nearest new point that no old one uses. So

@@ -11,4 +11,4 @@ __VN_Model *vn_modelToDeform(const char *purpose);
 // Save the selected model for undo before a change: its deformers, and in vn_saveFrozen also the shapes that will be
 // changed. branch 1: also the shapes of all models below
 void vn_saveDeformers();
-void vn_saveFrozen(int branch);
+void vn_saveFrozen(bool branch);

@@ -43,11 +43,11 @@ void VN_checkShapeWeightFcurve(__VN_Model *model, int count); // creates weight 
 void vn_resetShapeWeightFcurve(__VN_Model *model);            // gives each weight curve one key of value 0
 void vn_shapeWeightFcurveDispose(__VN_Model *model);
 
-// ---- Evaluation: blend the keys into shape 0, in place. 0: not possible, and shape 0 is unchanged
+// ---- Evaluation: blend the keys into shape 0, in place. False: not possible, and shape 0 is unchanged
 
 // Uses shapeInterp; 0 is shape 1, 0.5 is halfway to shape 2
-int vn_shapesBlendAt(__VN_Model *model, float position);
-int vn_shapesBlendByWeights(__VN_Model *model, float time);
+bool vn_shapesBlendAt(__VN_Model *model, float position);
+bool vn_shapesBlendByWeights(__VN_Model *model, float time);
 
 // The factors of four consecutive points for a position between the second and the third
 void vn_getCardinalCoeff(float t, float *t2, float *t3, float *c0, float *c1, float *c2, float *c3);

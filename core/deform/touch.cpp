@@ -5,7 +5,7 @@
 #include "core/deform/wave.h"
 #include "core/model/model.h"
 
-static void deformAgain(__VN_Model *model, int branch)
+static void deformAgain(__VN_Model *model, bool branch)
 {
     if (!model)
         return;

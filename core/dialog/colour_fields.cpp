@@ -3,10 +3,10 @@
 #include <math.h>
 
 #include <string>
-#include <utility>
 
 #include "core/dialog/items.h"
 #include "core/system/colour_models.h"
+#include "core/system/temporary_value.h"
 
 void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, const VN_RGBA &colour)
 {
@@ -14,19 +14,15 @@ void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int 
     VN_colorConvert(colour, VN_COLOUR_RGB, &shown, model);
     const float values[] = {shown.red, shown.green, shown.blue};
     if (VN_Scroll *item = vn_dialogItem(dialog, fields.alpha)) {
-        auto *const refresh = std::exchange(item->refresh, nullptr);
+        const TemporaryValue refresh(item->refresh, nullptr);
         VN_setTexed(dialog, fields.alpha, std::to_string(colour.alpha).c_str());
-        item->refresh = refresh;
     }
     for (int i = 0; i < 3; ++i) {
         VN_Scroll *item = vn_dialogItem(dialog, fields.values[i]);
         if (!item)
             continue;
-        auto *const refresh = item->refresh;
-        if (i < 2)
-            item->refresh = nullptr;
+        const TemporaryValue refresh(item->refresh, i < 2 ? nullptr : item->refresh);
         VN_setTexed(dialog, fields.values[i], std::to_string(values[i]).c_str());
-        item->refresh = refresh;
     }
 }
 

@@ -67,8 +67,8 @@ VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog);
 int vn_dialogTyped(const __VN_Dialog *dialog);
 int vn_dialogGetItem(__VN_Dialog *dialog);
 
-// After an event of a text edit: 1 if the user pressed Return, 0 if a click only put the cursor there
-int vn_isEntered();
+// After an event of a text edit: true if the user pressed Return, false if a click only put the cursor there
+bool vn_isEntered();
 
 // The last item was chosen by Escape or by the window's close button. In a dialog that has only "OK", these choose
 // "OK", so a caller that then applies changes checks this flag first

@@ -69,8 +69,7 @@ static bool compute(const VN_BoolSetup &setup, const Attempt &attempt, double si
     } else {
         if (setup.operation == VN_BOOLEAN_DIFFERENCE)
             vn_complementFaces(others);
-        vn_bool.keepsOutside = setup.operation == VN_BOOLEAN_UNION;
-        faces = vn_combineSolids(faces, others);
+        faces = vn_combineSolids(faces, others, setup.operation == VN_BOOLEAN_UNION);
     }
     if (!getenv("VN_BOOL_NO_FACES_CLEANUP"))
         vn_cleanUpFaces(&faces);

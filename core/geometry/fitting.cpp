@@ -156,13 +156,13 @@ static void appendPiece(const Piece &piece)
 
 // --- rows of points
 
-// Returns 1 if one piece fits the row; else 0, and *worst is the point at which to split it
-static int fitRow(const Row &row, double tolerance, int *worst)
+// Returns true if one piece fits the row; else false, and *worst is the point at which to split it
+static bool fitRow(const Row &row, double tolerance, int *worst)
 {
     if (row.count == 2) {
         const double third = length(row.last() - row.points[0]) / 3.0;
         appendPiece(pieceWithHandles(row, third, third));
-        return 1;
+        return true;
     }
 
     std::vector<double> u = chordParameters(row);
@@ -175,9 +175,9 @@ static int fitRow(const Row &row, double tolerance, int *worst)
         error = worstError(row, piece, u, worst);
     }
     if (!(error < tolerance))
-        return 0;
+        return false;
     appendPiece(piece);
-    return 1;
+    return true;
 }
 
 VN_Spline *vn_fitBezBegin()

@@ -204,9 +204,9 @@ void VN_nurbsSrfDump(FILE *file, const VN_NurbsSrf *srf);
 
 // ---- Knots
 
-// Returns 1 if the direction can be evaluated: its counts fit each other, its knots are finite and never descend, and
-// its range isn't empty. For data that come from files or clients
-int vn_nurbsDirValid(const VN_NurbsDir *dir);
+// Returns true if the direction can be evaluated: its counts fit each other, its knots are finite and never descend,
+// and its range isn't empty. For data that come from files or clients
+bool vn_nurbsDirValid(const VN_NurbsDir *dir);
 
 // Builds the knots that `uniformity` asks for; does nothing with fewer points than the order. Where knots are to be
 // kept, but are damaged or don't fit the number of points, new ones are made

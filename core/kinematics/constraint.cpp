@@ -22,10 +22,10 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 
-static int refuse(const char *why)
+static bool refuse(const char *why)
 {
     VN_statusDisplayMessage(why, VN_SEVERITY_ERROR);
-    return 1;
+    return true;
 }
 
 // --- clusters
@@ -56,7 +56,7 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
         VN_elemdictAddRelation(dict, &VN_RD, source, ends[rule - 1], VN_REL_CLUSTER_CONSTRAINT, rule, 0);
 }
 
-int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data)
+bool vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data)
 {
     VN_ElemDict *dict = vn_currentDict();
     const int source = vn_edModelIndex(model), dest = vn_edModelIndex(reference),
@@ -66,15 +66,15 @@ int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, 
         !VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::models, VN_RELGR_GEOM,
                                       VN_RELGR_TRANSFO, source, dest, relation, serial, 1, 0, data, 1, 0)) {
         vn_relFreeData(relation, chapters::models, dest, data);
-        return 0;
+        return false;
     }
     if (VN_elemdictAddSerialRelation(dict, &VN_RD, chapters::models, chapters::clusters, VN_RELGR_GEOM,
                                      VN_RELGR_PARAM, source, cluster->index, relation, serial, 2, 0, nullptr,
                                      1, 0))
-        return 1;
+        return true;
 
     VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapters::models, source, relation, serial);
-    return 0;
+    return false;
 }
 
 // Makes the active cluster of the model follow the reference.
@@ -103,7 +103,7 @@ static void setClusterCentre(__VN_Model *model, __VN_Model *reference, int relat
 
 // --- other constraints
 
-static int setPosition(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
+static bool setPosition(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
 {
     if (type == VN_GRAF_WAVE)
         return refuse("Waves cannot be constrained");
@@ -111,7 +111,7 @@ static int setPosition(void *item, VN_GrafType type, void *reference, VN_GrafTyp
         path && *path &&
         VN_dialogRequest2("The selected item is already on a path.", "Constraint will override path unless",
                           "deactivated. Add constraint anyway?", "Ok", "Cancel") != 0)
-        return 1;
+        return true;
 
     VN_edElementSetConstraint(item, type, reference, referenceType, VN_REL_POSITION_CONSTRAINT, nullptr);
     __VN_Elem *elem = vn_edConstrainedElem(item, type);

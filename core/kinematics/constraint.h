@@ -104,8 +104,8 @@ int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafT
 // data, or it is freed
 void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data);
 
-// The same for any cluster instead of the active one; 0: refused
-int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data);
+// The same for any cluster instead of the active one; false: refused
+bool vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data);
 void VN_itemRelaxConstraint(void *item, VN_GrafType type); // removes all constraints but the symmetry
 
 // Removes the constraints of `node` to `reference`. id: the relation of a model's constraint, or -1: all but the
@@ -137,8 +137,8 @@ void VN_sceneConstraintInit(VN_UpdList *list); // initialises nodes of VN_REL_PI
 VN_RelPosLimData *vn_poslimCreateData();
 void vn_poslimSetDefault(VN_RelPosLimData *limit); // initial values of the dialog
 
-// 1: the user must still choose a reference; 0: the selected models have a limit about the world's origin
-int vn_poslimApply(const VN_RelPosLimData *entered);
+// True: the user must still choose a reference; false: the selected models have a limit about the world's origin
+bool vn_poslimApply(const VN_RelPosLimData *entered);
 
 VN_RelRotLimData *vn_rotlimCreateData();
 void vn_rotlimSetDefault(VN_RelRotLimData *limit);    // sets the default values

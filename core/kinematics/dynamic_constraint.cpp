@@ -215,18 +215,18 @@ int VN_conslistAddConstraint(__VN_Model *owner, __VN_DynaConstrInfo *entry, int 
     return 1;
 }
 
-int vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind)
+bool vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind)
 {
     __VN_DynaConstrInfo *entry =
         vn_conslistFind(owner, type, model) ? nullptr : VN_conslistConstrAllocate(type, -1, model);
     if (!entry)
-        return 0;
+        return false;
 
     if (entry->surfContact)
         entry->surfContact->obstacleKind = obstacleKind;
     insert(owner, entry);
     VN_edSelectDynaConstraint(owner, model, type);
-    return 1;
+    return true;
 }
 
 // Frees the entries that `drop` selects, and removes their relations, unless the model was deleted.

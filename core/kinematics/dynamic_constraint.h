@@ -92,9 +92,9 @@ struct VN_SurfOfContact {
 
 extern float vn_dynaFanAngle; // rotation of the blades in the icons of wind and fans, in degrees
 
-// Makes a model act on a body or a chain; saved with the scene. obstacleKind: for obstacles only. 0: it acts already,
-// or memory runs out
-int vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind);
+// Makes a model act on a body or a chain; saved with the scene. obstacleKind: for obstacles only. False: it acts
+// already, or memory runs out
+bool vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind);
 
 // ---- Lists. Removing an entry also removes the relation to its model
 
@@ -127,5 +127,5 @@ void vn_dynaConstraintForget(const __VN_Model *model); // removes a model from a
 __VN_Model *VN_dynaConstraintGet(int type, int select);
 
 // An axis of the icon (0: X, 1: Y) in the axes of a model, without that model's scaling; `axes` null: in the world.
-// scaled 0: unit length
-VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, int scaled);
+// scaled false: unit length
+VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, bool scaled);

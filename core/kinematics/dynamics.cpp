@@ -88,7 +88,7 @@ __VN_DynaJntVars *VN_dynajntvarAllocate()
     return static_cast<__VN_DynaJntVars *>(VN_calloc(1, sizeof(__VN_DynaJntVars)));
 }
 
-int vn_dynaGiveBodyRecords(__VN_Model *model)
+bool vn_dynaGiveBodyRecords(__VN_Model *model)
 {
     if (!model->phyProps)
         model->phyProps = VN_dynamatterAllocate();

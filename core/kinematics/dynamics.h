@@ -165,8 +165,8 @@ void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target,
 int vn_dynachnExist();                                // 0: this process has created no such record
 void vn_dynaTransitionsFree(__VN_DynaChnVars *chain); // frees transList
 
-// Creates the missing records that a joint or a dynamic model needs as a body. 0: out of memory
-int vn_dynaGiveBodyRecords(__VN_Model *model);
+// Creates the missing records that a joint or a dynamic model needs as a body. False: out of memory
+bool vn_dynaGiveBodyRecords(__VN_Model *model);
 
 // ---- Motion, mass and roles
 
@@ -201,7 +201,8 @@ int vn_dynaConfigurationCheck(__VN_Model *model);
 int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, int copy);
 
 // Why it may not, as a text for the user. Null: it may
-const char *vn_dynaRefusal(__VN_Model *model, VN_SelectState state, int copy);
+const char *vn_dynaCopyRefusal(__VN_Model *model, VN_SelectState state);
+const char *vn_dynaDeleteRefusal(__VN_Model *model, VN_SelectState state);
 
 // Before a parenting. 1: allowed, and the records for the top of a chain have been removed from `child`; 0: refused,
 // -1: cancelled. So callers must compare with 1
@@ -222,8 +223,14 @@ void VN_dynamicChainsUpdate(); // for all chains of the scene
 
 // ---- Commands for the chains of the current scene. Commands on the selection skip models that a chain moves
 
-int vn_dynaOperationCheckValidity();        // 0: no chain is selected
-void vn_doOperationDynamics(int operation); // 4: off, 5: on, 6: clears the simulation, 7: transitions too
+int vn_dynaOperationCheckValidity(); // 0: no chain is selected
+enum vn_DynaOperation {
+    VN_DYNA_SWITCH_OFF = 4, // the place in its menu
+    VN_DYNA_SWITCH_ON,
+    VN_DYNA_CLEAR, // keeps transitions
+    VN_DYNA_CLEAR_ALL
+};
+void vn_doOperationDynamics(int operation); // a vn_DynaOperation
 void vn_dodynamicInfoRemove();
 void vn_simulateSaveKey(); // sets a transition at the current frame
 

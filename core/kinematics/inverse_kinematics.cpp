@@ -88,7 +88,7 @@ int vn_skeJointNumber(__VN_Model *root)
     return count;
 }
 
-int vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effector)
+bool vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effector)
 {
     return effector->role == VN_ALGO_EFFECTOR && father && father->invKin && father->invKin->chainType == 1;
 }
@@ -102,7 +102,7 @@ static bool givesAPlace(int relation)
            relation == VN_REL_EXPLICIT_PATH;
 }
 
-static bool isPlacedByOthers(__VN_Model *model, int checkActive, float time)
+static bool isPlacedByOthers(__VN_Model *model, bool checkActive, float time)
 {
     const __VN_Elem *elem = vn_elementOf(model);
     if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
@@ -121,7 +121,7 @@ int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
     return father && !vn_modelIsChainRoot(father) && isPlacedByOthers(joint, checkActive, time);
 }
 
-static bool beginsSubChain(__VN_Model *model, int checkActive, float time)
+static bool beginsSubChain(__VN_Model *model, bool checkActive, float time)
 {
     return (model->father && vn_modelIsChainRoot(model->father)) ||
            VN_invKinIsBreakJnt(model, checkActive, time);
@@ -222,7 +222,7 @@ void vn_invKinTakeAlong(__VN_Model *model)
         end->invKin->goalState = VN_IKGOAL_NONE;
 }
 
-static bool isHeld(__VN_Model *joint, int checkActive, float time)
+static bool isHeld(__VN_Model *joint, bool checkActive, float time)
 {
     const auto by = [=](int relation) {
         return VN_edIsItemConstrained(vn_currentDict(), joint, chapters::models, relation, checkActive, time);
@@ -237,7 +237,7 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
     for (__VN_Model *model = VN_modelNextSon(top, nullptr); model; model = VN_modelNextSon(top, model)) {
         int steps;
         __VN_Model *end =
-            isHeld(model, 1, time) ? VN_invKinGetSubChainEffector(model->son, 1, time, &steps) : nullptr;
+            isHeld(model, true, time) ? VN_invKinGetSubChainEffector(model->son, 1, time, &steps) : nullptr;
         if (end)
             VN_invKinSetGoal(end, end->gtrs);
     }
@@ -246,12 +246,13 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
 __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
-    __VN_Model *end = isHeld(joint, 0, 0) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
+    __VN_Model *end =
+        isHeld(joint, false, 0) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
     __VN_Elem *elem = end && end->invKin ? vn_elementOf(end) : nullptr;
     const auto has = [elem](int relation) {
         return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, relation, -1) != 0;
     };
-    const bool isUsers = elem && !isPlacedByOthers(end, 0, 0) && !has(VN_REL_SYMMETRY_CONSTRAINT) &&
+    const bool isUsers = elem && !isPlacedByOthers(end, false, 0) && !has(VN_REL_SYMMETRY_CONSTRAINT) &&
                          !has(VN_REL_EXPRESSION_LINK);
     return isUsers ? end : nullptr;
 }

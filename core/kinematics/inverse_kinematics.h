@@ -84,8 +84,8 @@ void VN_modelRename(__VN_Model *model, int recurse, int newChain); // recurse 1:
 __VN_Model *VN_skeChainRoot(__VN_Model *model);
 int vn_skeJointNumber(__VN_Model *root); // 0 if the model isn't the root of a chain
 
-// 1: the effector's rotation is relative to the world, and doesn't follow its chain
-int vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effector);
+// True: the effector's rotation is relative to the world, and doesn't follow its chain
+bool vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effector);
 
 // 1: a constraint splits the chain at this joint. checkActive 0: inactive constraints count, too
 int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time);

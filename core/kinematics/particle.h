@@ -74,7 +74,7 @@ int VN_particleSetupDefault();              // 1: never used, so they needn't be
 void VN_particleSetupReset();               // resets only UseCount
 void VN_particleSetupGet(const char *path); // if the file is missing, nothing changes
 int VN_particleSetupSave(const char *path); // 1: the file was written
-int vn_particleSetupSaveAs(const char *path, const VN_ParticleStatus *setup);
+bool vn_particleSetupSaveAs(const char *path, const VN_ParticleStatus *setup);
 
 // Settings that aren't in the file don't change. Unexpected words are skipped, with a message
 void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup);

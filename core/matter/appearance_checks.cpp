@@ -114,7 +114,7 @@ static void fitCrop(int16_t bounds[2], int last)
 
 // `fileName` has the picture of a sequence at the current frame. The drawing layer stores a picture with its repeats,
 // and with a border unless it closes.
-int vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b)
+bool vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b)
 {
     const auto picture = [](const __VN_LclMap *texture) {
         const auto text = [](const char *name) { return std::string_view(name ? name : ""); };

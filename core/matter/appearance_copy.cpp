@@ -280,7 +280,7 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
             vn_materialTexturesCopy(target, source->mtrl[i], target->mtrl[i], false, fit);
 }
 
-__VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool moves)
+__VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, vn_CopyExtent extent)
 {
     __VN_LclMap *copy = VN_txt2dCopy(source);
     if (!copy)
@@ -289,14 +289,14 @@ __VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool 
     VN_txt2dSetWrap(model, copy);
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
     VN_copyT2DShader(copy, source->shader);
-    if (moves) {
+    if (extent == VN_WITH_ANIMATION) {
         VN_texture2DLoadFcurveAll(copy, source);
         takeFormulas(chapters::textures2D, vn_elementOf(source), vn_elementOf(copy));
     }
     return copy;
 }
 
-__VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves)
+__VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, vn_CopyExtent extent)
 {
     __VN_Texture3D *copy = VN_txt3dCopy(source);
     if (!copy)
@@ -304,7 +304,7 @@ __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves)
 
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
     VN_copyT3DShader(copy, source->udf);
-    if (moves) {
+    if (extent == VN_WITH_ANIMATION) {
         VN_texture3DLoadFcurveAll(copy, source);
         takeFormulas(chapters::textures3D, vn_elementOf(source), vn_elementOf(copy));
     }
@@ -312,27 +312,27 @@ __VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves)
 }
 
 __VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *owner, __VN_Model *model,
-                                           bool moves)
+                                           vn_CopyExtent extent)
 {
     __VN_Material *copy = vn_materialCopyInScene(source);
     if (!copy)
         throw std::bad_alloc();
 
-    if (moves) {
+    if (extent == VN_WITH_ANIMATION) {
         vn_materialLoadFcurves(copy, source);
         takeFormulas(chapters::materials, vn_elementOf(source), vn_elementOf(copy));
     }
     vn_schemPlaceCopiedElem(vn_elementOf(owner), vn_elementOf(model), vn_elementOf(source),
                             vn_elementOf(copy));
     for (__VN_LclMap *each = source->texture2D; each; each = each->next) {
-        __VN_LclMap *texture = vn_textureCopyInScene(each, model, moves);
+        __VN_LclMap *texture = vn_textureCopyInScene(each, model, extent);
         vn_materialAddTexture(copy, texture);
         vn_schemPlaceCopiedElem(vn_elementOf(source), vn_elementOf(copy), vn_elementOf(each),
                                 vn_elementOf(texture));
     }
     copy->lastTexture2D = copy->texture2D;
     if (source->texture3D) {
-        __VN_Texture3D *solid = vn_textureCopyInScene(source->texture3D, moves);
+        __VN_Texture3D *solid = vn_textureCopyInScene(source->texture3D, extent);
         vn_texture3Dlassociate(copy, solid);
         vn_schemPlaceCopiedElem(vn_elementOf(source), vn_elementOf(copy), vn_elementOf(source->texture3D),
                                 vn_elementOf(solid));
@@ -346,12 +346,12 @@ void vn_materialAddTexture(__VN_Material *material, __VN_LclMap *texture)
     VN_edModelSetLTexture2D(material, texture);
 }
 
-int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
+bool vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
 {
     if (!source || !target || source == target || source->nbMtrl < 1)
-        return 0;
+        return false;
     vn_copyLooks(vn_looksOf(source), target, VN_LOOKS_OF_NOW);
-    return 1;
+    return true;
 }
 
 static TextureOwner ownerOf(__VN_Model *model, bool ofMaterial)

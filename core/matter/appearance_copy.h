@@ -6,8 +6,8 @@ struct __VN_Model;
 struct __VN_Texture3D;
 
 // Gives a model copies of all materials and textures of another one as they are now, whatever the user's settings for
-// duplicating say. 0: the source has no material
-int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target);
+// duplicating say. False: the source has no material
+bool vn_modelCopyLooks(__VN_Model *source, __VN_Model *target);
 
 void vn_materialEnsureDefault(__VN_Model *model); // gives a model without material a copy of the default one
 
@@ -18,13 +18,13 @@ void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_
                   __VN_LclMap *copy);
 void vn_enterCopy(__VN_Model *source, __VN_Model *target, bool ofMaterial, __VN_Texture3D *copy);
 
-// Copies that no object uses yet, for `model`; moves: with animation and formulas. vn_materialCopyWithTextures copies
-// the material's textures too, and places the copy in the schematic beside `model` as the original lies beside
-// `owner`. Without memory they throw std::bad_alloc
+// Copies that no object uses yet, for `model`. vn_materialCopyWithTextures copies the material's textures too, and places
+// the copy in the schematic beside `model` as the original lies beside `owner`. Without memory they throw std::bad_alloc
+enum vn_CopyExtent { VN_WITHOUT_ANIMATION, VN_WITH_ANIMATION }; // animation and formulas
 __VN_Material *vn_materialCopyWithTextures(__VN_Material *source, const __VN_Model *owner, __VN_Model *model,
-                                           bool moves);
-__VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, bool moves);
-__VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, bool moves);
+                                           vn_CopyExtent extent);
+__VN_LclMap *vn_textureCopyInScene(__VN_LclMap *source, __VN_Model *model, vn_CopyExtent extent);
+__VN_Texture3D *vn_textureCopyInScene(__VN_Texture3D *source, vn_CopyExtent extent);
 
 // Appends it to the material's textures, with the relation
 void vn_materialAddTexture(__VN_Material *material, __VN_LclMap *texture);

@@ -78,8 +78,8 @@ bool looks::inherits(__VN_Model *model, LookKind kind)
 
 std::vector<__VN_Elem *> looks::instancesOf(const __VN_Model *master)
 {
-    return vn_relatedElems(vn_currentDict(), vn_elementOf(master), 0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER,
-                           chapters::models);
+    return vn_relationSources(vn_currentDict(), vn_elementOf(master), VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER,
+                              chapters::models);
 }
 
 Materials looks::materialsOf(const __VN_Model *model)
@@ -113,20 +113,20 @@ void looks::assign(__VN_Model *model, __VN_Texture3D *solid)
     vn_texture3Dgassociate(model, solid);
 }
 
-void looks::useCopies(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind, bool moves)
+void looks::useCopies(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind, vn_CopyExtent extent)
 {
     if (kind == MATERIALS) {
         Materials materials = materialsOf(lookOwner);
         for (__VN_Material *&material : materials)
-            material = vn_materialCopyWithTextures(material, lookOwner, model, moves);
+            material = vn_materialCopyWithTextures(material, lookOwner, model, extent);
         assign(model, materials);
     } else if (kind == PICTURES) {
         Pictures pictures = picturesOf(lookOwner);
         for (__VN_LclMap *&picture : pictures)
-            picture = vn_textureCopyInScene(picture, model, moves);
+            picture = vn_textureCopyInScene(picture, model, extent);
         assign(model, pictures);
     } else {
-        assign(model, vn_textureCopyInScene(lookOwner->txt3D, moves));
+        assign(model, vn_textureCopyInScene(lookOwner->txt3D, extent));
     }
 }
 
@@ -138,14 +138,14 @@ static void useAs(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind)
     else if (kind == SOLID)
         assign(model, lookOwner->txt3D);
     else
-        useCopies(model, lookOwner, kind, true);
+        useCopies(model, lookOwner, kind, VN_WITH_ANIMATION);
 }
 
 void looks::useLooksOf(__VN_Model *model, const LookOwners &lookOwners, bool copies)
 {
     for (const LookKind kind : {MATERIALS, PICTURES, SOLID})
         if (const __VN_Model *lookOwner = lookOwners[kind])
-            copies ? useCopies(model, lookOwner, kind, true) : useAs(model, lookOwner, kind);
+            copies ? useCopies(model, lookOwner, kind, VN_WITH_ANIMATION) : useAs(model, lookOwner, kind);
 }
 
 void vn_keepInherited(__VN_Model *model, __VN_Model *father, bool copies)

@@ -18,7 +18,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 
-static int isSet(const char *variable)
+static bool isSet(const char *variable)
 {
     return getenv(variable) != nullptr;
 }

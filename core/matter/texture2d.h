@@ -158,8 +158,8 @@ void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive);
 // change between reflection maps and other methods
 int VN_validTxt2dMethod(__VN_LclMap *texture, int method);
 
-// Returns 1 if a picture that the drawing layer has read for one texture can be used for the other
-int vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b);
+// Returns true if a picture that the drawing layer has read for one texture can be used for the other
+bool vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b);
 
 // The size of the texture's picture, read from its file; not 0 if it can't be read. The pointers may be null
 int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height);
@@ -183,7 +183,7 @@ int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value);
 
 // ---- On models and materials
 
-int vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture);
+bool vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture);
 
 // Appends a texture to the chain of its owner and makes it current. The arguments are (&model->txt, &model->gTxt,
 // &model->nbTxt, t) or (&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, t). The caller adds the
@@ -242,7 +242,7 @@ int VN_global2dMapInsert(__VN_LclMap *texture, int frame);
 
 // Like VN_global2dMapInsert, for a texture that may already have an entry: it is kept, with its texels, while picture
 // and crop window are the same
-int vn_global2dMapUpdate(__VN_LclMap *texture, int frame);
+bool vn_global2dMapUpdate(__VN_LclMap *texture, int frame);
 
 // Takes the address of a texture's `mapEntry`: removes a user from the entry and nulls the field
 void VN_global2dMapRemove(glb_map **mapEntry);

@@ -36,10 +36,10 @@ void VN_texture3DSetDirty(__VN_Texture3D *texture)
         VN_materialSetDirty(material, VN_CHANGED_TEXTURES);
 }
 
-static int refuse(const char *message)
+static bool refuse(const char *message)
 {
     VN_displayStatusMessage(message);
-    return 0;
+    return false;
 }
 
 int vn_texture3Dlassociate(__VN_Material *material, __VN_Texture3D *texture)

@@ -18,14 +18,14 @@ struct VN_TxtCacheEntry {
     int32_t border, swap, tile, rgb;
 };
 
-// Takes a cropped picture and returns it as the display draws it on surfaces: with its repeats if tile is 1. The caller
-// must use the result in place of `picture`; null: no memory
-VN_PictureRGBA *vn_picLayOut(const __VN_LclMap *texture, VN_PictureRGBA *picture, int tile);
+// Takes a cropped picture and returns it as the display draws it on surfaces: with its repeats if tile is true. The
+// caller must use the result in place of `picture`; null: no memory
+VN_PictureRGBA *vn_picLayOut(const __VN_LclMap *texture, VN_PictureRGBA *picture, bool tile);
 
 // Returns a texture's picture for graphics hardware, or null: cropped, with powers of two as sides (at most 256, or
 // VN_SHADE_TEXSIZE_LIMIT). border: the outermost pixels are 0; tile: with its repeats; rgb: 3 bytes a pixel, blue
 // first. The caller owns it. props caches prepared pictures; null: no cache
-VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, int border, int tile, int rgb, VN_GraphicProps *props);
+VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, bool border, bool tile, bool rgb, VN_GraphicProps *props);
 
 // For effects, which have their own cache. Periodic pictures are laid twice. swap: reverses the bytes of each pixel
 VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int tile, int rgb,

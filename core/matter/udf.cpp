@@ -384,12 +384,12 @@ static bool findLibrary(const char *fileName, std::string *prefix, const char **
     return true;
 }
 
-static int loadDescription(__VN_UDF *instance, const char *fileName, VN_ShaderChapInfo *info)
+static bool loadDescription(__VN_UDF *instance, const char *fileName, VN_ShaderChapInfo *info)
 {
     std::string prefix;
     const char *library = nullptr;
     if (!findLibrary(fileName, &prefix, &library))
-        return 0;
+        return false;
 
     size_t common = 0;
     while (fileName[common] && fileName[common] == prefix[common])
@@ -401,21 +401,21 @@ static int loadDescription(__VN_UDF *instance, const char *fileName, VN_ShaderCh
     vn_udfSetShader(instance, vn_udfFindShader(name, library, info));
     VN_CustomDialog *dialog = instance->shader ? VN_shaderGetDialog(instance->shader) : nullptr;
     if (!dialog)
-        return 0;
+        return false;
 
     replaceList(&instance->values, dialog->values.next);
     replaceList(&instance->dataValues, instance->shader->defaultValues);
     VN_strSet(&instance->headerText, nullptr);
     VN_strSet(&instance->valuesText, nullptr);
-    return 1;
+    return true;
 }
 
-static int loadParameters(__VN_UDF *instance, const char *fileName, VN_ShaderChapInfo *info)
+static bool loadParameters(__VN_UDF *instance, const char *fileName, VN_ShaderChapInfo *info)
 {
     vn_cusTrace("\tLoading shader instance...\n");
 
     __VN_UDF *read = VN_udfAllocate();
-    const int done = read && vn_udfReadFile(read, fileName, info) && VN_udfInitializeUdf(instance, read);
+    const bool done = read && vn_udfReadFile(read, fileName, info) && VN_udfInitializeUdf(instance, read);
     VN_udfDispose(read);
 
     return done;
@@ -437,7 +437,7 @@ int VN_udfInitialize(__VN_UDF *instance, const char *name, const char *fileName,
     if (!files || !info || !dot)
         return 0;
 
-    int loaded = 0;
+    bool loaded = false;
     if (strcmp(dot + 1, files->suffix) == 0)
         loaded = loadParameters(instance, fileName, info);
     else if (strcmp(dot + 1, info->suffix) == 0)

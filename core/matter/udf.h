@@ -186,8 +186,8 @@ VN_CustomShader *vn_udfFindShader(const char *name, const char *library, VN_Shad
 
 void vn_udfDropValues(__VN_UDF *instance); // frees both lists
 
-// Reads an instance from a parameter file; 0 with a message or a trace
-int vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *info);
+// Reads an instance from a parameter file; false with a message or a trace
+bool vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *info);
 
 void VN_udfDump(__VN_UDF *instance, FILE *file);
 void VN_udfDumpAll(FILE *file);

@@ -24,7 +24,7 @@ std::vector<Object *> vn_usersOf(const __VN_Elem *elem, VN_RelationType relation
     std::vector<Object *> objects;
     if (elem)
         for (const __VN_Elem *user :
-             vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]))
+             vn_relationSources(vn_currentDict(), elem, VN_RELGR_PARAM, relation, VN_cid.id[kind]))
             if (auto *object = static_cast<Object *>(user->data))
                 objects.push_back(object);
 
@@ -49,8 +49,9 @@ inline bool vn_isUsed(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKi
 
 void vn_materialRemoveNode(__VN_Elem *elem); // removes a material from the views; its element stays
 
-// Removes a material from a model, and deletes it if no other model uses it. 0: it stays, as the first of several does
-int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material);
+// Removes a material from a model, and deletes it if no other model uses it. False: it stays, as the first of several
+// does
+bool vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material);
 
 // Replace the materials or textures of a model, with the relations. Polygons keep the indexes of their materials; an
 // index beyond the new list becomes 0

@@ -52,43 +52,43 @@ static vn_PointRun patchPoints(const VN_Patch &patch)
             bytes(patch.pointFlags), sizeof *patch.pointFlags};
 }
 
-int vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out)
+bool vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out)
 {
     if (!geometry || run < 0 || (run > 0 && type != VN_MODELTYPE_FACE))
-        return 0;
+        return false;
 
     switch (type) {
     case VN_MODELTYPE_PATCH:
         *out = patchPoints(*static_cast<VN_Patch *>(geometry));
-        return 1;
+        return true;
     case VN_MODELTYPE_MESH:
         *out = verticesOf(*static_cast<VN_Mesh *>(geometry));
-        return 1;
+        return true;
     case VN_MODELTYPE_SPLINE:
         *out = keysOf(*static_cast<VN_Spline *>(geometry));
-        return 1;
+        return true;
     case VN_MODELTYPE_NURBS_CURVE: {
         const auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
         *out = nurbsPoints(curve->points, curve->dir.noPoints);
-        return 1;
+        return true;
     }
     case VN_MODELTYPE_NURBS_SURFACE: {
         const auto *surface = static_cast<VN_NurbsSrf *>(geometry);
         *out = nurbsPoints(surface->points, surface->noPoints);
-        return 1;
+        return true;
     }
     case VN_MODELTYPE_FACE: {
         const auto *face = static_cast<VN_Face *>(geometry);
         if (run >= face->nbHoles + (face->isSpline ? 1 : 0))
-            return 0;
+            return false;
         if (face->isSpline)
             *out = keysOf(run == 0 ? face->contour : face->holes[run - 1]);
         else
             *out = nurbsPoints(face->nurbsCurves[run].points, face->nurbsCurves[run].dir.noPoints);
-        return 1;
+        return true;
     }
     default:
-        return 0;
+        return false;
     }
 }
 

@@ -19,8 +19,8 @@ struct vn_PointRun {
     size_t flagStride;
 };
 
-// Returns 0 if there is no such run, or if the kind has no points of its own
-int vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out);
+// Returns false if there is no such run, or if the kind has no points of its own
+bool vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out);
 VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int run); // null: the points aren't spline keys
 int vn_nbControlPoints(void *geometry, VN_ModelType type);
 

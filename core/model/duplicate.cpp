@@ -44,6 +44,7 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
 
 // Which geometry a copy starts with
 
@@ -108,7 +109,7 @@ static bool hasFitting(__VN_Model *model)
 
 static Deformers deformersOf(__VN_Model *model)
 {
-    return {vn_modelHasLattice(model) != 0, hasFitting(model), false};
+    return {vn_modelHasLattice(model), hasFitting(model), false};
 }
 
 static Deformers deformersAbove(const __VN_Model *model)
@@ -135,7 +136,7 @@ static bool keepsForm(__VN_Model *model)
            (deformersOf(model).stayBehind() || deformersAbove(model).stayBehind());
 }
 
-static Choice chooseGeometry(__VN_Model *model, int single)
+static Choice chooseGeometry(__VN_Model *model, bool single)
 {
     const Deformers own = deformersOf(model), above = deformersAbove(model);
     const bool isSkin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
@@ -230,7 +231,7 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
 
 // First pass
 
-static void copyEnvelopeRole(__VN_Model *model, __VN_Model *copy, int single)
+static void copyEnvelopeRole(__VN_Model *model, __VN_Model *copy, bool single)
 {
     if (model->envRole == VN_ENV_NONE || model->envRole == VN_ENV_TUBE)
         return;
@@ -279,7 +280,7 @@ __VN_Model *VN_modelCopyNode(__VN_Model *model, int single)
     VN_matrixCopy(model->gmat, copy->gmat);
     copy->renderFlags = model->renderFlags;
     copy->renderMode = model->renderMode;
-    if (VN_glbManip.scalingMethod == 1)
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         VN_classicModelCompInfoCopy(model, copy);
 
     const Choice choice = chooseGeometry(model, single);

@@ -19,6 +19,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 
 std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk)
@@ -153,14 +154,13 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         vn_meshChanged(old[i]);
     }
     vn_clustersTakeCorners(model, made[0].get());
-    kluster *const clusters = std::exchange(model->klusters, nullptr); // the table has no replaced points
+    const TemporaryValue clusters(model->klusters, nullptr); // the table has no replaced points
     if (isSkin) {
-        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, 1);
+        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, true);
         vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
         VN_indexModifFree(&VN_gblIndex);
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
-    model->klusters = clusters;
     return true;
 }
 

@@ -393,7 +393,7 @@ static void takeBack(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *las
 
 // Makes a node for each model below the root, in the order of the hierarchy. The number of a model's descendants is
 // known when the loop leaves its branch, so one pass is enough.
-static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
+static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, bool select)
 {
     struct Open {
         __VN_GrafNode *node;
@@ -431,7 +431,7 @@ static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
     return true;
 }
 
-static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
+static bool addModel(VN_GrafList *list, __VN_GrafNode *node, bool select)
 {
     __VN_Model *model = vn_modelOf(node);
     VN_edAddModel(model, node, VN_uniqueNameFlag);
@@ -473,7 +473,7 @@ static void selectOnly(VN_GrafList *list, __VN_GrafNode *node)
 }
 
 // Adds the object of a new node to the scene. Returns false if the object was refused and its node was freed.
-static bool addObject(VN_GrafList *list, __VN_GrafNode *node, int select)
+static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
 {
     bool accepted = true;
     switch (node->type) {

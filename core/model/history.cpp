@@ -90,7 +90,7 @@ void VN_historySetActive(int on)
         moveToCurrentScene();
 }
 
-int vn_historyIsActive()
+bool vn_historyIsActive()
 {
     return recording;
 }
@@ -117,7 +117,7 @@ int VN_historyOpenCluster()
     return 1;
 }
 
-int vn_historyClusterIsOpen()
+bool vn_historyClusterIsOpen()
 {
     return groupOpen;
 }
@@ -485,16 +485,16 @@ static void saveSceneChanges()
         openStep().sceneChanges = std::move(sceneChanges);
 }
 
-int vn_historyBeginCommand(const char *name)
+bool vn_historyBeginCommand(const char *name)
 {
     if (!vn_currentDict() || !VN_historyOpenCluster()) // without a scene there is nothing to undo
-        return 0;
+        return false;
     const vn_UsersValues users(vn_currentDict());
     if (steps.empty())
         moveToCurrentScene();
     command = name ? name : "";
     copySettingsBefore();
-    return 1;
+    return true;
 }
 
 static void finishStep()

@@ -56,12 +56,12 @@ extern int32_t VN_historyActive; // not 0 while a step is replayed or the scene 
 void VN_historySetActive(int on); // 0: nothing is saved, undone or redone
 int VN_historyOpenCluster();      // begins a step that lasts until the close; 0: one is open, don't close it
 int VN_historyCloseCluster();
-int vn_historyClusterIsOpen(); // 1: a step is open, into which all its changes have to be saved
+bool vn_historyClusterIsOpen(); // true: a step is open, into which all its changes have to be saved
 
 // Begins one action of the user, like a menu choice, a button or a press: all that follows from it is one step. Returns
-// 0 if another one is under way; then don't end it. Undo shows `name` to the user, for example "Parent" or "Surface,
-// Revolution"
-int vn_historyBeginCommand(const char *name);
+// false if another one is under way; then don't end it. Undo shows `name` to the user, for example "Parent" or
+// "Surface, Revolution"
+bool vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
 bool vn_historyTakeBackCommand(); // ends the command and undoes all of it; false: a part couldn't be undone
 void vn_historyNextStep();     // for dialogs with an "Undo" of their own: further changes can be undone alone
@@ -86,15 +86,15 @@ int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, in
 
 // Call it before lattices, curve or surface deformations of a model are added, removed or switched. Undo brings them
 // back with their keys
-int vn_modelSaveHistoryDeformers(__VN_GrafNode *node);
+bool vn_modelSaveHistoryDeformers(__VN_GrafNode *node);
 
-int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points the joints of an envelope hold
+bool vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points the joints of an envelope hold
 
 // Call it before a model is deleted, alone or with its branch, from a hierarchy with skins. Also releases the model
 // from the skins
-void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch);
-int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node); // before a command hides the object
-int vn_waveSaveHistory(__VN_GrafNode *node);            // place and settings of a wave
+void vn_envelopeReleaseDeleted(__VN_GrafNode *node, bool branch);
+bool vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node); // before a command hides the object
+bool vn_waveSaveHistory(__VN_GrafNode *node);            // place and settings of a wave
 
 // These do nothing and return 0, as the comparison finds what they announce
 int VN_cameraSaveHistory(__VN_GrafNode *node);
@@ -114,17 +114,17 @@ void vn_sceneSaveHistoryName(); // before the scene is renamed, with the names t
 
 void vn_modelSaveHistoryTextures(__VN_Model *model);          // before a texture is added or removed
 void vn_materialSaveHistoryTextures(__VN_Material *material); // the same for a material
-int vn_textureSaveHistoryDelete(__VN_LclMap *texture);        // 1: the history now owns the texture
-int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
+bool vn_textureSaveHistoryDelete(__VN_LclMap *texture);       // true: the history now owns the texture
+bool vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
-int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted; 0: nothing was saved
+bool vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted; false: nothing was saved
 void vn_materialSaveHistoryNode(__VN_Material *material);  // before only its node is removed, as in merges
-int vn_waveSaveHistoryDelete(__VN_GrafNode *node);     // before the wave is deleted
+bool vn_waveSaveHistoryDelete(__VN_GrafNode *node);        // before the wave is deleted
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before any other part of the deletion
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node over; 0: it was freed at once
 
-int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after the node was added: undo removes it
+bool vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after the node was added: undo removes it
 
 int VN_historyUndoRedo(int redo); // 1: a step was replayed
 void vn_historyUndoCommand();     // for the user: the status line names the undone step
@@ -134,4 +134,4 @@ void vn_historyEndOfScene(int dictIndex); // the scene is emptied, loaded or des
 void vn_historySetLevels(int levels); // number of steps that are kept, at least 1
 int vn_historyLevels();
 int vn_historySteps(); // number of steps that can be undone
-int vn_historyIsActive();
+bool vn_historyIsActive();

@@ -20,7 +20,7 @@
 static __VN_Model *masterOf(VN_ElemDict *dict, const __VN_Elem *instance)
 {
     const std::vector<__VN_Elem *> masters =
-        vn_relatedElems(dict, instance, 1, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, chapters::models);
+        vn_relationTargets(dict, instance, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, chapters::models);
     return masters.empty() ? nullptr : vn_modelOf(masters.front());
 }
 
@@ -76,7 +76,7 @@ static bool isCutter(__VN_Model *model)
     const __VN_Elem *elem = vn_elementOf(model);
     if (!elem)
         return false;
-    for (__VN_Elem *result : vn_relatedElems(dict, elem, 0, VN_RELGR_GEOM, boolean, chapters::models)) {
+    for (__VN_Elem *result : vn_relationSources(dict, elem, VN_RELGR_GEOM, boolean, chapters::models)) {
         const VN_ARelation *body = VN_elemdictGetRelation(dict, result, boolean, chapters::models, 0);
         const auto *data = body ? static_cast<const VN_RelAnimBoolData *>(body->data) : nullptr;
         if (data && data->operation == VN_BOOLEAN_DIFFERENCE && body->elem != elem->index)

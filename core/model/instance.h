@@ -26,7 +26,7 @@ struct vn_InstanceSight {
 
     bool shows(__VN_Model *part, bool isPartVisible) const;
 };
-int vn_isDisplayed(__VN_Model *model); // not hidden in the views
+bool vn_isDisplayed(__VN_Model *model); // not hidden in the views
 
 // While a master is drawn at the place of an instance, its geometry must depend on the master alone. Returns the former
 // latdep, which the caller sets again afterwards

@@ -22,6 +22,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/manipulation.h"
+#include "core/system/scaling_method.h"
 
 // Materials and textures
 
@@ -167,7 +168,7 @@ static __VN_Model *copyNode(__VN_Model *model)
     node->trans = model->trans;
     node->renderFlags = model->renderFlags;
     node->renderMode = model->renderMode;
-    if (VN_glbManip.scalingMethod == 1)
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         VN_classicModelCompInfoCopy(model, node);
 
     node->nbdef = model->nbdef;
@@ -211,7 +212,7 @@ void VN_instanceDispose(__VN_Model **expansion, int siblings)
 
 // Hierarchies
 
-int vn_isDisplayed(__VN_Model *model)
+bool vn_isDisplayed(__VN_Model *model)
 {
     const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY);
     return !node || node->display != VN_SHOW_HIDDEN;

@@ -32,6 +32,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 
 static constexpr float ALONG_Z[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}};
@@ -156,7 +157,7 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
 
     // The geometry was inverted, which has given the points new numbers. Clusters get them here; the joints of a skin
     // have them.
-    const int32_t role = std::exchange(model->envRole, VN_ENV_NONE);
+    const TemporaryValue role(model->envRole, VN_ENV_NONE);
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     if (void *scratch = VN_gblIndex ? kind.copy(model->data[0]) : nullptr) {
         vn_geometryInverse(model->type, scratch);
@@ -164,7 +165,6 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_clustersFollowTurn(model);
-    model->envRole = role;
 }
 
 // ---- Instances
@@ -192,7 +192,7 @@ static int axisOfImage(__VN_Model *instance)
     return fits[2] ? 2 : fits[1] ? 1 : fits[0] ? 0 : -1;
 }
 
-const __VN_Model *vn_instanceWithoutImage(__VN_Model *model, int branch)
+const __VN_Model *vn_instanceWithoutImage(__VN_Model *model, bool branch)
 {
     for (__VN_Model *part = model; part; part = branch ? VN_modelNextSon(model, part) : nullptr)
         if (part->role == VN_ALGO_INSTANCE && axisOfImage(part) < 0)

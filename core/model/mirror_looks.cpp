@@ -193,7 +193,7 @@ class MirroredLooks
         if (!isNew || !looksOther(material, shownOn(owner)))
             return image;
         if (isUsedByOthers(material, kind))
-            image = vn_materialCopyWithTextures(material, owner, owner, true);
+            image = vn_materialCopyWithTextures(material, owner, owner, VN_WITH_ANIMATION);
         mirror(image->texture2D, shownOn(owner));
         if (__VN_Texture3D *solid = image->texture3D) {
             VN_texture3Dldisassociate(image, solid, 1);
@@ -208,7 +208,7 @@ class MirroredLooks
         const auto [known, isNew] = solidImages.try_emplace(solid, solid);
         if (isNew) {
             if (VN_texture3DStillUsed(solid))
-                known->second = vn_textureCopyInScene(solid, true);
+                known->second = vn_textureCopyInScene(solid, VN_WITH_ANIMATION);
             mirror(known->second);
         }
         return known->second;

@@ -149,7 +149,7 @@ static void disposeTextures(__VN_Model *model)
         VN_edDisposeTexture3D(solid);
 }
 
-static void disposeLattices(__VN_Model *model, int branch)
+static void disposeLattices(__VN_Model *model, bool branch)
 {
     VN_Lattice **&list = branch ? model->branchLat : model->nodeLat;
     int32_t &count = branch ? model->nbBranchLat : model->nbNodeLat;
@@ -177,8 +177,8 @@ static void disposeDeformers(__VN_Model *model)
     if (model->waves)
         VN_modelUnlinkAllWaves(model);
 
-    disposeLattices(model, 0);
-    disposeLattices(model, 1);
+    disposeLattices(model, false);
+    disposeLattices(model, true);
 }
 
 static void disposeKinematics(__VN_Model *model)
@@ -260,7 +260,7 @@ static void unlinkSons(__VN_Model *first, __VN_Model *last)
         *link = last->brother;
 }
 
-void vn_modelDisposeTree(__VN_Model **model, int withBrothers, void (*disposeNode)(__VN_Model **))
+void vn_modelDisposeTree(__VN_Model **model, bool withBrothers, void (*disposeNode)(__VN_Model **))
 {
     if (!model || !*model)
         return;
@@ -325,20 +325,20 @@ void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
         vn_meshChanged(static_cast<VN_Mesh *>(geometry));
 }
 
-int vn_modelIsSkeletonPart(const __VN_Model *model)
+bool vn_modelIsSkeletonPart(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_JOINT ||
            (model->type == VN_MODELTYPE_NULL && model->role >= VN_ALGO_CHAIN &&
             model->role <= VN_ALGO_DYN_EFFECTOR);
 }
 
-int vn_modelIsChainRoot(const __VN_Model *model)
+bool vn_modelIsChainRoot(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_NULL &&
            (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_DYN_CHAIN);
 }
 
-int vn_modelIsEffector(const __VN_Model *model)
+bool vn_modelIsEffector(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_NULL &&
            (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
@@ -356,7 +356,7 @@ void vn_modelMakeMaterialCurrent(__VN_Model *model, int index)
     model->curMtrlPtr = vn_modelCurrentMaterial(model);
 }
 
-int vn_modelIsSkin(const __VN_Model *model)
+bool vn_modelIsSkin(const __VN_Model *model)
 {
     return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
            model->envRole == VN_ENV_FLEXIBLE;

@@ -203,7 +203,7 @@ void VN_modelDispose(__VN_Model **model, int withBrothers);
 void VN_modelDisposeNode(__VN_Model **model); // only this record: give its children another father first
 
 // Walks over the same models as VN_modelDispose, with another function that frees each one
-void vn_modelDisposeTree(__VN_Model **model, int withBrothers, void (*disposeNode)(__VN_Model **));
+void vn_modelDisposeTree(__VN_Model **model, bool withBrothers, void (*disposeNode)(__VN_Model **));
 void VN_userDataDispose(__VN_UserNode **chain); // sets *chain to null
 
 // Frees user data of points or polygons: a cluster, and a list for each of its indexes. Sets both pointers to null
@@ -214,11 +214,12 @@ void VN_modelChangeName(__VN_Model *model, const char *name);
 void vn_modelMarkChanged(__VN_Model *model, uint32_t changes); // VN_ModelChange bits, for file and display
 void vn_modelMarkHierarchyChanged(__VN_Model *child);          // all its models, when `child` comes or goes
 
-int vn_modelIsSkeletonPart(const __VN_Model *model); // chain root, joint, effector or leaf of a dynamic chain
-int vn_modelIsChainRoot(const __VN_Model *model);    // of a kinematic or dynamic chain
-int vn_modelIsEffector(const __VN_Model *model);     // the end of such a chain
-int vn_modelHasBodies(__VN_Model *model);            // the model or one below has physical properties
-int vn_modelIsSkin(const __VN_Model *model);         // its working geometry is made by an envelope
+// A chain root, joint or effector, or the leaf of a dynamic chain
+bool vn_modelIsSkeletonPart(const __VN_Model *model);
+bool vn_modelIsChainRoot(const __VN_Model *model); // of a kinematic or dynamic chain
+bool vn_modelIsEffector(const __VN_Model *model);  // the end of such a chain
+bool vn_modelHasBodies(__VN_Model *model);         // the model or one below has physical properties
+bool vn_modelIsSkin(const __VN_Model *model);      // its working geometry is made by an envelope
 
 // The material to which new local textures are added; null if there is none, or no model
 __VN_Material *vn_modelCurrentMaterial(const __VN_Model *model);

@@ -231,7 +231,7 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
             selectCurve(member, oper);
         } else if (each.chapter == chapters::clusters) {
             const std::vector<__VN_Elem *> owners =
-                vn_relatedElems(dict, member, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
+                vn_relationSources(dict, member, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
             if (!owners.empty() && owners[0]->data)
                 VN_klusterActivate(vn_modelOf(owners[0]), vn_clusterOf(member), 1, 1);
         } else if (member->grafNode && member->grafNode != node) {

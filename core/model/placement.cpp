@@ -8,22 +8,22 @@
 
 // VN_matrixInverseDouble refuses small pivots, which occur where several models in a row are scaled down. With its axes
 // scaled to unit length, a matrix is refused only if their directions allow no inverse.
-int vn_placementInverse(const double placement[4][4], double inverse[4][4])
+bool vn_placementInverse(const double placement[4][4], double inverse[4][4])
 {
     if (VN_matrixInverseDouble(placement, inverse))
-        return 1;
+        return true;
 
     double axes[4][4] = {}, size[3];
     for (int i = 0; i < 3; ++i) {
         size[i] = std::hypot(placement[i][0], placement[i][1], placement[i][2]);
         if (!(size[i] > 1e-30))
-            return 0;
+            return false;
         for (int j = 0; j < 3; ++j)
             axes[i][j] = placement[i][j] / size[i];
     }
     axes[3][3] = 1.0;
     if (!VN_matrixInverseDouble(axes, axes))
-        return 0;
+        return false;
 
     const double position[3] = {placement[3][0], placement[3][1], placement[3][2]};
     for (int j = 0; j < 3; ++j) {
@@ -34,20 +34,20 @@ int vn_placementInverse(const double placement[4][4], double inverse[4][4])
         }
     }
     inverse[3][3] = 1.0;
-    return 1;
+    return true;
 }
 
-int vn_placementInverse(const float placement[4][4], float inverse[4][4])
+bool vn_placementInverse(const float placement[4][4], float inverse[4][4])
 {
     double precise[4][4];
     for (int i = 0; i < 4; ++i)
         std::copy_n(placement[i], 4, precise[i]);
     if (!vn_placementInverse(precise, precise))
-        return 0;
+        return false;
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j)
             inverse[i][j] = float(precise[i][j]);
-    return 1;
+    return true;
 }
 
 void vn_intoPlacement(const float placement[4][4], float matrix[4][4])

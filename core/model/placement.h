@@ -3,9 +3,9 @@
 struct __VN_Model;
 
 // Inverts the matrix of a model, however small the model is: VN_matrixInverse refuses scalings below 0.000001. Returns
-// 0 if an axis is scaled to nothing, and then leaves `inverse` alone. Both arguments may be the same matrix
-int vn_placementInverse(const float placement[4][4], float inverse[4][4]);
-int vn_placementInverse(const double placement[4][4], double inverse[4][4]);
+// false if an axis is scaled to nothing, and then leaves `inverse` alone. Both arguments may be the same matrix
+bool vn_placementInverse(const float placement[4][4], float inverse[4][4]);
+bool vn_placementInverse(const double placement[4][4], double inverse[4][4]);
 
 // The same, but returns the identity for a model with an axis that is scaled to nothing
 void vn_intoPlacement(const float placement[4][4], float matrix[4][4]);

@@ -145,7 +145,7 @@ static bool isDue(const VN_ElemDict *dict)
     return true;
 }
 
-void vn_checkScene(int all)
+void vn_checkScene(bool all)
 {
     VN_ElemDict *dict = vn_currentDict();
     const VN_GrafList *list = vn_currentGrafList();
@@ -157,6 +157,6 @@ void vn_checkScene(int all)
 
 #else
 
-void vn_checkScene(int) {}
+void vn_checkScene(bool) {}
 
 #endif

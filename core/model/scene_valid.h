@@ -9,4 +9,4 @@ const char *vn_sceneFault();
 
 // To be called at the end of each command that adds or removes parts of a scene and, with `all`, of each load. In the
 // sanitized build a fault ends the process. Large scenes are checked less often, and their large meshes only with `all`
-void vn_checkScene(int all = 0);
+void vn_checkScene(bool all = false);

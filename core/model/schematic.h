@@ -51,7 +51,7 @@ void vn_schematicShowKinds(VN_ElemDict *dict, int shownKinds);
 
 // To be called before a tree is removed: the trees beside it close the gap. slides: moves them slowly if the user can
 // see it. Does nothing for null or for an element that hangs in a tree
-void vn_schematicLeave(__VN_Elem *root, int slides);
+void vn_schematicLeave(__VN_Elem *root, bool slides);
 
 // The places of all boxes and which branches are folded, for the undo history. Empty while the schematic is suspended
 struct vn_SchematicPlace {

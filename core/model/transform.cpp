@@ -15,6 +15,8 @@
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
+#include "core/system/temporary_value.h"
 
 // The whole local state
 
@@ -27,7 +29,7 @@ void VN_modelState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, V
 
 void VN_modelGlobalState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation)
 {
-    if (VN_glbManip.scalingMethod == 1) {
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) {
         *scaling = {1.0f, 1.0f, 1.0f};
         *rotation = {0.0f, 0.0f, 0.0f};
         *translation = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
@@ -90,10 +92,8 @@ void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *s
     storeState(master, scaling, rotation, translation);
 
     // This role keeps the master's working geometry as it is.
-    const int role = master->role;
-    master->role = VN_ALGO_RESTORING;
+    const TemporaryValue role(master->role, VN_ALGO_RESTORING);
     vn_modelUpdateBranch(nullptr, master);
-    master->role = role;
 }
 
 // One component
@@ -135,7 +135,7 @@ void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMo
 {
     if (!model->father)
         model->scal = *v;
-    else if (VN_glbManip.scalingMethod == 1)
+    else if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         model->scal = vn_classicScalingUnder(model->father, *v);
     else
         model->scal = vn_scaleOver(*v, model->father->gscl, 1e-5f); // hscl is updated later

@@ -82,7 +82,7 @@ char *VN_generateMIPerFrameFileName(const char *base, int perFrame, int frame, i
 // ---- Steps of a run
 
 // Sets `mode` and the five fields that follow from it; `control` and `batch` must be set
-void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview);
+void vn_mrChooseMode(VN_renderExecuteParms *parms, bool preview);
 
 // 1: found. *fullPath is new: `name` itself if it begins with "/", else a path in VN_cwd or on PATH
 int VN_mrfileGetExecFullpath(const char *name, char **fullPath);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/picture/picture.h"
+#include "core/picture/picture_fields.h"
 #include "core/picture/sample_colour.h"
 #include "core/system/alloc.h"
 #include "core/system/vector.h"
@@ -111,7 +112,7 @@ void VN_pictureMakeGradation(VN_Picture *picture, float r0, float g0, float b0, 
 
     const size_t width = size_t(picture->width), height = size_t(picture->height);
     picture->ratio = 1;
-    picture->fields = 3;
+    picture->fields = VN_FIELD_BOTH;
     picture->alpha = nullptr;
     picture->red = static_cast<uint8_t *>(VN_malloc(width * height));
     picture->green = static_cast<uint8_t *>(VN_malloc(width * height));

@@ -8,10 +8,10 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
-static int store(int32_t *field, int n)
+static bool store(int32_t *field, int n)
 {
     *field = n;
-    return 1;
+    return true;
 }
 
 int VN_Image::setWidth(int n)
@@ -145,8 +145,8 @@ int VN_ImageMem::getIndexMaxValue()
 
 // --- tiles
 
-// Cuts the tile at the width and height of the image. Returns 0 if something was cut.
-static int clipTile(const VN_Image &image, int x, int y, int *w, int *h)
+// Cuts the tile at the width and height of the image. Returns false if something was cut.
+static bool clipTile(const VN_Image &image, int x, int y, int *w, int *h)
 {
     const int wanted[] = {*w, *h};
     *w = int(std::min<int64_t>(*w, int64_t{image.width} - x));
@@ -178,17 +178,18 @@ static void copyRows(VN_ImageMem *from, int fromX, int fromY, VN_ImageMem *to, i
 
 using Copy = void(VN_ImageMem *from, int fromX, int fromY, VN_ImageMem *to, int toX, int toY, int w, int h);
 
-static int readBy(Copy *copy, VN_ImageMem *image, int x, int y, int w, int h, VN_ImageMem *to, int dx, int dy)
+static bool readBy(Copy *copy, VN_ImageMem *image, int x, int y, int w, int h, VN_ImageMem *to, int dx,
+                   int dy)
 {
-    const int whole = clipTile(*image, x, y, &w, &h);
+    const bool whole = clipTile(*image, x, y, &w, &h);
     copy(image, x, y, to, dx, dy, w, h);
     return whole;
 }
 
-static int writeBy(Copy *copy, VN_ImageMem *image, int x, int y, int w, int h, VN_ImageMem *from, int sx,
-                   int sy)
+static bool writeBy(Copy *copy, VN_ImageMem *image, int x, int y, int w, int h, VN_ImageMem *from, int sx,
+                    int sy)
 {
-    const int whole = clipTile(*image, x, y, &w, &h);
+    const bool whole = clipTile(*image, x, y, &w, &h);
     copy(from, sx, sy, image, x, y, w, h);
     return whole;
 }
@@ -241,7 +242,7 @@ int VN_ImageCMAP::writeTile(int x, int y, int w, int h, VN_ImageCMAP *from, int 
 // --- buffers
 
 // If memory runs out, the size doesn't change, so that no pixels beyond the buffer are accessed.
-static int resizeBuffer(VN_ImageMem *image, int width, int height, size_t pixelSize)
+static bool resizeBuffer(VN_ImageMem *image, int width, int height, size_t pixelSize)
 {
     if (width <= 0 || height <= 0) {
         free(image->buffer);
@@ -251,7 +252,7 @@ static int resizeBuffer(VN_ImageMem *image, int width, int height, size_t pixelS
         void *resized =
             image->buffer ? VN_realloc(image->buffer, pixels * pixelSize) : VN_calloc(pixels, pixelSize);
         if (!resized)
-            return 0;
+            return false;
         image->buffer = resized;
     }
     image->setWidth(width);
@@ -341,17 +342,17 @@ int VN_ImageFile::getIndexMaxValue()
     return 0;
 }
 
-static int moveRows(VN_ImageFile *file, VN_ImageMem *image, int (VN_ImageFile::*move)(VN_ImageMem *, int))
+static bool moveRows(VN_ImageFile *file, VN_ImageMem *image, int (VN_ImageFile::*move)(VN_ImageMem *, int))
 {
     if (image->width != file->width || image->height != file->height)
-        return 0;
+        return false;
 
     const int last = file->height - 1;
     for (int i = 0; i <= last && (file->rowOrder == 0 || file->rowOrder == 1); ++i)
         if (!(file->*move)(image, file->rowOrder ? i : last - i))
-            return 0;
+            return false;
 
-    return 1;
+    return true;
 }
 
 int VN_ImageFile::readImage(VN_ImageMem *image)

@@ -86,7 +86,7 @@ static void printPacket(const uint8_t *packet, FILE *out)
     fputs("}\n", out);
 }
 
-static int printInfo(FILE *file, const char *name, FILE *out)
+static bool printInfo(FILE *file, const char *name, FILE *out)
 {
     const auto refuse = [name](const char *text) {
         vn_printMessage(VN_SEVERITY_ERROR, text, name);
@@ -99,7 +99,7 @@ static int printInfo(FILE *file, const char *name, FILE *out)
         return refuse(tooShort);
     if (head.magic != VN_PICTURE_MAGIC) {
         fprintf(out, "The file %s is not a Lumacast file\n", name);
-        return 0;
+        return false;
     }
     fprintf(out, "done with version %f\n", head.version);
     fprintf(out, "%.80s\n", head.comment);
@@ -126,7 +126,7 @@ static int printInfo(FILE *file, const char *name, FILE *out)
     } while (packet[0]);
     fputs("\n", out);
 
-    return 1;
+    return true;
 }
 
 int VN_pictureInfo(const char *name, FILE *out)
@@ -136,7 +136,7 @@ int VN_pictureInfo(const char *name, FILE *out)
     if (!file)
         return 0;
 
-    const int done = printInfo(file, baseName ? baseName : name, out);
+    const bool done = printInfo(file, baseName ? baseName : name, out);
     VN_pictureClose(file, nullptr);
     free(baseName);
 

@@ -118,8 +118,8 @@ static bool readPackets(FILE *file, chanals **list)
 }
 
 // `name` is the name that the user gave; null for a pipe.
-static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *version, char *comment,
-                      chanals **list)
+static bool readHeader(FILE *file, const char *name, VN_Picture *picture, float *version, char *comment,
+                       chanals **list)
 {
     const auto refuse = [name](const char *text) {
         vn_printMessage(VN_SEVERITY_ERROR, text, name ? name : "");
@@ -129,9 +129,9 @@ static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *
 
     VN_FileChunk head;
     if (VN_FileChunk_fread(&head, sizeof head, 1, file) != 1)
-        return name ? refuse(tooShort) : 0;
+        return name && refuse(tooShort);
     if (head.magic != VN_PICTURE_MAGIC)
-        return name ? refuse("The file %s is not a Lumacast file.\n") : 0;
+        return name && refuse("The file %s is not a Lumacast file.\n");
     *version = head.version;
     memcpy(comment, head.comment, sizeof head.comment);
     comment[sizeof head.comment] = 0;
@@ -150,7 +150,7 @@ static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *
     if (size.width < 1 || size.width > INT16_MAX || size.height < 1 || size.height > INT16_MAX) {
         vn_printMessage(VN_SEVERITY_ERROR, "Picture %s has invalid size %d x %d\n", name ? name : "",
                         size.width, size.height);
-        return 0;
+        return false;
     }
     picture->width = int16_t(size.width);
     picture->height = int16_t(size.height);
@@ -162,7 +162,7 @@ static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *
     if (name && size.ratio == 0)
         picture->ratio = float(size.width / size.height);
 
-    return readPackets(file, list) ? 1 : refuse(tooShort);
+    return readPackets(file, list) || refuse(tooShort);
 }
 
 int VN_fdpictureOpenFile(FILE *file, VN_Picture *picture, float *version, char *comment, chanals **list)

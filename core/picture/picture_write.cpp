@@ -186,12 +186,12 @@ static bool writeScanlines(FILE *file, const VN_Picture &picture, RowAt rowAt)
 }
 
 template <class RowAt>
-static int writePicture(const char *name, const VN_Picture &picture, const char *comment, RowAt rowAt)
+static bool writePicture(const char *name, const VN_Picture &picture, const char *comment, RowAt rowAt)
 {
     if (picture.width < 1 || picture.height < 1) {
         vn_printMessage(VN_SEVERITY_ERROR, "Picture %s has invalid size %d x %d\n", name, picture.width,
                         picture.height);
-        return 0;
+        return false;
     }
 
     bool isWhole;
@@ -206,7 +206,7 @@ static int writePicture(const char *name, const VN_Picture &picture, const char 
         NewFile target(path.c_str());
         if (!target.file()) {
             vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", path.c_str(), strerror(errno));
-            return 0;
+            return false;
         }
         isWhole = writeHeader(target.file(), picture, comment) &&
                   writeScanlines(target.file(), picture, rowAt) && target.keep();

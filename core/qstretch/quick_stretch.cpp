@@ -77,7 +77,7 @@ void vn_removeQuickStretch(__VN_Model *model)
 
     std::vector<__VN_Model *> controls;
     for (const __VN_Elem *control :
-         vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL, chapters::models))
+         vn_relationSources(dict, elem, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL, chapters::models))
         controls.push_back(vn_modelOf(control));
     VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_QUICK_STRETCH);
     VN_elemdictRemoveBackwardRelId(dict, chapters::models, index, VN_REL_VELOCITY_CONTROL, -1);

@@ -41,6 +41,7 @@
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 
 void (*VN_pictureProgress)(float part);
@@ -330,15 +331,14 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
     VN_database.camera = *camera;
     VN_database.lights = scene.lights;
     VN_database.root = scene.models;
-    const int32_t frame = VN_frameCurrent;
 
     bool isWhole = false;
-
     const VN_KeepThreads threads;
     const bool isBlurred = VN_ren.renmode == 2 && VN_ren.motnblur;
     const vn_CusKeptAnswers answers(isBlurred ? VN_ren.rwshtspd / VN_frameRate : 0);
     VN_ren.abortenv = 1;
     try {
+        const TemporaryValue frame(VN_frameCurrent);
         if (VN_ren.timestat)
             VN_dtime(nullptr);
         if (VN_ren.onfields) {
@@ -360,7 +360,6 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
 
     leave(scene.models);
     VN_database.root = nullptr; // the caller may free the models
-    VN_frameCurrent = frame;
     showCurrentFrame();
     return isWhole;
 }

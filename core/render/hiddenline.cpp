@@ -110,10 +110,10 @@ static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine
         writeFrom(end);
 }
 
-int vn_writeLinesInSight(const char *file, const vn_LinesInSight &found)
+bool vn_writeLinesInSight(const char *file, const vn_LinesInSight &found)
 {
     if (!vn_linInit(file, &found.half))
-        return 0;
+        return false;
     writeStrokes(found.half, found.lines);
     return vn_linClose();
 }

@@ -30,5 +30,5 @@ __VN_Grafport *vn_viewOfLines();
 // render camera. False: there is no camera, or the user has stopped it
 bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *found);
 
-// 0: the file is incomplete, and an older one stays
-int vn_writeLinesInSight(const char *file, const vn_LinesInSight &found);
+// False: the file is incomplete, and an older one stays
+bool vn_writeLinesInSight(const char *file, const vn_LinesInSight &found);

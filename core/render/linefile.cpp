@@ -154,13 +154,13 @@ int64_t vn_LineDrawing::nbSegments() const
     return std::accumulate(segments.begin(), segments.end(), int64_t(0));
 }
 
-static int refuse(const char *text)
+static bool refuse(const char *text)
 {
     VN_displayStatusError(text);
-    return 0;
+    return false;
 }
 
-static int readHeader(BinaryReader &in, const char *name, vn_LineDrawing *drawing)
+static bool readHeader(BinaryReader &in, const char *name, vn_LineDrawing *drawing)
 {
     const uint32_t magic = in.next<uint32_t>();
     drawing->version = in.next<float>();
@@ -183,9 +183,9 @@ static int readHeader(BinaryReader &in, const char *name, vn_LineDrawing *drawin
         *bound = in.next<float>();
     if (in.ended) {
         vn_printMessage(VN_SEVERITY_ERROR, "File %s has a bad header!\n", name);
-        return 0;
+        return false;
     }
-    return 1;
+    return true;
 }
 
 static void readPolylines(BinaryReader &in, vn_LineDrawing *drawing)
@@ -200,16 +200,16 @@ static void readPolylines(BinaryReader &in, vn_LineDrawing *drawing)
     }
 }
 
-int vn_linRead(const char *name, vn_LineDrawing *drawing)
+bool vn_linRead(const char *name, vn_LineDrawing *drawing)
 {
     *drawing = {};
     char *base = nullptr;
     FILE *file = VN_vantOpen(name, ".lin", "rb", nullptr, &base, 1);
     if (!file)
-        return 0;
+        return false;
 
     BinaryReader in{file};
-    const int isSound = readHeader(in, base, drawing);
+    const bool isSound = readHeader(in, base, drawing);
     if (isSound)
         readPolylines(in, drawing);
     free(base);

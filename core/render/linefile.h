@@ -78,8 +78,8 @@ struct vn_LineDrawing {
 };
 
 // Reads NAME.lin, or NAME if that doesn't exist; "-" is standard input. A truncated file ends with its last complete
-// polyline. 0 with a message: there is no such file, or it isn't a line file
-int vn_linRead(const char *name, vn_LineDrawing *drawing);
+// polyline. False with a message: there is no such file, or it isn't a line file
+bool vn_linRead(const char *name, vn_LineDrawing *drawing);
 
 // ---- Pictures
 

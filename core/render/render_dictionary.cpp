@@ -225,7 +225,7 @@ __VN_Elem *vn_renderAddDefaultMaterial(VN_ElemDict *dict, int *index)
 
 static bool has(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
-    return !vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind]).empty();
+    return !vn_relationTargets(dict, elem, VN_RELGR_RENDER, relation, VN_cid.id[kind]).empty();
 }
 
 static bool hasMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
@@ -240,7 +240,7 @@ static void warnOfUv(VN_ElemDict *dict, const __VN_Elem *owner, VN_RelationType 
     if (vn_carriesUv(vn_modelOf(heir)->type))
         return;
     for (const __VN_Elem *elem :
-         vn_relatedElems(dict, owner, 1, VN_RELGR_RENDER, relation, chapters::textures2D)) {
+         vn_relationTargets(dict, owner, VN_RELGR_RENDER, relation, chapters::textures2D)) {
         const __VN_LclMap *texture = vn_texture2DOf(elem);
         if (texture && texture->method == VN_T2D_UV)
             VN_printWarnUV(vn_modelOf(heir)->name);
@@ -256,8 +256,8 @@ static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
         if (!hasMaterial(dict, elem) && hasMaterial(dict, father)) {
             if (!hasPicture && !hasSolid)
                 elem->mtrlSource = father->mtrlSource == -1 ? father->index : father->mtrlSource;
-            for (const __VN_Elem *material : vn_relatedElems(dict, father, 1, VN_RELGR_RENDER,
-                                                             VN_REL_MODEL_MATERIAL, chapters::materials))
+            for (const __VN_Elem *material : vn_relationTargets(dict, father, VN_RELGR_RENDER,
+                                                                VN_REL_MODEL_MATERIAL, chapters::materials))
                 warnOfUv(dict, material, VN_REL_LOCAL_TEXTURE2D, elem);
             VN_dictCopyMaterialRel(dict, father, elem);
         }

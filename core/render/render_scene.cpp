@@ -18,7 +18,7 @@ int vn_isShown(const __VN_GrafNode *node)
     return node->display != VN_SHOW_HIDDEN;
 }
 
-int vn_isIcon(const __VN_Model *model)
+bool vn_isIcon(const __VN_Model *model)
 {
     return vn_isControl(model) && !VN_shwCtl;
 }

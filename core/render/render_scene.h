@@ -8,7 +8,7 @@ struct __VN_Model;
 struct light;
 
 int vn_isShown(const __VN_GrafNode *node); // 1 unless the user has hidden it
-int vn_isIcon(const __VN_Model *model);    // 1 for the models of icons, unless icons are shown
+bool vn_isIcon(const __VN_Model *model);   // true for the models of icons, unless icons are shown
 
 // The lights and models of the current scene that a render uses. The lights form a chain. The models hang under
 // wrappers, which are models of type -1 without geometry: one for each hierarchy, and one of role VN_ALGO_INSTANCE for

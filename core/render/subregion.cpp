@@ -36,15 +36,15 @@ void VN_updateSubregionValues(VN_RenControl *control)
 // ---- Values that the user enters
 
 template <class Value>
-static int clip(Value *value, Value limit, const char *above)
+static bool clip(Value *value, Value limit, const char *above)
 {
     if (*value >= 0 && *value <= limit)
-        return 0;
+        return false;
 
     const bool isBelow = !(*value > limit);
     *value = isBelow ? 0 : limit;
     VN_statusDisplayMessage(isBelow ? "Value has been clipped to 0" : above, VN_SEVERITY_WARNING);
-    return 1;
+    return true;
 }
 
 int vn_testSubregionPctValue(float *value)

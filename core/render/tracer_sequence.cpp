@@ -23,6 +23,7 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "core/system/temporary.h"
+#include "core/system/temporary_value.h"
 #include "core/system/tokens.h"
 
 namespace
@@ -55,19 +56,6 @@ class RenderDictionary
     __VN_Elem *defaultMaterial;
 };
 
-// Switches a global setting off while a run copies the settings
-class SettingOff
-{
-  public:
-    explicit SettingOff(int16_t *setting) : flag(setting), former(std::exchange(*setting, int16_t(0))) {}
-    ~SettingOff() { *flag = former; }
-    SettingOff(const SettingOff &) = delete;
-
-  private:
-    int16_t *flag;
-    int16_t former;
-};
-
 // Limits the camera's blur to what the tracer supports while the object lives.
 class BlurClamped
 {
@@ -81,8 +69,8 @@ class BlurClamped
     float former = 0;
 };
 
-int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, int modelChoice, int preview,
-        std::vector<vn_FinishedPicture> *pictures = nullptr)
+bool run(RenderDictionary *dictionary, const VN_RenControl &control, bool batch, int modelChoice,
+         bool preview, std::vector<vn_FinishedPicture> *pictures = nullptr)
 {
     VN_renderExecuteParms parms = {};
     parms.renderDict = &dictionary->render;
@@ -103,14 +91,14 @@ int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, i
     parms.pictures = pictures;
 
     const BlurClamped clamped(batch);
-    const int done = VN_mentalRunTracer(&parms, preview);
+    const bool done = VN_mentalRunTracer(&parms, preview);
     VN_cleanupTranslator(&parms);
     return done;
 }
 
 // Decides whether a sequence goes through the tracer, or into a scene file: if there is no tracer, or the user wants a
 // file
-void chooseOutput(VN_RenControl *control, int batch)
+void chooseOutput(VN_RenControl *control, bool batch)
 {
     VN_MentalRay &tracer = control->tracer;
     const float pause = batch ? 0 : 1;
@@ -132,20 +120,20 @@ void chooseOutput(VN_RenControl *control, int batch)
 
 } // namespace
 
-static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
+static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
 {
     if (!batch && !VN_checkHighlightedWindow())
-        return 0;
+        return false;
     VN_initializePreviewStruct(&VN_prevStruct);
     const vn_IgnoreDopeZone wholeSceneMoves;
     RenderDictionary dictionary;
     if (!batch &&
         !VN_checkAllModels(&dictionary.render, 1)) { // a host needs its frame even if nothing is visible
         tell("No models visible", VN_SEVERITY_WARNING, 2);
-        return 0;
+        return false;
     }
 
-    const SettingOff cleared(&VN_defaultControl.prvsbfrm);
+    const TemporaryValue whole(VN_defaultControl.prvsbfrm, 0);
     VN_RenControl control = VN_defaultControl;
     chooseOutput(&control, batch);
     std::string file = VN_emptyString(control.tracer.mroutnam) ? "out.mi" : control.tracer.mroutnam;
@@ -154,13 +142,13 @@ static int trace(int batch, std::vector<vn_FinishedPicture> *pictures)
     control.tracer.mroutnam = file.data();
 
     VN_mentalShaderScan(&dictionary.render, &control, 1);
-    return run(&dictionary, control, batch, 1, 0, control.tracer.mroutfil ? nullptr : pictures);
+    return run(&dictionary, control, batch, 1, false, control.tracer.mroutfil ? nullptr : pictures);
 }
 
 int VN_sequenceRenderMental(int batch)
 {
     std::vector<vn_FinishedPicture> pictures;
-    const int done = trace(batch, &pictures);
+    const bool done = trace(batch, &pictures);
     vn_workOnPictureFiles(pictures);
     return done;
 }
@@ -206,7 +194,7 @@ void VN_mentalPreview(int mode)
         return VN_pause(2);
     vn_dopeCatchUp();
     RenderDictionary dictionary;
-    const SettingOff cleared(&VN_defaultControl.rndsbfrm);
+    const TemporaryValue whole(VN_defaultControl.rndsbfrm, 0);
     if (!VN_checkAllModels(&dictionary.render, mode))
         return tell(mode == 2 ? "No models visible or selected for preview" : "No models visible",
                     VN_SEVERITY_WARNING, 2);
@@ -222,5 +210,5 @@ void VN_mentalPreview(int mode)
     control.rleprefx = picture.data();
 
     VN_mentalShaderScan(&dictionary.render, &control, mode == 1);
-    run(&dictionary, control, 0, mode, 1);
+    run(&dictionary, control, false, mode, true);
 }

@@ -19,6 +19,7 @@
 #include "core/render/shading/texture_maps.h"
 #include "core/render/statistics.h"
 #include "core/render/still_picture.h"
+#include "core/system/temporary_value.h"
 
 // ---- The part of the picture that differs from the background
 
@@ -61,10 +62,8 @@ void vn_setWholeBounds()
 
 void vn_evaluateScene(float time)
 {
-    const int32_t frame = VN_frameCurrent;
-    VN_frameCurrent = VN_ren.rcurfrm;
+    const TemporaryValue now(VN_frameCurrent, VN_ren.rcurfrm);
     VN_sceneUpdateItems(time, 1, &VN_database.camera, 1);
-    VN_frameCurrent = frame;
 }
 
 static void clearFrame()

@@ -209,7 +209,7 @@ void vn_outFvalue(FILE *file, float value)
     fwrite(text, 1, static_cast<size_t>(written.ptr + 1 - text), file);
 }
 
-int vn_outText(FILE *file, const char *keyword, const char *text)
+bool vn_outText(FILE *file, const char *keyword, const char *text)
 {
     if (!text)
         text = "";
@@ -220,12 +220,12 @@ int vn_outText(FILE *file, const char *keyword, const char *text)
                                     " can't be stored, because its text holds a quote or more than " +
                                     std::to_string(textLimit) + " characters: " + text;
         VN_statusDisplayMessage(message.c_str(), VN_SEVERITY_ERROR);
-        return 0;
+        return false;
     }
 
     vn_outKeyword(file, keyword);
     fprintf(file, "'%s' ", text);
-    return 1;
+    return true;
 }
 
 int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector)

@@ -31,14 +31,14 @@ int VN_fileSkipBlanks(FILE *file)
 }
 
 // Characters that don't fit into the buffer are read and dropped.
-static int readToken(FILE *file, int stop)
+static bool readToken(FILE *file, int stop)
 {
     constexpr size_t longest = sizeof VN_dbInToken - 1;
 
     VN_dbInToken[0] = 0;
     int character = VN_fileSkipBlanks(file);
     if (atEnd(character, file))
-        return 0;
+        return false;
 
     // The first character is taken even if it is the stop character: that character ended the token before, and begins
     // this one.

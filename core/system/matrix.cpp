@@ -81,7 +81,7 @@ void VN_matrixTranspose(const float src[4][4], float dst[4][4])
 // Gauss-Jordan elimination on [src | identity], in double. It takes the first usable pivot, not the largest: another
 // order would round differently.
 template <class Number>
-static int invert(const Number src[4][4], Number dst[4][4])
+static bool invert(const Number src[4][4], Number dst[4][4])
 {
     constexpr double smallest = 0.000001;
     double a[4][8] = {};
@@ -96,7 +96,7 @@ static int invert(const Number src[4][4], Number dst[4][4])
         while (pivot < 4 && std::fabs(a[pivot][k]) < smallest)
             ++pivot;
         if (pivot == 4)
-            return 0;
+            return false;
         if (pivot != k)
             std::swap(a[k], a[pivot]);
 
@@ -116,7 +116,7 @@ static int invert(const Number src[4][4], Number dst[4][4])
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j)
             dst[i][j] = static_cast<Number>(a[i][4 + j]);
-    return 1;
+    return true;
 }
 
 int VN_matrixInverse(const float src[4][4], float dst[4][4])

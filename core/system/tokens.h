@@ -70,5 +70,5 @@ int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector); // on a new line, 
 
 // Writes a new line with the keyword and the text in quotes; null counts as "". A text that can't be read back, because
 // it has a quote in it or is too long, is left out with its keyword. Then there is an error message, and the result is
-// 0
-int vn_outText(FILE *file, const char *keyword, const char *text);
+// false
+bool vn_outText(FILE *file, const char *keyword, const char *text);

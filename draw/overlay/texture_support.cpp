@@ -167,7 +167,7 @@ static void drawProjection(const Support &support)
 // ---- On the surface itself ----
 
 // Returns a value from 0 to 1, or nothing beyond an open border
-static std::optional<float> inside(float part, int closed)
+static std::optional<float> inside(float part, bool closed)
 {
     constexpr float rounding = 0.0001f;
     if (closed)

@@ -29,10 +29,10 @@
 #include "editor/matter/pick_command.h"
 #include "editor/view/pick.h"
 
-static int refuse(const char *reason)
+static bool refuse(const char *reason)
 {
     displayStatusWarning(reason);
-    return 0;
+    return false;
 }
 
 static int animations()
@@ -191,7 +191,7 @@ static bool isRootItem(const __VN_GrafNode *node)
            node->type != VN_GRAF_SELECTION && node->type != VN_GRAF_SCENE && node->type != VN_GRAF_ANIMATION;
 }
 
-static int associateNode(__VN_GrafNode *node, __VN_Elem *file, int associate, int onlyFirst)
+static bool associateNode(__VN_GrafNode *node, __VN_Elem *file, bool associate, bool onlyFirst)
 {
     int chapter, index;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
@@ -239,7 +239,7 @@ void vn_animDialAssociate(VN_Event *event, int associate)
         if (isRootItem(node))
             nodes.push_back(node);
     const VN_HierAnim *anim = vn_animationOf(file);
-    const int single = anim && anim->nbElems == 1 && VN_graflistCountSelected(list, nullptr) == 1;
+    const bool single = anim && anim->nbElems == 1 && VN_graflistCountSelected(list, nullptr) == 1;
     std::erase_if(nodes, [=](__VN_GrafNode *node) { return !associateNode(node, file, associate, single); });
     if (!nodes.empty()) {
         nodes.push_back(picked);

@@ -6,6 +6,7 @@
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
@@ -52,7 +53,7 @@ void VN_savekeySingleCam(VN_Camera *camera, int fcvType, float value, int link)
     if ((relation == VN_ATTR_CAMERA_POSITION && !vn_mayKeyTranslation(camera, VN_GRAF_CAMERA)) ||
         (relation == VN_ATTR_CAMERA_INTEREST && !vn_mayKeyTranslation(camera, VN_GRAF_CAMERA_INTEREST)))
         return;
-    vn_keyParameter(elem, camera, fcvType, value);
+    vn_keyParameter(elem, camera, fcvType, value, VN_frameCurrent);
 }
 
 void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
@@ -103,7 +104,7 @@ void VN_savekeyLit(light *lit, int fcvType, float value, int link)
     if (relation == VN_REL_LIGHT_PATH || relation == VN_REL_LIGHT_INTEREST_PATH)
         vn_keyOnPath(lit, nodeTypeOf(relation), link);
     else
-        vn_keyParameter(elem, lit, fcvType, value);
+        vn_keyParameter(elem, lit, fcvType, value, VN_frameCurrent);
 }
 
 void vn_savekeyTripleLit(light *lit, int firstType, VN_Vector value)
@@ -114,7 +115,7 @@ void vn_savekeyTripleLit(light *lit, int firstType, VN_Vector value)
         return;
 
     for (int i = 0; i < 3; ++i)
-        vn_keyCurve(VN_fcurveCheckAdd(elem, firstType + i), vn_axis(value, i));
+        vn_keyCurve(VN_fcurveCheckAdd(elem, firstType + i), vn_axis(value, i), VN_frameCurrent);
 }
 
 void VN_savekeyLightMatter(light *lit)
@@ -136,7 +137,7 @@ void vn_savekeyLight(light *lit, __VN_GrafNode *node)
     if (!elem)
         return;
 
-    if (lit->type == VN_LIGHT_SUN && !vn_askSunPosition(lit, 1))
+    if (lit->type == VN_LIGHT_SUN && !vn_askSunPosition(lit, true))
         return;
     VN_savekeyLightMatter(lit);
     VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), 0);

@@ -23,6 +23,7 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "editor/dopesheet/keys.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/canvas/status_boxes.h"
@@ -244,24 +245,24 @@ int VN_nextKeyDisplay(int next, int wrap, int refresh)
     if (VN_playBoxMode != SCENE && !viewed)
         return 0;
 
-    const int before = VN_frameCurrent;
     KeySearch search = {next != 0, wrap != 0, VN_frameStart, VN_frameEnd, next ? INT_MAX : INT_MIN + 2};
-    if (zoneIsShown()) {
-        search.low = VN_dopeSh.startFrame;
-        search.high = VN_dopeSh.endFrame - 1;
-        VN_frameCurrent = std::clamp(VN_frameCurrent, search.low - 1, search.high + 1);
+    {
+        const TemporaryValue from(VN_frameCurrent);
+        if (zoneIsShown()) {
+            search.low = VN_dopeSh.startFrame;
+            search.high = VN_dopeSh.endFrame - 1;
+            VN_frameCurrent = std::clamp(VN_frameCurrent, search.low - 1, search.high + 1);
+        }
+        if (viewed) {
+            searchScene(search, viewed);
+        } else if (VN_windowCamActive(VN_VIEW_FCURVES) && hasSelection(VN_scngl)) {
+            VN_displayStatus("Browsing through selected fcurves");
+            searchNodes(search, VN_scngl);
+        } else {
+            VN_displayStatus("Browsing through selected objects fcurves");
+            searchNodes(search, vn_currentGrafList());
+        }
     }
-    if (viewed) {
-        searchScene(search, viewed);
-    } else if (VN_windowCamActive(VN_VIEW_FCURVES) && hasSelection(VN_scngl)) {
-        VN_displayStatus("Browsing through selected fcurves");
-        searchNodes(search, VN_scngl);
-    } else {
-        VN_displayStatus("Browsing through selected objects fcurves");
-        searchNodes(search, vn_currentGrafList());
-    }
-
-    VN_frameCurrent = before;
     if (search.found && search.best >= search.low && search.best <= search.high) {
         VN_frameCurrent = search.best;
         refresh && !viewed ? VN_sceneFrameUpdate(search.best) : showKeys(search.best);
@@ -330,20 +331,16 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
     if (middleButton)
         isForward(kind) ? from = std::max(from, VN_frameCurrent) : to = std::min(to, VN_frameCurrent);
 
-    if (VN_playBoxMode == SCENE) {
-        VN_playBackRun = 1;
-        VN_fastPlayClearAllView();
-    } else {
-        waitForRelease();
+    {
+        const TemporaryValue playing(VN_playBackRun, VN_playBoxMode == SCENE);
+        VN_playBoxMode == SCENE ? VN_fastPlayClearAllView() : waitForRelease();
+        if (steps)
+            step(kind, from, to, evaluates);
+        else if (jumps)
+            jump(kind, evaluates);
+        else
+            play(kind, from, to, rightButton);
     }
-    if (steps)
-        step(kind, from, to, evaluates);
-    else if (jumps)
-        jump(kind, evaluates);
-    else
-        play(kind, from, to, rightButton);
-
-    VN_playBackRun = 0;
     VN_frameCurrent = std::clamp(VN_frameCurrent, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
     if (!steps && evaluates) {
         if (VN_playBoxMode == SCENE)

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -26,6 +25,7 @@
 #include "core/model/model.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 #include "editor/anim/dialogs.h"
 #include "editor/anim/plot_commands.h"
@@ -152,7 +152,7 @@ static void writePath(const Plot &plot, const std::vector<VN_Vector> &points)
 
 // --- Plotting
 
-int vn_plotFrames(VN_PlotMode mode, int from, int to)
+bool vn_plotFrames(VN_PlotMode mode, int from, int to)
 {
     std::vector<Plot> plots;
     int first = from, last = to;
@@ -170,7 +170,7 @@ int vn_plotFrames(VN_PlotMode mode, int from, int to)
         plots.push_back(plot);
     }
     if (plots.empty())
-        return 0;
+        return false;
 
     const std::vector<Track> &tracks = tracksOf(mode);
     {
@@ -199,10 +199,10 @@ int vn_plotFrames(VN_PlotMode mode, int from, int to)
     }
     if (joints && mode != VN_PLOT_VELOCITY)
         displayStatusWarning("Deactivate inverse kinematics before the playback.");
-    return 1;
+    return true;
 }
 
-static int askAndPlot(VN_PlotMode mode)
+static bool askAndPlot(VN_PlotMode mode)
 {
     int from = VN_frameCurrent, to = VN_frameEnd;
     return !selectedModels().empty() && vn_dialogPlotConfirm(&from, &to, mode) == 1 &&
@@ -245,20 +245,21 @@ static void addShape(const Shape &shape)
 {
     __VN_Model *model = shape.model;
     VN_frameCurrent = shape.frame;
-    void *const shown = std::exchange(model->definition, shape.geometry);
-    VN_shapeAddKey(model, 0, 1);
-    model->definition = shown;
+    {
+        const TemporaryValue shown(model->definition, shape.geometry);
+        VN_shapeAddKey(model, 0, 1);
+    }
     if (shape.geometry)
         vn_geometryKind(model->type)->dispose(shape.geometry);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
 }
 
-int vn_plotShapes(float start, float end, float step, int copies)
+bool vn_plotShapes(float start, float end, float step, int copies)
 {
     std::vector<VN_PathItem> items = selectedModels();
     std::erase_if(items, [](const VN_PathItem &item) { return item.model->nbdef == 0; });
     if (items.empty())
-        return 0;
+        return false;
 
     const VN_PlotSteps steps(start, end, step, copies);
     VN_PlotRun run(VN_PLOT_SHAPES, "Generating shapes... Please wait");
@@ -273,7 +274,7 @@ int vn_plotShapes(float start, float end, float step, int copies)
     std::ranges::for_each(shapes, addShape);
     if (std::ranges::any_of(shapes, [](const Shape &shape) { return VN_isModelDeformed(shape.model); }))
         displayStatusWarning("Remove the deformations: the shapes contain them now.");
-    return 1;
+    return true;
 }
 
 int VN_scenePlotShapeFromAnim()

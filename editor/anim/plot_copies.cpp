@@ -31,7 +31,7 @@ static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
     return found;
 }
 
-static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, int instance)
+static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, bool instance)
 {
     __VN_Model *model = vn_modelOf(node);
     __VN_GrafNode *copy =

@@ -42,9 +42,9 @@ float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item);
 // event of the dialog
 void vn_showNamesAsSaved(__VN_Dialog *dialog, int prefixItem, int nameItem);
 
-// To be called first by commands that need a database. 1: *current is a database for scenes. If it wasn't one, it
+// To be called first by commands that need a database. True: *current is a database for scenes. If it wasn't one, it
 // becomes the first in the list, or one that the user creates now
-int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current);
+bool vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current);
 // Lets the user choose a database. create 0: links an existing one. 1: the list of databases has changed
 int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
                          int create);

@@ -56,7 +56,7 @@ static std::vector<std::string> takePaths(VN_Textlist *list)
 static void addToScene(__VN_Model *root)
 {
     vn_unselectAll();
-    if (!vn_sceneTakeModel(root, 1))
+    if (!vn_sceneTakeModel(root, true))
         vn_foreignModelDispose(&root);
 }
 

@@ -36,8 +36,8 @@ void VN_dialogSaveOptions();
 // choose another database, which is in VN_pDbiout afterwards.
 int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
 int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also if none is selected
-// several 1: the element is one of several; the dialog returns 2 to cancel them all
-int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int several);
+// several true: the element is one of several; the dialog returns 2 to cancel them all
+int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, bool several);
 
 // In the middle of a save, so the user can't choose another database. The second function only asks: false: cancelled
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);

@@ -39,7 +39,7 @@ struct OnCurve {
                                 *missing = "Selected model has no such curve deformation.",
                                 *unusable = "This curve has no length to lie along.";
 
-    static Fitting *&of(__VN_Model *model, int branch)
+    static Fitting *&of(__VN_Model *model, bool branch)
     {
         return branch ? model->branchSplFit : model->nodeSplFit;
     }
@@ -69,7 +69,7 @@ struct OnSurface {
                                 *missing = "Selected model has no such surface deformation.",
                                 *unusable = "This surface has no extent to lie on.";
 
-    static Fitting *&of(__VN_Model *model, int branch)
+    static Fitting *&of(__VN_Model *model, bool branch)
     {
         return branch ? model->branchPtchFit : model->nodePtchFit;
     }

@@ -21,13 +21,13 @@
 #include "editor/ui/spreadsheet.h"
 
 // Returns the first lattice of the model, active or not; null: it has none.
-static VN_Lattice *headOf(const __VN_Model *model, int branch)
+static VN_Lattice *headOf(const __VN_Model *model, bool branch)
 {
     VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
     return (branch ? model->nbBranchLat : model->nbNodeLat) > 0 && lattices ? lattices[0] : nullptr;
 }
 
-static void applyChange(__VN_Model *model, int branch)
+static void applyChange(__VN_Model *model, bool branch)
 {
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_latticeTouch(model, branch);
@@ -56,7 +56,7 @@ struct Interpolations {
 };
 } // namespace
 
-static void createLattice(__VN_Model *model, int branch)
+static void createLattice(__VN_Model *model, bool branch)
 {
     using enum dialogs::lattice::Item;
     static Interpolations remembered(INTERPOLATION);
@@ -152,7 +152,7 @@ void vn_dialogInfoLattice(int branch)
 
 // ---- Without a dialog
 
-static void tellMissing(int branch)
+static void tellMissing(bool branch)
 {
     displayStatusWarning(branch ? "Selected model has no branch lattice."
                                 : "Selected model has no local lattice.");

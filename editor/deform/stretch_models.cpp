@@ -26,7 +26,7 @@ static bool isControl(const __VN_Model *model)
     return model->role == VN_ALGO_LIN_CONTROL || model->role == VN_ALGO_ANG_CONTROL;
 }
 
-static std::vector<__VN_Elem *> related(__VN_Model *model, int forward)
+static std::vector<__VN_Elem *> related(__VN_Model *model, bool forward)
 {
     const __VN_Elem *elem = vn_elementOf(model);
     return elem ? vn_relatedElems(vn_currentDict(), elem, forward, VN_RELGR_TRANSFO, VN_REL_VELOCITY_CONTROL,
@@ -37,7 +37,7 @@ static std::vector<__VN_Elem *> related(__VN_Model *model, int forward)
 __VN_Model *vn_stretchedBy(__VN_Model *control)
 {
     const std::vector<__VN_Elem *> models =
-        isControl(control) ? related(control, 1) : std::vector<__VN_Elem *>();
+        isControl(control) ? related(control, true) : std::vector<__VN_Elem *>();
     return models.empty() ? nullptr : vn_modelOf(models[0]);
 }
 
@@ -66,7 +66,7 @@ std::vector<__VN_Model *> vn_selectedToStretch()
 
 static bool addControl(__VN_Model *model, VN_AlgoType role, const char *name)
 {
-    for (const __VN_Elem *elem : related(model, 0))
+    for (const __VN_Elem *elem : related(model, false))
         if (const __VN_Model *control = vn_modelOf(elem); control && control->role == role)
             return false;
 

@@ -41,6 +41,7 @@
 #include "core/system/process.h"
 #include "core/system/progress.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/blind_recording.h"
 #include "editor/anim/playback.h"
 #include "editor/devices/channel.h"
@@ -313,13 +314,12 @@ class ChannelRun
             return;
         VN_displayStatus("Refining - Press <Esc> to abort");
         VN_statusDisplayMouse("", "", "");
-        const int frame = VN_frameCurrent;
+        const TemporaryValue frame(VN_frameCurrent);
         const std::vector<KeptChannel> kept = drivers.handOver();
         bool isWhole = true;
         for (size_t i = 0; i < recorded.size() && isWhole; ++i)
             isWhole = refine(kept, i);
         connections.endRefining(recorded.size(), isWhole);
-        VN_frameCurrent = frame;
     }
 
     bool refine(const std::vector<KeptChannel> &kept, size_t pass)

@@ -10,6 +10,7 @@
 #include "core/database/playctrl.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "editor/devices/live_connections.h"
 #include "editor/devices/take_load.h"
 
@@ -73,8 +74,8 @@ bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float 
     LiveConnections connections(setup);
     if (!connections.start())
         return false;
-    const int frame = VN_frameCurrent;
-    const float start = VN_frameToSec(frame);
+    const TemporaryValue frame(VN_frameCurrent);
+    const float start = VN_frameToSec(VN_frameCurrent);
     for (int i = 0; from + float(i) / VN_frameRate <= to; ++i) {
         const float since = float(i) / VN_frameRate;
         for (auto &[dof, track] : tracks) {
@@ -86,6 +87,5 @@ bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float 
         connections.record(start + since, start);
     }
     connections.keep();
-    VN_frameCurrent = frame;
     return true;
 }

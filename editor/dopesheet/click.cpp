@@ -69,13 +69,13 @@ static void openOrClose(const vn_DopeRow &row, int button)
             VN_dopeSheetFrame(view, 0);
 }
 
-static int clickName(__VN_Grafport *view, const VN_Event &press)
+static bool clickName(__VN_Grafport *view, const VN_Event &press)
 {
     const vn_DopeArea area(view);
     const float height = area.heightAt(press.y);
     const vn_DopeRow *found = vn_dopeRowAt(height, true);
     if (!found)
-        return 0;
+        return false;
 
     const vn_DopeRow row = *found;
     const vn_DopeItem &item = vn_itemOf(row);
@@ -89,7 +89,7 @@ static int clickName(__VN_Grafport *view, const VN_Event &press)
     } else {
         openOrClose(row, press.code);
     }
-    return 1;
+    return true;
 }
 
 // ---- The zone
@@ -168,12 +168,12 @@ static vn_DopeBox follow(__VN_Grafport *view, const vn_DopeBox &box, const Drag 
     return now;
 }
 
-static int draw(__VN_Grafport *view, const VN_Event &press)
+static bool draw(__VN_Grafport *view, const VN_Event &press)
 {
     const vn_DopeArea area(view);
     const vn_DopeRow *found = vn_dopeRowAt(area.heightAt(press.y));
     if (!found)
-        return 0;
+        return false;
 
     VN_statusDisplayMessage("Create editing box", VN_SEVERITY_STATUS);
     const vn_DopeRow row = *found;
@@ -183,15 +183,15 @@ static int draw(__VN_Grafport *view, const VN_Event &press)
     vn_dopeShowZone(row, box.start, box.end);
     // This holds in all modules, until the box is removed
     VN_displayStatusMessage("Only the objects in the box are animated.");
-    return 1;
+    return true;
 }
 
-static int remove()
+static bool remove()
 {
     VN_statusDisplayMessage("Remove editing box", VN_SEVERITY_STATUS);
     vn_dopeHideZone();
     vn_showEvaluated(VN_REFRESH_ALL);
-    return 1;
+    return true;
 }
 
 static const char *messageOf(const Drag &drag, bool push)
@@ -216,26 +216,26 @@ static __VN_Model *mirroredAt(const vn_DopeArea &area, const VN_Event &press)
     return nullptr;
 }
 
-static int clickKeys(__VN_Grafport *view, const VN_Event &press)
+static bool clickKeys(__VN_Grafport *view, const VN_Event &press)
 {
     const vn_DopeArea area(view);
     if (__VN_Model *model = mirroredAt(area, press)) {
         VN_dialogSymmetrySetup(model);
-        return 1;
+        return true;
     }
     if (const int key = vn_dopeStructureKeyAt(area, press.x, press.y); key >= 0) {
         const std::string name = vn_dopeName(chapters::structKeys, key);
         vn_printMessage(VN_SEVERITY_MESSAGE, "Key #%d : %s", key, name.empty() ? "unknown" : name.c_str());
-        return 0;
+        return false;
     }
     if (!VN_dopeSh.zoneShown)
-        return press.code == gl::RIGHTMOUSE ? 0 : draw(view, press);
+        return press.code != gl::RIGHTMOUSE && draw(view, press);
     if (press.code == gl::RIGHTMOUSE)
         return remove();
 
     const Drag drag = {partAt(area, press.x, area.heightAt(press.y)), press.code == gl::MIDDLEMOUSE};
     if (drag.part == vn_DopePart::NONE)
-        return drag.movesKeys ? 0 : draw(view, press);
+        return !drag.movesKeys && draw(view, press);
 
     const bool push = !vn_shiftHeld();
     VN_statusDisplayMessage(messageOf(drag, push), VN_SEVERITY_STATUS);
@@ -247,14 +247,14 @@ static int clickKeys(__VN_Grafport *view, const VN_Event &press)
         vn_dopeMoveKeys(drag.part, box.start, box.end, push);
         vn_refreshFcurves();
         VN_sceneRefresh();
-        return 1;
+        return true;
     }
 
     const vn_DopeRow *row = vn_dopeRowAt((box.bottom + box.top) / 2);
     if (!row)
         return remove();
     vn_dopeShowZone(*row, box.start, box.end);
-    return 1;
+    return true;
 }
 
 int VN_dopeSheetHandle(VN_Event *event)
@@ -262,7 +262,7 @@ int VN_dopeSheetHandle(VN_Event *event)
     auto *view = static_cast<__VN_Grafport *>(event->data);
     if (VN_checkSupra(event, -1) || vn_dopeRows.empty())
         return 0;
-    const int changed = event->x < view->viewport.xmin ? clickName(view, *event) : clickKeys(view, *event);
+    const bool changed = event->x < view->viewport.xmin ? clickName(view, *event) : clickKeys(view, *event);
     vn_dopeShowButtons();
     return changed;
 }

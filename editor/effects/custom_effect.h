@@ -16,8 +16,8 @@ int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, f
 int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
               custom_command_list_struct *command, float time, int update, int *changed, _vn_ChnDrv *driver);
 
-// Opens the dialog of an effect, and returns what vn_cusDialogHandle does. edit 1: of an instance or a driver
-int vn_cusShowDialog(custom_effect_list_struct *effect, int edit);
+// Opens the dialog of an effect, and returns what vn_cusDialogHandle does. edit true: of an instance or a driver
+int vn_cusShowDialog(custom_effect_list_struct *effect, bool edit);
 
 // Run the effect of a menu entry, for the menus of each module
 void VN_cusModelMenu(int menuId, int entry);

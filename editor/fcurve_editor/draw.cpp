@@ -85,7 +85,7 @@ static bool isCurved(const VN_Fcvkey &key)
 }
 
 // Returns whether the key has a slope handle on this side. Only curved segments have slopes to change.
-int vn_hasSlopeHandle(const fcurve *fcv, int key, int out)
+bool vn_hasSlopeHandle(const fcurve *fcv, int key, bool out)
 {
     return vn_slopeDraw && (out ? isCurved(fcv->keys[key]) : key > 0 && isCurved(fcv->keys[key - 1]));
 }
@@ -172,8 +172,8 @@ static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node
     gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f,
                float(area.ymax) + 0.5f);
     for (int i = 0; i < fcv.nbKeys; ++i, points += 3) {
-        const KeyPoints at = {points[0], points[1], points[2], vn_hasSlopeHandle(&fcv, i, 0) != 0,
-                              vn_hasSlopeHandle(&fcv, i, 1) != 0};
+        const KeyPoints at = {points[0], points[1], points[2], vn_hasSlopeHandle(&fcv, i, false),
+                              vn_hasSlopeHandle(&fcv, i, true)};
         drawHandles(fcv.keys[i], at);
         drawMarks(*view, fcv.keys[i], at);
     }

@@ -216,7 +216,7 @@ void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation)
 
 // ---- The buffer as a file
 
-static std::string chosenFile(int toWrite, const char *title)
+static std::string chosenFile(bool toWrite, const char *title)
 {
     VN_Textlist *names = VN_dialogGetMultiIconFileNamePath(
         ".fraw", "fcurve", "Filename :", vn_currentDirectory().c_str(), 0, 0, toWrite, title);
@@ -249,7 +249,7 @@ static void makeWhole(fcurve *fcv)
 
 int VN_rawfcurveRead()
 {
-    const std::string path = chosenFile(0, "Read Fcurve");
+    const std::string path = chosenFile(false, "Read Fcurve");
     if (path.empty())
         return 0;
     FILE *file = vn_openToRead(path.c_str());
@@ -272,7 +272,7 @@ int VN_rawfcurveWrite()
         VN_systemNotice("No fcurve segment in buffer.", "", "Write aborted...");
         return 0;
     }
-    const std::string path = chosenFile(1, "Save Fcurve Segment (Ascii)");
+    const std::string path = chosenFile(true, "Save Fcurve Segment (Ascii)");
     if (path.empty())
         return 0;
     NewFile file(path.c_str());

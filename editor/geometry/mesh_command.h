@@ -15,16 +15,16 @@ struct VN_Vector;
 // clusters on their vertices. The functions without an event or a view do the work, after the others have found what
 // the user picked.
 
-// ---- Vertices, edges and polygons. Return 0 if refused, and tell the user why
+// ---- Vertices, edges and polygons. Return false if refused, and tell the user why
 
 // place: a place on the edge, in the space of the deformed mesh; null: its middle
-int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place);
-int vn_modelRemoveVertex(__VN_GrafNode *node, int vertex);
-int vn_modelAddEdge(__VN_GrafNode *node, int a, int b);
-int vn_modelRemoveEdge(__VN_GrafNode *node, int edge);
+bool vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place);
+bool vn_modelRemoveVertex(__VN_GrafNode *node, int vertex);
+bool vn_modelAddEdge(__VN_GrafNode *node, int a, int b);
+bool vn_modelRemoveEdge(__VN_GrafNode *node, int edge);
 
 // lone: the place of a new vertex that completes the polygon; null: none
-int vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_Vector *lone);
+bool vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_Vector *lone);
 
 void VN_doAddVrtToMesh(VN_Event **event);  // clicks in the modes 19 to 21
 void VN_doAddEdgToMesh(VN_Event **event);  // handles clicks until another kind of event comes
@@ -71,7 +71,7 @@ int vn_meshColourPolygons(VN_Mesh *mesh);
 struct vn_RowTexture {
     int32_t swap, flipU, flipV;
 };
-int vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, int checkOnly);
+bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, bool checkOnly);
 void TARN_t2dAutoAssign(); // asks for the options
 
 int VN_dialogMeshCleanup(VN_Mesh *mesh); // 1: accepted and done

@@ -74,9 +74,9 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
     return pieces;
 }
 
-// insert(definition) inserts the knots, and returns 0 if there are enough already.
-static int insertKnots(__VN_Model *model, const std::function<int(void *definition)> &insert,
-                       const char *refusal)
+// insert(definition) inserts the knots, and returns false if there are enough already.
+static bool insertKnots(__VN_Model *model, const std::function<int(void *definition)> &insert,
+                        const char *refusal)
 {
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
     int next = 0;
@@ -90,13 +90,13 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
         VN_indexModifFree(&VN_gblIndex);
         VN_displayStatusError(refusal);
         VN_mdlStatusMessages();
-        return 0;
+        return false;
     }
     vn_warnOfClusters(model);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     VN_clusterModelUpdate(model);
     VN_modelTouchGeometry(model);
-    return 1;
+    return true;
 }
 
 namespace
@@ -129,7 +129,7 @@ static int timesFor(const VN_NurbsDir &dir, int continuity)
     return std::clamp(dir.order - continuity - 1, 1, dir.order - 1);
 }
 
-int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
+bool vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
 {
     const PlaceAmongKnots place(static_cast<__VN_NurbsCrv *>(model->definition)->dir, u);
     const auto insert = [=](void *definition) {
@@ -139,7 +139,7 @@ int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
     return insertKnots(model, insert, "Not subdivided: the curve would stay as it is.");
 }
 
-int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity)
+bool vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity)
 {
     const auto dirOf = [=](void *definition) -> VN_NurbsDir & {
         auto *srf = static_cast<VN_NurbsSrf *>(definition);

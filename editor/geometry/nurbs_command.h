@@ -18,9 +18,9 @@ vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double
 vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction);
 
 // Inserts knots at a parameter into all shapes, until only as many derivatives as `continuity` are continuous there.
-// The curve keeps its shape, and clusters follow. Returns 0 if there are enough knots already, and tells the user
-int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
-int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0: u, 1: v
+// The curve keeps its shape, and clusters follow. Returns false if there are enough knots already, and tells the user
+bool vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
+bool vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0: u, 1: v
 
 // ---- Dialogs, in which the user chooses the parameter. sample: a picked sample, whose parameter is shown first
 

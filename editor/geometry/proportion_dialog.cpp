@@ -23,7 +23,7 @@
 
 int32_t VN_editProp;
 
-static void turn(int on)
+static void turn(bool on)
 {
     VN_editProp = on;
     vn_markCommand("edit in proportion", on);
@@ -236,7 +236,7 @@ void vn_dialogProportional()
         edited.nbU = std::max(edited.nbU, 1);
         edited.nbV = std::max(edited.nbV, 1);
         vn_proportion = edited;
-        turn(1);
+        turn(true);
     }
     dialog->changeHook = nullptr;
     VN_dialogClose(dialog);

@@ -18,6 +18,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/zip_direction.h"
 #include "dialogs/zip_extents.h"
 #include "draw/overlay.h"
@@ -70,8 +71,8 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
         return false;
 
     // Points are only drawn on selected models.
-    const VN_SelectState selected = node->selected;
-    if (selected == VN_SELECTED_NOT)
+    const TemporaryValue selected(node->selected);
+    if (node->selected == VN_SELECTED_NOT)
         node->selected = VN_SELECTED_NODE;
     const auto choose = [&](int choice) {
         across = choice;
@@ -87,7 +88,6 @@ static bool askDirection(__VN_GrafNode *node, int point, int32_t *flag)
             choose(item - ROWS);
     VN_dialogClose(dialog);
     hideRow(node);
-    node->selected = selected;
     *flag = !across;
     return item == OK;
 }
@@ -194,7 +194,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
         VN_setSliderMinMaxi(dialog, extent.item, 0, limits.*extent.value);
     showExtents(dialog, *band);
     VN_dialogDraw(dialog);
-    bool lies = vn_zipMove(support, zipped, *band, 1);
+    bool lies = vn_zipMove(support, zipped, *band, true);
 
     int item;
     while ((item = vn_dialogGetItem(dialog)) != OK && item != CANCEL) {
@@ -202,12 +202,12 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
             continue;
         const VN_RelZipData wanted = readExtent(dialog, extents[item / 3 - 1], *band, limits, zipped);
         former.restore();
-        if (vn_zipMove(support, zipped, wanted, 1)) {
+        if (vn_zipMove(support, zipped, wanted, true)) {
             *band = wanted;
             lies = true;
         } else {
             displayStatusWarning("Computed limits have been reached.");
-            lies = vn_zipMove(support, zipped, *band, 1);
+            lies = vn_zipMove(support, zipped, *band, true);
         }
         showExtents(dialog, *band);
     }

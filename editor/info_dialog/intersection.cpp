@@ -45,7 +45,7 @@ static __VN_Model *selectedSpline()
 static int plane = 0; // 0 across z, 1 across y, 2 across x
 static float place;
 
-static int askForPlane()
+static bool askForPlane()
 {
     using enum dialogs::plane_intersection::Item;
     static constexpr int planes[] = {FIRST_PLANE, FIRST_PLANE + 1, FIRST_PLANE + 2};

@@ -13,6 +13,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/nurbs_curve_information.h"
 #include "dialogs/nurbs_surface_information.h"
 #include "dialogs/trimmed_nurbs_surface_information.h"
@@ -88,11 +89,8 @@ static void showTriangles(__VN_Dialog *dialog, VN_NurbsSrf *srf, const __VN_Graf
 {
     if (node.selected == VN_SELECTED_HEAD) // the triangles of the whole branch are shown
         return;
-    const int uBefore = std::exchange(srf->uNoStep, steps.first),
-              vBefore = std::exchange(srf->vNoStep, steps.second);
+    const TemporaryValue u(srf->uNoStep, steps.first), v(srf->vNoStep, steps.second);
     VN_setItemTitle(dialog, TRIANGLES, std::to_string(VN_nurbsSrfNoTriangles(srf)).c_str());
-    srf->uNoStep = uBefore;
-    srf->vNoStep = vBefore;
 }
 
 static void showSurface(__VN_Dialog *dialog, const VN_NurbsSrf &srf)

@@ -22,6 +22,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/texture_coordinates.h"
 #include "draw/overlay.h"
 #include "editor/info_dialog.h"
@@ -155,7 +156,7 @@ static bool refuse(const char *reason)
     return false;
 }
 
-static bool canBeEdited(const __VN_Model *model, const __VN_LclMap *texture, int global)
+static bool canBeEdited(const __VN_Model *model, const __VN_LclMap *texture, bool global)
 {
     if (!model)
         return refuse("No valid item selected.");
@@ -171,7 +172,7 @@ static bool canBeEdited(const __VN_Model *model, const __VN_LclMap *texture, int
 
 // Returns the corners of the selected polygons, or of all if none is selected. For a local texture, only polygons with
 // its material count. For a projected texture, the coordinates are those that result from the projection.
-static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, int global)
+static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, bool global)
 {
     enum : uint16_t { SELECTED = 1 };
     const vn_MeshPtr laid(VN_meshCopy(static_cast<VN_Mesh *>(model->data[0])));
@@ -195,6 +196,12 @@ static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, in
     return corners;
 }
 
+static __VN_LclMap *currentTexture(__VN_Model *model, bool isGlobal)
+{
+    const TemporaryValue scope(VN_globalTextures, isGlobal);
+    return model ? VN_modelGetCurrentTexture(model) : nullptr;
+}
+
 void DIALOGMeshUVTxtCoord(int global)
 {
     const VN_GrafList *graphs = vn_currentGrafList();
@@ -202,10 +209,7 @@ void DIALOGMeshUVTxtCoord(int global)
     if (!node)
         return displayStatusWarning("A model must be selected.");
     __VN_Model *model = vn_modelOf(node);
-    const int former = VN_globalTextures;
-    VN_globalTextures = global != 0;
-    __VN_LclMap *texture = model ? VN_modelGetCurrentTexture(model) : nullptr;
-    VN_globalTextures = former;
+    __VN_LclMap *texture = currentTexture(model, global);
     if (!canBeEdited(model, texture, global))
         return;
     std::vector<Corner> corners = cornersOf(model, texture, global);

@@ -20,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/chain_settings.h"
 #include "dialogs/joint.h"
 #include "dialogs/matter.h"
@@ -274,7 +275,7 @@ static void takeBackPrepared()
         vn_dynaPropertiesRemove(model);
     VN_GrafList *list = vn_currentGrafList();
     if (__VN_Model *gravity = gravityIsNew ? vn_defaultGravity() : nullptr) {
-        const int recorded = vn_historyIsActive(); // not recorded, as the user has never seen it
+        const bool recorded = vn_historyIsActive(); // not recorded, as the user has never seen it
         VN_historySetActive(0);
         VN_graflistDeleteGrafnode(list, VN_findGlData(list, gravity, VN_GRAF_MODEL));
         VN_historySetActive(recorded);
@@ -332,16 +333,16 @@ static const char *whyNothingFits(const Page &page)
     return "No valid item among those selected.";
 }
 
-static int checkValidity(int number)
+static bool checkValidity(int number)
 {
     const Page &page = pageOf(number);
     if (!isAnythingSelected()) {
         displayStatusWarning("An item must be selected.");
-        return 0;
+        return false;
     }
     if (number == dialogs::matter::DIALOG) {
         if (!prepare(selectedNodes()))
-            return 0;
+            return false;
         vn_eachChain([](__VN_GrafNode *, __VN_Model *each) { VN_dynachnSetChnListPtrs(each); });
     }
 
@@ -357,10 +358,10 @@ static int checkValidity(int number)
     }
     if (!isAny) {
         displayStatusWarning(whyNothingFits(page));
-        return 0;
+        return false;
     }
     if (!oneByOne)
-        return 1;
+        return true;
 
     const int answer =
         VN_dialogRequest3("Some items have different properties.", "Press Edit to edit them, or Default",
@@ -373,7 +374,7 @@ static int checkValidity(int number)
 
 int vn_dynadialogCheckValidity(int number)
 {
-    const int goesOn = checkValidity(number);
+    const bool goesOn = checkValidity(number);
     if (!goesOn)
         takeBackPrepared();
     return goesOn;
@@ -478,10 +479,8 @@ void vn_doDialogDynamics(int number)
             if (oneByOne)
                 page.show(model);
             // Show the node as not selected while its dialog is open.
-            const VN_SelectState state = node->selected;
-            node->selected = VN_SELECTED_NOT;
+            const TemporaryValue unselected(node->selected, VN_SELECTED_NOT);
             answer = ask(page, model, oneByOne ? node : selected, &changes);
-            node->selected = state;
         } else if (answer == TAKE_FOR_ALL && oneByOne) {
             showWith(page, model, changes); // values that the user didn't change stay as they are
         }

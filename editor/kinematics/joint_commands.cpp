@@ -25,6 +25,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/joints.h"
@@ -138,7 +139,7 @@ static void placeUpVector(const __VN_Model *effector)
     VN_modelUpdateSonState(root, holder, 0);
 }
 
-static void insertJoint(const VN_Event *event, int is3D)
+static void insertJoint(const VN_Event *event, bool is3D)
 {
     const VN_GrafList *list = vn_currentGrafList();
     auto *view = static_cast<__VN_Grafport *>(event->data);
@@ -148,7 +149,7 @@ static void insertJoint(const VN_Event *event, int is3D)
         return;
 
     const bool isNewChain = !vn_modelIsSkeletonPart(model);
-    __VN_Model *effector = vn_chainAddBone(model, is3D, 1, place, 0, VN_IKCnsType(VN_glbAnim.ikCnsType),
+    __VN_Model *effector = vn_chainAddBone(model, is3D, true, place, 0, VN_IKCnsType(VN_glbAnim.ikCnsType),
                                            shortestBone(view, event, place));
     if (!effector)
         return;
@@ -166,14 +167,13 @@ static void insertJoint(const VN_Event *event, int is3D)
 
 void vn_jointInsert(VN_Event *event, int, int is3D)
 {
-    VN_schemSlideItem = 0;
+    const TemporaryValue atOnce(VN_schemSlideItem, 0);
     insertJoint(event, is3D);
-    VN_schemSlideItem = 1;
 }
 
 // ---- Joints moved
 
-int vn_jointIsFirst(const __VN_Model *model)
+bool vn_jointIsFirst(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_JOINT && model->father && vn_modelIsChainRoot(model->father);
 }
@@ -195,24 +195,18 @@ static void moveRoot(__VN_Model *root, const VN_Vector &way, bool isBranch)
 
 // The left button moves the joint along the bone before it. The middle button moves it freely, and the bone turns
 // towards it.
-static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
+static void drag(__VN_Grafport *view, __VN_Model *model, bool branch)
 {
     __VN_Model *root = VN_skeChainRoot(model);
     VN_modelSaveHistoryTransform(VN_findGlData(vn_currentGrafList(), root, VN_GRAF_MODEL), 0, 0,
                                  VN_TRSFTARGET_MODEL);
     const Dragging dragging(view);
-    GridSnap snap(view);
+    GridSnap snap(view, VN_glbManip.inputKind);
     bool aims = false;
     for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
         if (held.left || held.middle)
             aims = held.middle;
-        VN_Vector way;
-        int goOn = 1;
-        const int32_t input = VN_glbManip.inputKind;
-        VN_glbManip.inputKind = VN_INPUT_DRAG;
-        vn_translationStep(VN_GROUPTYPE_ALL, held, DRAG_FREELY, &way, &goOn);
-        VN_glbManip.inputKind = input;
-        way = snap(way);
+        VN_Vector way = snap(vn_dragStep(DRAG_FREELY));
         if (length(way) == 0) {
             gl::gsync();
             continue;

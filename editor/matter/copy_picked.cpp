@@ -109,7 +109,7 @@ static __VN_Material *materialOfTheirOwn(std::span<__VN_Model *const> models)
             vn_usersOf<__VN_Model>(vn_elementOf(material), VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS), isOther))
         return material;
 
-    __VN_Material *copy = vn_materialCopyWithTextures(material, models[0], models[0], true);
+    __VN_Material *copy = vn_materialCopyWithTextures(material, models[0], models[0], VN_WITH_ANIMATION);
     replaceCurrent(models, copy);
     return copy;
 }

@@ -14,7 +14,7 @@ int VN_lightGetColMode();                     // how these dialogs show colours:
 // ---- Place and time of a sun, which set its direction. location 0: only the time
 
 void VN_displaySunPositionDialog(light *sun, int location);
-int vn_askSunPosition(light *sun, int location);     // 0: cancelled
+bool vn_askSunPosition(light *sun, bool location);   // false: cancelled
 void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // fills the time fields
 
 // ---- Selective lights, which only light some models

@@ -22,10 +22,10 @@ void vn_modelIsEdited(__VN_Model *model);
 
 // ---- Hierarchies
 
-void VN_doFather(VN_Event *event);                          // the user picks child and parent
-int vn_modelMayJoin(__VN_Model *father, __VN_Model *child); // 0: refused. Asks and informs the user.
-int vn_nullMakesSurface(const __VN_Model *model);           // 1: a surface follows the curves below it
-void VN_cutSelected();                                      // cuts the selected models from their parents
+void VN_doFather(VN_Event *event);                           // the user picks child and parent
+bool vn_modelMayJoin(__VN_Model *father, __VN_Model *child); // false: refused. Asks and informs the user.
+bool vn_nullMakesSurface(const __VN_Model *model);           // true: a surface follows the curves below it
+void VN_cutSelected();                                       // cuts the selected models from their parents
 
 // Returns whether keys or formulas set the model's place relative to its parent. They then apply below a new parent,
 // too.

@@ -28,6 +28,7 @@
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/delete_one.h"
 #include "dialogs/delete_several.h"
 #include "editor/model/commands.h"
@@ -71,7 +72,7 @@ static const char *whyNotDeleted(const __VN_GrafNode *node)
         return nullptr;
     if (!VN_skeValidateCopyDelete(model, node->selected))
         return "A part of a chain cannot be deleted";
-    if (const char *refusal = vn_dynaRefusal(model, node->selected, 0))
+    if (const char *refusal = vn_dynaDeleteRefusal(model, node->selected))
         return refusal;
     if (model->father && vn_nullMakesSurface(model->father))
         return "Can't delete a part of a hierarchy in relation.";
@@ -269,9 +270,10 @@ void VN_deleteSelection(int noQuestions)
     const char *name = VN_grafnodeGetName(selected[0].node());
     const std::string single = name ? name : "object";
     const int opened = VN_historyOpenCluster();
-    const int32_t slides = std::exchange(VN_schemSlideItem, selected.size() == 1);
-    *manner == Manner::ALL ? deleteAll(selected) : deleteOneByOne(selected);
-    VN_schemSlideItem = slides;
+    {
+        const TemporaryValue slides(VN_schemSlideItem, selected.size() == 1);
+        *manner == Manner::ALL ? deleteAll(selected) : deleteOneByOne(selected);
+    }
     if (const auto gone =
             std::ranges::count_if(selected, [](const SelectedNode &each) { return !each.node(); }))
         vn_nameDeletion(selected.size() == 1 ? single : std::to_string(gone) + " objects");

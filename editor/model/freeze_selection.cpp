@@ -314,8 +314,8 @@ static Stretched mostStretched(__VN_Model *group)
 {
     Stretched found = {};
     std::array<float, 3> most = {};
-    for (const __VN_Elem *elem : vn_relatedElems(vn_currentDict(), vn_elementOf(group), 0, VN_RELGR_CUSTOM,
-                                                 VN_REL_INSTANCE_MASTER, chapters::models)) {
+    for (const __VN_Elem *elem : vn_relationSources(vn_currentDict(), vn_elementOf(group), VN_RELGR_CUSTOM,
+                                                    VN_REL_INSTANCE_MASTER, chapters::models)) {
         const __VN_Model *instance = vn_modelOf(elem);
         const VN_Vector size = vn_scaleOver(instance->gscl, group->gscl, 1e-4f);
         const float differences[] = {fabsf(size.x - size.y), fabsf(size.x - size.z), fabsf(size.y - size.z)};

@@ -8,7 +8,7 @@
 
 using enum dialogs::undo_setup::Item;
 
-static void show(__VN_Dialog *dialog, int active, int levels)
+static void show(__VN_Dialog *dialog, bool active, int levels)
 {
     VN_setStateItem(dialog, ACTIVE, active);
     VN_setTexed(dialog, LEVELS, std::to_string(levels).c_str());
@@ -20,7 +20,7 @@ void VN_historySetup()
     if (!dialog)
         return;
 
-    int active = vn_historyIsActive();
+    bool active = vn_historyIsActive();
     show(dialog, active, vn_historyLevels());
     VN_dialogDraw(dialog);
     int item = 0;

@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -45,6 +44,7 @@
 #include "core/system/long_work.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate/copy_in_scene.h"
 #include "editor/model/duplicate/master_motion.h"
@@ -116,10 +116,7 @@ static void takeLattices(__VN_Model *instance, __VN_Model *copy)
         return;
 
     VN_modelRemoveLattice(copy, 1, 1);
-    const int32_t former = VN_glbDuplic.latticeAnim;
-    VN_glbDuplic.latticeAnim = 1;
-    vn_copyLattice(instance, copy, 1);
-    VN_glbDuplic.latticeAnim = former;
+    vn_copyBranchLattice(instance, copy);
 }
 
 // Takes over a colour only if the user has chosen it: the default colour of instances isn't for copies.
@@ -134,7 +131,7 @@ static void takeColour(const __VN_GrafNode *from, __VN_GrafNode *to)
 // Hides the parts of the copy that the instance doesn't show.
 static void takeSight(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
 {
-    const vn_InstanceSight sight = {vn_isDisplayed(instance) != 0, vn_isDisplayed(master) ? nullptr : master};
+    const vn_InstanceSight sight = {vn_isDisplayed(instance), vn_isDisplayed(master) ? nullptr : master};
     __VN_Model *own = copy;
     for (__VN_Model *part = master; part && own;
          part = VN_modelNextSon(master, part), own = VN_modelNextSon(copy, own))
@@ -170,7 +167,7 @@ namespace
 class WholeCopies
 {
   public:
-    WholeCopies() : former(VN_glbDuplic)
+    WholeCopies()
     {
         VN_DuplicSettings &options = VN_glbDuplic;
         for (int32_t *option :
@@ -185,11 +182,9 @@ class WholeCopies
         options.transfoAnim = 0; // vn_MasterMotion copies the motion
         options.deformAnim = 0;
     }
-    ~WholeCopies() { VN_glbDuplic = former; }
-    WholeCopies(const WholeCopies &) = delete;
 
   private:
-    const VN_DuplicSettings former;
+    const TemporaryValue<VN_DuplicSettings> former{VN_glbDuplic};
 };
 } // namespace
 
@@ -243,7 +238,7 @@ static void collectInstances(__VN_Model *root, std::vector<__VN_Model *> &instan
             instances.push_back(model);
 }
 
-static __VN_GrafNode *expand(__VN_Model *instance, int all, vn_MasterMotion &motion)
+static __VN_GrafNode *expand(__VN_Model *instance, bool all, vn_MasterMotion &motion)
 {
     __VN_Model *root = nullptr;
     __VN_GrafNode *made = nullptr;
@@ -315,7 +310,7 @@ static std::string followerOf(__VN_Model *instance, const std::vector<__VN_Model
 void VN_expandInstance(int all)
 {
     const vn_LongWork work("Expanding");
-    const int32_t slides = std::exchange(VN_schemSlideItem, 0);
+    const TemporaryValue atOnce(VN_schemSlideItem, 0);
 
     // Collected first, as each expansion changes the list.
     std::vector<__VN_Model *> instances;
@@ -350,7 +345,6 @@ void VN_expandInstance(int all)
         }
     }
     vn_selectMade(made);
-    VN_schemSlideItem = slides;
     vn_checkScene();
 
     if (instances.empty())
@@ -367,8 +361,8 @@ void VN_expandInstance(int all)
 void edSwapMaster(__VN_Model *former, __VN_Model *master)
 {
     VN_ElemDict *dict = vn_currentDict();
-    for (const __VN_Elem *elem : vn_relatedElems(dict, vn_elementOf(former), 0, VN_RELGR_CUSTOM,
-                                                 VN_REL_INSTANCE_MASTER, chapters::models)) {
+    for (const __VN_Elem *elem : vn_relationSources(dict, vn_elementOf(former), VN_RELGR_CUSTOM,
+                                                    VN_REL_INSTANCE_MASTER, chapters::models)) {
         __VN_Model *instance = vn_modelOf(elem);
         VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_REL_INSTANCE_MASTER);
         VN_instSetRelation(instance, master);

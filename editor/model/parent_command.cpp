@@ -41,14 +41,14 @@
 #include "editor/view/pick.h"
 #include "platform/gl/gl.h"
 
-int vn_nullMakesSurface(const __VN_Model *model)
+bool vn_nullMakesSurface(const __VN_Model *model)
 {
     const __VN_Elem *elem = model && model->type == VN_MODELTYPE_NULL ? vn_elementOf(model) : nullptr;
     for (const int relation : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE})
         if (elem &&
-            !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_GEOM, relation, chapters::models).empty())
-            return 1;
-    return 0;
+            !vn_relationTargets(vn_currentDict(), elem, VN_RELGR_GEOM, relation, chapters::models).empty())
+            return true;
+    return false;
 }
 
 static bool refuse(const char *reason, int kind = VN_SEVERITY_WARNING)
@@ -90,7 +90,7 @@ static bool mayJoin(__VN_Model *father, __VN_Model *child)
     return mayChangeShared(father, "Adding nodes to this hierarchy might induce");
 }
 
-int vn_modelMayJoin(__VN_Model *father, __VN_Model *child)
+bool vn_modelMayJoin(__VN_Model *father, __VN_Model *child)
 {
     return mayJoin(father, child) && physicsAllow(father, child);
 }

@@ -121,7 +121,7 @@ static bool replacePath(__VN_GrafNode *node, __VN_Model *curve)
         return true; // closesCircle() has told the user
     }
     if (vn_hasPathKeys(percents) && former != curve)
-        vn_fcurveSetKeyType(percents, VN_KEY_FREE, 0, 0); // linked keys refer to points of the former path
+        vn_fcurveSetKeyType(percents, VN_KEY_FREE); // linked keys refer to points of the former path
     VN_schemSetDefaultColor(node);
     return true;
 }

@@ -52,28 +52,28 @@ void vn_itemPutOnPath(void *record, VN_GrafType type, __VN_Model *path)
         vn_invKinTakeAlong(model);
 }
 
-int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming)
+bool vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int start, int end, bool newTiming)
 {
     const VN_PathItem item = vn_pathItem(record, type);
     if (!item || (!path && !*item.path) || start == end)
-        return 0;
+        return false;
 
     fcurve *fcv = vn_pathItemCurve(item, item.kind->path);
     const bool changes = path && path != *item.path;
     if (fcv && changes)
-        vn_fcurveSetKeyType(fcv, VN_KEY_FREE, 0, 0); // linked keys refer to points of the former path
+        vn_fcurveSetKeyType(fcv, VN_KEY_FREE); // linked keys refer to points of the former path
     if (changes)
         vn_itemPutOnPath(record, type, path);
 
     if (!fcv && path)
         fcv = vn_pathItemAddCurve(item, item.kind->percents);
     if (!fcv)
-        return 0;
+        return false;
     if (newTiming || fcv->nbKeys < 2)
         fromEndToEnd(fcv, start, end);
     else
         stretch(fcv, start, end);
-    return 1;
+    return true;
 }
 
 // --- by dialog

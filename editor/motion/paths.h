@@ -13,9 +13,9 @@ struct VN_Spline;
 // Held chains below the object follow it to its place on the path.
 void vn_itemPutOnPath(void *item, VN_GrafType type, __VN_Model *path);
 
-// path null: keeps the path and only changes its times. newTiming 0: existing keys are scaled to the new range. Returns
-// 0 if the object has no path or both frames are the same.
-int vn_itemFollowPath(void *item, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming);
+// path null: keeps the path and only changes its times. newTiming false: existing keys are scaled to the new range.
+// Returns false if the object has no path or both frames are the same.
+bool vn_itemFollowPath(void *item, VN_GrafType type, __VN_Model *path, int start, int end, bool newTiming);
 
 // Asks for the times in a dialog, and tells the user if the object can't follow a path. putOn 0: only changes the
 // times; path is ignored.

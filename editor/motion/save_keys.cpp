@@ -76,7 +76,7 @@ static bool isCamera(VN_GrafType type)
     return vn_kindOfNode(type) == VN_CHAP_CAMERAS;
 }
 
-static void saveKey(const __VN_GrafNode &node, int fcvType, int link)
+static void saveKey(const __VN_GrafNode &node, int fcvType, bool link)
 {
     const float value = node.type == VN_GRAF_WAVE ? 0.0f : valueNow(node, fcvType);
     if (vn_graftypeIsModel(node.type))
@@ -111,10 +111,10 @@ static bool saveNodeOrBranch(__VN_GrafNode *node, int entry)
         vn_keyPlacement(model, VN_ATTR_MODEL_ROTATION);
         break;
     case 3:
-        saveKey(*node, VN_FCV_MODEL_PATH, 0);
+        saveKey(*node, VN_FCV_MODEL_PATH, false);
         break;
     default:
-        saveKey(*node, VN_FCV_NODE_VISIBLE, 0);
+        saveKey(*node, VN_FCV_NODE_VISIBLE, false);
     }
     return true;
 }
@@ -132,7 +132,7 @@ static bool saveWhole(__VN_GrafNode *node)
     return true;
 }
 
-static bool saveLattice(__VN_GrafNode *node, int branch)
+static bool saveLattice(__VN_GrafNode *node, bool branch)
 {
     __VN_Model *model = vn_modelOf(node);
     if (!(branch ? model->nbBranchLat : model->nbNodeLat))
@@ -154,12 +154,12 @@ static bool isPlaceOfLight(int fcvType)
            (fcvType >= VN_FCV_LIGHT_POSITION_X && fcvType <= VN_FCV_LIGHT_INTEREST_Z);
 }
 
-static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, int link)
+static bool saveCurves(__VN_GrafNode *node, const std::vector<int> &types, bool link)
 {
     if (node->type == VN_GRAF_SUN && isPlaceOfLight(types[0])) {
         // The position of a sun depends on time and location.
-        if (vn_askSunPosition(vn_lightOf(node), 1))
-            saveKey(*node, VN_FCV_SUN_TIME, 0);
+        if (vn_askSunPosition(vn_lightOf(node), true))
+            saveKey(*node, VN_FCV_SUN_TIME, false);
         return true;
     }
     switch (types[0]) {
@@ -268,7 +268,7 @@ static void saveSelected(int fcvType, Save save)
         VN_displayStatusError(isThere ? faultOfModels(fcvType) : objects.none);
 }
 
-static void saveOfEntry(const VN_Event &event, int link)
+static void saveOfEntry(const VN_Event &event, bool link)
 {
     // The first entry of these menus, "All", saves more than the curves of the other entries.
     constexpr int ofWholeObjects[] = {720, 721, 722, 810};
@@ -281,12 +281,12 @@ static void saveOfEntry(const VN_Event &event, int link)
 
 void vn_saveKeys(VN_Event *event)
 {
-    saveOfEntry(*event, 0);
+    saveOfEntry(*event, false);
 }
 
 void vn_saveLinkedKeys(VN_Event *event)
 {
-    saveOfEntry(*event, 1);
+    saveOfEntry(*event, true);
 }
 
 void vn_saveNodeOrBranchKeys(VN_Event *event)

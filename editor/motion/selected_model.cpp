@@ -146,7 +146,7 @@ void vn_deleteClusterKey()
 
 // ---- Lattices
 
-static bool hasKeys(__VN_Model *model, int branch)
+static bool hasKeys(__VN_Model *model, bool branch)
 {
     __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
     return elem && VN_edFindFcv(elem, VN_RELGR_GEOM,
@@ -164,7 +164,7 @@ static __VN_Model *withLatticeKeys(int *branch)
         VN_displayStatusError("No lattice on the model");
         return nullptr;
     }
-    *branch = !hasKeys(model, 0);
+    *branch = !hasKeys(model, false);
     if (hasKeys(model, *branch))
         return model;
     VN_displayStatusError("No model lattice keys.");
@@ -196,7 +196,7 @@ void vn_deleteLatticeKey()
 
 // ---- Boxes
 
-static void setBox(__VN_Model *model, int on)
+static void setBox(__VN_Model *model, bool on)
 {
     model->bboxDisp = on;
     VN_modelComputeBounding(model);

@@ -195,7 +195,7 @@ vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
         if (!owner)
             return;
         for (const __VN_Elem *elem :
-             vn_relatedElems(vn_currentDict(), owner, 1, VN_RELGR_RENDER, relation, chapters::textures2D)) {
+             vn_relationTargets(vn_currentDict(), owner, VN_RELGR_RENDER, relation, chapters::textures2D)) {
             __VN_LclMap *texture = vn_texture2DOf(elem);
             const bool isNew = texture && !vn_paintClipWith(texture);
             vn_PaintClip *clip = isNew ? vn_paintClipOfTexture(texture, material) : nullptr;

@@ -2,7 +2,6 @@
 
 #include "editor/paint/session.h"
 
-#include <utility>
 #include <vector>
 
 #include "core/database/elemdict.h"
@@ -11,6 +10,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/texture_paint.h"
 #include "editor/paint/clips.h"
 #include "editor/paint/dialog.h"
@@ -111,7 +111,7 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
         VN_modelSaveHistoryGeometry(element->grafNode, VN_GEOTARGET_GEOMETRY);
     vn_paintTempMaterialMake();
     const LookBackup looks(session.model);
-    const int32_t scope = VN_globalTextures; // changes with the current clip
+    const TemporaryValue scope(VN_globalTextures); // changes with the current clip
     session.clip = firstClip(element, texture);
     if (element)
         vn_paintMappingSnapshot(element);
@@ -132,7 +132,6 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
         looks.tellChanges();
     else
         takeBack(element, looks);
-    VN_globalTextures = scope;
     vn_paintTempMaterialEnd(isSaved);
     vn_paintMappingSnapshotFree();
     vn_3Drelease();

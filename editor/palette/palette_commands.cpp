@@ -15,7 +15,7 @@ static bool refuse(const char *reason)
     return false;
 }
 
-std::vector<int> vn_changeableEntries(const vn_Palette &palette, bool needsSelection)
+static std::vector<int> changeable(const vn_Palette &palette, bool needsSelection)
 {
     const bool hasSelection = palette.selectedCount() > 0;
     std::vector<int> found;
@@ -35,6 +35,16 @@ std::vector<int> vn_changeableEntries(const vn_Palette &palette, bool needsSelec
     else if (isLeftOut)
         VN_statusDisplayMessage("Locked palette entries are left unchanged.", VN_SEVERITY_WARNING);
     return found;
+}
+
+std::vector<int> vn_changeableEntries(const vn_Palette &palette)
+{
+    return changeable(palette, false);
+}
+
+std::vector<int> vn_changeableSelection(const vn_Palette &palette)
+{
+    return changeable(palette, true);
 }
 
 // ---- Moving entries
@@ -119,7 +129,7 @@ bool vn_paletteCopy(const vn_Palette &palette, vn_Palette *clipboard)
 
 bool vn_paletteCut(vn_PaletteWork &work, vn_Palette *clipboard, bool follows)
 {
-    const std::vector<int> gone = vn_changeableEntries(work.palette, true);
+    const std::vector<int> gone = vn_changeableSelection(work.palette);
     if (gone.empty())
         return false;
     if (int(gone.size()) > work.palette.size() - 2)
@@ -139,7 +149,7 @@ bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefo
             channel = uint8_t(vn_rescaled(channel, source.bits, palette.bits));
 
     if (palette.selectedCount() > 0) {
-        const std::vector<int> over = vn_changeableEntries(palette, true);
+        const std::vector<int> over = vn_changeableSelection(palette);
         return work.edit([&] {
             for (size_t i = 0; i < std::min(over.size(), pasted.size()); ++i)
                 palette.entries[size_t(over[i])].channels = pasted[i].channels;
@@ -170,7 +180,7 @@ bool vn_paletteToggleLocks(vn_PaletteWork &work)
 
 bool vn_paletteReverse(vn_PaletteWork &work, bool follows)
 {
-    const std::vector<int> from = vn_changeableEntries(work.palette, false);
+    const std::vector<int> from = vn_changeableEntries(work.palette);
     return permute(work, from, {from.rbegin(), from.rend()}, follows);
 }
 
@@ -188,7 +198,7 @@ static vn_Channels keyOf(const vn_Palette &palette, int entry, vn_PaletteOrder o
 
 bool vn_paletteSort(vn_PaletteWork &work, vn_PaletteOrder order, bool follows)
 {
-    const std::vector<int> places = vn_changeableEntries(work.palette, false);
+    const std::vector<int> places = vn_changeableEntries(work.palette);
     std::vector<int> sorted = places;
     std::ranges::stable_sort(sorted, {}, [&](int entry) { return keyOf(work.palette, entry, order); });
     return permute(work, sorted, places, follows);
@@ -196,7 +206,7 @@ bool vn_paletteSort(vn_PaletteWork &work, vn_PaletteOrder order, bool follows)
 
 bool vn_paletteHold(vn_Palette &palette)
 {
-    const std::vector<int> held = vn_changeableEntries(palette, true);
+    const std::vector<int> held = vn_changeableSelection(palette);
     for (const int entry : held)
         palette.entries[size_t(entry)].isHeld = true;
     for (vn_PaletteEntry &entry : palette.entries)
@@ -231,7 +241,7 @@ bool vn_paletteSwap(vn_PaletteWork &work, bool follows)
 
 bool vn_paletteGradate(vn_PaletteWork &work, const vn_Channels &first, const vn_Channels &last)
 {
-    const std::vector<int> places = vn_changeableEntries(work.palette, false);
+    const std::vector<int> places = vn_changeableEntries(work.palette);
     return work.edit([&] {
         for (size_t i = 0; i < places.size(); ++i) {
             const float part = places.size() > 1 ? float(i) / float(places.size() - 1) : 0.5f;
@@ -265,7 +275,7 @@ bool vn_paletteMerge(vn_PaletteWork &work)
 
 bool vn_paletteRemoveUnused(vn_PaletteWork &work)
 {
-    std::vector<int> gone = vn_changeableEntries(work.palette, false);
+    std::vector<int> gone = vn_changeableEntries(work.palette);
     std::erase_if(gone, [&](int entry) { return work.palette.entries[size_t(entry)].useCount > 0; });
     gone.resize(std::min(gone.size(), size_t(std::max(work.palette.size() - 2, 0))));
     return !gone.empty() && !work.picture.pixels.empty() && remove(work, gone, true);

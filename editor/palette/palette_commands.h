@@ -9,8 +9,9 @@
 
 enum vn_PaletteOrder { VN_BY_RGB, VN_BY_HLS, VN_BY_HSV };
 
-// Returns the entries that a command may change. If there are none, the user has been told why.
-std::vector<int> vn_changeableEntries(const vn_Palette &palette, bool needsSelection);
+// Return the selected entries that a command may change. If they are all locked, the user has been told.
+std::vector<int> vn_changeableEntries(const vn_Palette &palette); // of all entries, if none is selected
+std::vector<int> vn_changeableSelection(const vn_Palette &palette);
 
 bool vn_paletteCopy(const vn_Palette &palette, vn_Palette *clipboard); // copies the selected entries
 bool vn_paletteCut(vn_PaletteWork &work, vn_Palette *clipboard, bool follows);

@@ -46,7 +46,7 @@ bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
 bool vn_makePalette(vn_PaletteWork &work, const VN_PictureRGBA &picture, bool usesAlpha)
 {
     const bool isForSelection = work.palette.selectedCount() > 0;
-    const std::vector<int> changed = vn_changeableEntries(work.palette, false);
+    const std::vector<int> changed = vn_changeableEntries(work.palette);
     vn_PaletteParameters chosen = {isForSelection ? int(changed.size()) : work.palette.size(),
                                    work.palette.bits, VN_AVERAGE_PIXEL};
     if (changed.empty() || !vn_askPaletteParameters(&chosen, isForSelection))

@@ -19,6 +19,7 @@
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
@@ -141,9 +142,7 @@ void vn_frameRender(int allVisible, __VN_Dialog *dialog)
         return;
 
     vn_dopeCatchUp();
-    const int16_t partOfRenders = VN_defaultControl.rndsbfrm;
-    VN_defaultControl.rndsbfrm = 0;
+    const TemporaryValue whole(VN_defaultControl.rndsbfrm, 0);
     VN_setRegisterInstMatArraysBool(1);
     renderInto(dialog, allVisible);
-    VN_defaultControl.rndsbfrm = partOfRenders;
 }

@@ -98,7 +98,7 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
         return 0;
     }
 
-    const int done = file ? vn_writeLinesInSight(file, found) : 1;
+    const bool done = !file || vn_writeLinesInSight(file, found);
     const bool isOnScreen = view && (display || !file) && view->active && view->visible;
     if (isOnScreen)
         drawLines(view, found.lines);
@@ -109,10 +109,10 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
     return done;
 }
 
-int vn_drawHiddenLineSequence(int allEdges)
+bool vn_drawHiddenLineSequence(bool allEdges)
 {
     const VN_RenControl &control = VN_defaultControl;
-    const int isWhole = vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
+    const bool isWhole = vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
         return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, 0, allEdges) != 0;
     });
     vn_refreshViews(); // the lines were drawn over the grid, too

@@ -6,5 +6,5 @@
 // older file stays
 int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges);
 
-// Draws VN_defaultControl's frames, into files or on the screen or both. 0: some are missing, and the user was told
-int vn_drawHiddenLineSequence(int allEdges);
+// Draws VN_defaultControl's frames, into files or on the screen or both. False: some are missing, and the user was told
+bool vn_drawHiddenLineSequence(bool allEdges);

@@ -102,7 +102,7 @@ class PictureView
 
 // Writes the content of the view. If the view is smaller than the picture, as with a background picture, the rest is
 // transparent. In shaded views the background is transparent, too.
-static int writePicture(const char *name, const __VN_Grafport &view)
+static bool writePicture(const char *name, const __VN_Grafport &view)
 {
     const gl::Image seen = gl::image(view.glWindow);
     std::vector<uint32_t> drawn(seen.pixels.size(), ~0u);

@@ -44,7 +44,7 @@ static bool confirm(const char *line1, const char *line2)
 int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group)
 {
     char *condition = stringCopy(group->query.text.c_str());
-    const int accepted = vn_expressQueryBox(&condition);
+    const bool accepted = vn_expressQueryBox(&condition);
     if (accepted)
         vn_sprdSetQuery(&group->query, condition);
     free(condition);

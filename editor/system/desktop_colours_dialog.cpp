@@ -16,6 +16,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "core/system/textlist.h"
 #include "core/system/vector.h"
 #include "dialogs/desktop_colours.h"
@@ -199,7 +200,7 @@ static void showNewMap(__VN_Dialog *dialog)
 // ---- Colour files ----
 
 // "" when the user cancels
-static std::string chooseFile(__VN_Dialog *dialog, int checkWrite, const char *title)
+static std::string chooseFile(__VN_Dialog *dialog, bool checkWrite, const char *title)
 {
     std::string name = vn_typedText(dialog, FILE_NAME);
     name.erase(0, name.rfind('/') + 1);
@@ -213,7 +214,7 @@ static std::string chooseFile(__VN_Dialog *dialog, int checkWrite, const char *t
 
 static void readFile(__VN_Dialog *dialog)
 {
-    const std::string path = chooseFile(dialog, 0, "Read New Desktop Colours");
+    const std::string path = chooseFile(dialog, false, "Read New Desktop Colours");
     if (path.empty() || !VN_colorMapLoad(path.c_str()))
         return;
     VN_setTexed(dialog, FILE_NAME, path.c_str());
@@ -222,7 +223,7 @@ static void readFile(__VN_Dialog *dialog)
 
 static void saveFile(__VN_Dialog *dialog)
 {
-    const std::string path = chooseFile(dialog, 1, "Save Desktop Colours");
+    const std::string path = chooseFile(dialog, true, "Save Desktop Colours");
     if (!path.empty() && VN_colorMapSave(path.c_str()))
         VN_setTexed(dialog, FILE_NAME, path.c_str());
 }
@@ -241,7 +242,7 @@ static void takeDefaults(__VN_Dialog *dialog)
 
 void vn_dialogBackgroundColor()
 {
-    const int rgbActive = VN_rgbActive, rgbmode = VN_rgbmode;
+    const TemporaryValue rgbActive(VN_rgbActive), rgbmode(VN_rgbmode);
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
@@ -290,6 +291,4 @@ void vn_dialogBackgroundColor()
         vn_dialogItem(dialog, value)->refresh = nullptr;
     dialog->changeHook = nullptr;
     VN_dialogClose(dialog);
-    VN_rgbActive = rgbActive;
-    VN_rgbmode = rgbmode;
 }

@@ -118,25 +118,25 @@ static void switchAutosave(__VN_Dialog *dialog)
                          "or access a BACKUP database", "Ok");
 }
 
-// Returns 0 if the period is invalid.
-static int applyAutosave(__VN_Dialog *dialog)
+// Returns false if the period is invalid.
+static bool applyAutosave(__VN_Dialog *dialog)
 {
     if (!vn_itemIsOn(dialog, ACTIVE)) {
         VN_backupActive = 0;
         VN_statusDisplayMessage("AutoSave disabled.", VN_SEVERITY_MESSAGE);
-        return 1;
+        return true;
     }
     const int period = chosenPeriod(dialog);
     const int minutes = periods[period] == OTHER ? VN_getTexedLong(dialog, MINUTES) : minutesOf[period];
     if (minutes < 1 || minutes > 32767) {
         vn_printMessage(VN_SEVERITY_MESSAGE, "AutoSave : Invalid time period of %d.", minutes);
-        return 0;
+        return false;
     }
     VN_backupActive = 1;
     VN_autosaveperiode = minutes * 60;
     VN_autosavetime = time(nullptr);
     vn_printMessage(VN_SEVERITY_MESSAGE, "AutoSave set to %d seconds.", VN_autosaveperiode);
-    return 1;
+    return true;
 }
 
 void VN_dialogAutoSave()

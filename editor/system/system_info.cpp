@@ -20,6 +20,7 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/system_information.h"
 #include "dialogs/technical_support.h"
 #include "draw/interface_colours.h"
@@ -261,8 +262,6 @@ void VN_infoIrix()
 
     gl::winset(VN_sysid);
     gl::qdevice(gl::REDRAW);
-    const int32_t rgbActive = VN_rgbActive, rgbMode = VN_rgbmode;
+    const TemporaryValue rgbActive(VN_rgbActive), rgbMode(VN_rgbmode);
     VN_manageDialog(DIALOG, rows, showFacts, nullptr, forgetHook, nullptr, &facts);
-    VN_rgbActive = rgbActive;
-    VN_rgbmode = rgbMode;
 }

@@ -8,7 +8,7 @@
 
 void vn_asOneStep(const std::string &name, const std::function<void()> &act)
 {
-    const int begun = vn_historyBeginCommand(name.c_str());
+    const bool begun = vn_historyBeginCommand(name.c_str());
     bool lacksMemory = false;
     try {
         act();

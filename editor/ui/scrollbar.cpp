@@ -81,7 +81,7 @@ int VN_scrollbarIsVertical(__VN_Scrollbar *bar)
 
 // ---- Position
 
-static void moveTo(__VN_Scrollbar *bar, int64_t position, int notify)
+static void moveTo(__VN_Scrollbar *bar, int64_t position, bool notify)
 {
     const uint32_t wanted = uint32_t(std::clamp<int64_t>(position, 0, bar->total - bar->visible));
     if (wanted == bar->position)
@@ -92,7 +92,7 @@ static void moveTo(__VN_Scrollbar *bar, int64_t position, int notify)
         bar->callback(bar, bar->userData, int(wanted));
 }
 
-static void moveBy(__VN_Scrollbar *bar, int64_t units, int notify)
+static void moveBy(__VN_Scrollbar *bar, int64_t units, bool notify)
 {
     moveTo(bar, bar->position + units, notify);
 }
@@ -264,7 +264,7 @@ static void act(__VN_Scrollbar *bar, int button)
 {
     const int64_t step = stepOf(bar, button), page = bar->page;
     const int64_t units[] = {0, -step, step, 0, -page, page};
-    moveBy(bar, units[bar->pressedPart], 1);
+    moveBy(bar, units[bar->pressedPart], true);
 }
 
 // Moves the slider with the pointer, which may leave the trough by a few pixels.
@@ -276,7 +276,7 @@ static void drag(__VN_Scrollbar *bar, int from, uint32_t start)
     int x, y;
     VN_getMouse(&x, &y);
     const int along = std::clamp(alongBar(bar, x, y), -BEYOND, trough + BEYOND);
-    moveTo(bar, start + int64_t(along - from) * bar->total / trough, 1);
+    moveTo(bar, start + int64_t(along - from) * bar->total / trough, true);
 }
 
 void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event)

@@ -7,6 +7,7 @@
 
 #include "core/model/view.h"
 #include "core/system/hardware.h"
+#include "core/system/temporary_value.h"
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/scrollbar.h"
 #include "platform/gl/gl.h"
@@ -81,13 +82,11 @@ void vn_Sheet::measure()
     firstColumn = std::clamp(firstColumn, 0, std::max(nbColumns - fitting, 0));
 
     // Hides the view, so that moving the scroll bars draws nothing.
-    const int32_t shown = view->visible;
-    view->visible = 0;
+    const TemporaryValue hidden(view->visible, 0);
     VN_scrollbarSetPos(down, a.xmax + 1, a.ymax, a.ymax - a.ymin);
     VN_scrollbarSetPos(across, a.xmin, a.ymin - 1, a.xmax - a.xmin);
     VN_scrollbarSetUnits(down, nbRows, visibleRows, firstRow, std::max(visibleRows - 1, 1), 0);
     VN_scrollbarSetUnits(across, nbColumns, fitting, firstColumn, std::max(fitting - 1, 1), 0);
-    view->visible = shown;
 }
 
 bool vn_Sheet::fits() const

@@ -364,16 +364,16 @@ int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event)
     return isOther && VN_dispModeToggle(view, chosen);
 }
 
-static int choosePicture(__VN_Grafport *view)
+static bool choosePicture(__VN_Grafport *view)
 {
     if (!VN_dialogDrawOver(view))
-        return 0;
+        return false;
     const VN_DisplayType display = view->displayType;
     const VN_DisplayType other = view->altDisplayType;
     VN_dispModeToggle(view, VN_DISPLAY_WIRE);
     VN_dispModeToggle(view, display);
     view->altDisplayType = other;
-    return 1;
+    return true;
 }
 
 int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event)

@@ -7,6 +7,7 @@
 #include "core/model/model.h"
 #include "core/model/view.h"
 #include "core/system/hardware.h"
+#include "core/system/temporary_value.h"
 #include "draw/planes.h"
 #include "editor/schematic.h"
 #include "editor/view/pick.h"
@@ -48,12 +49,11 @@ static void drawNode(__VN_Grafport *view, __VN_GrafNode *node, int planes, LineS
     gl::setlinestyle(style);
 
     // Ghost and depth views have no planes for selected objects: only the colour marks them.
-    const int colour = node->colour;
+    const TemporaryValue colour(node->colour);
     const bool hasPlanes = view->displayType != VN_DISPLAY_DEPTH && view->displayType != VN_DISPLAY_GHOST;
     if (!hasPlanes && !node->selected)
         node->colour &= VN_unselectWM;
     vn_drawGrafnode(view, node, node, 1);
-    node->colour = colour;
 }
 
 static void drawSelectedNode(__VN_Grafport *view, __VN_GrafNode *node, bool asGhost)

@@ -243,12 +243,12 @@ static int16_t *copyOf(const std::vector<int16_t> &values)
     return copy;
 }
 
-int vn_fastPlayHas(__VN_Grafport *view, int frame)
+bool vn_fastPlayHas(__VN_Grafport *view, int frame)
 {
     VN_FastPlay &cache = view->fastPlay;
     if (!VN_fastPlayBackActive ||
         ((!cache.frames || cache.first != VN_frameStart || cache.last != VN_frameEnd) && !fitRange(cache)))
-        return 0;
+        return false;
     dropOutdated(*view);
     const vn_fastPlayFrame *record = frameOf(cache, frame);
     return record && !record->dirty;

@@ -16,7 +16,7 @@ void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
 void VN_fastPlayDeleteAll(__VN_Grafport *view); // also frees the lists of frames
 
 int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames); // 1: not recorded; view null: the first
-int vn_fastPlayHas(__VN_Grafport *view, int frame);                 // 1: recorded and up to date
+bool vn_fastPlayHas(__VN_Grafport *view, int frame);                // true: recorded and up to date
 void vn_fastPlayRec(__VN_Grafport *view, int frame);                // records the frame if necessary
 void vn_fastPlayDraw(__VN_Grafport *view, int frame);               // clears the view and replays the frame
 void VN_fastPlayClearAllView();                                     // clears the views, keeps the recordings

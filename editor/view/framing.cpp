@@ -353,7 +353,7 @@ static void frameCurves(__VN_Grafport *view, const VN_Bound &box)
     view->camera->fov *= MORE_ROOM;
 }
 
-static void frameView(__VN_Grafport *view, VN_GrafList *list, const FramedBounds &framed, int schematic,
+static void frameView(__VN_Grafport *view, VN_GrafList *list, const FramedBounds &framed, bool schematic,
                       int allNodes, bool alone)
 {
     VN_Camera *camera = view->camera;

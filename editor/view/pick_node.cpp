@@ -22,6 +22,7 @@
 #include "core/model/schematic.h"
 #include "core/model/view.h"
 #include "core/system/parallel.h"
+#include "core/system/temporary_value.h"
 #include "draw/view_projection.h"
 #include "editor/deform/metaball.h"
 #include "editor/schematic.h"
@@ -170,7 +171,7 @@ static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_Gr
         });
 
     vn_drawingcam = view->camera;
-    VN_pickingMode = 1;
+    const TemporaryValue picking(VN_pickingMode, 1);
     for (size_t i = 0; i < nodes.size(); ++i) {
         if (!drawn[i])
             continue;
@@ -179,7 +180,6 @@ static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_Gr
         vn_drawGrafnode(view, nodes[i], nodes[i], 0);
         gl::popname();
     }
-    VN_pickingMode = 0;
 
     // A negative count means that the buffer is full.
     const int found = gl::endselect(hits.data());
@@ -256,11 +256,9 @@ static std::vector<__VN_GrafNode *> nodesMeant(__VN_Grafport *view, const std::v
 static std::optional<gl::Box> boxInView(__VN_Grafport *view, __VN_GrafNode *node)
 {
     const gl::Extent extent;
-    const VN_SelectState selected = std::exchange(node->selected, VN_SELECTED_NOT); // marks of points would count
-    VN_pickingMode = 1;
+    const TemporaryValue unselected(node->selected, VN_SELECTED_NOT); // marks of points would count
+    const TemporaryValue picking(VN_pickingMode, 1);
     vn_drawGrafnode(view, node, node, 0);
-    VN_pickingMode = 0;
-    node->selected = selected;
     return extent.isKnown ? std::optional(extent.box) : std::nullopt;
 }
 

@@ -56,7 +56,7 @@ static __VN_Model *modelOf(const __VN_GrafNode *node)
     return model && model->definition ? model : nullptr;
 }
 
-static int hitMesh(__VN_Grafport *view, const VN_Mesh *mesh, const float matrix[4][4], int *part)
+static bool hitMesh(__VN_Grafport *view, const VN_Mesh *mesh, const float matrix[4][4], int *part)
 {
     const int edges = mesh->edges ? mesh->nbEdges : 0;
     const int piece = vn_pickPiece(view, matrix, edges, [&](int piece) {
@@ -67,31 +67,31 @@ static int hitMesh(__VN_Grafport *view, const VN_Mesh *mesh, const float matrix[
         gl::endline();
     });
     if (piece < 0)
-        return 0;
+        return false;
 
     *part = piece + 1;
-    return 1;
+    return true;
 }
 
 // The numbers of the parts run on from curve to curve.
-static int hitFace(__VN_Grafport *view, VN_Face *face, const float matrix[4][4], int *part)
+static bool hitFace(__VN_Grafport *view, VN_Face *face, const float matrix[4][4], int *part)
 {
     int before = 0;
     for (int curve = -1; face->isSpline && curve < face->nbHoles; ++curve) {
         VN_Spline *spline = vn_faceSpline(face, curve);
         if (VN_splineHit(view, spline, matrix, before, part))
-            return 1;
+            return true;
         before += spline->nbKey;
     }
     for (int i = 0; !face->isSpline && i < face->nbHoles; ++i) {
         __VN_NurbsCrv *curve = &face->nurbsCurves[i];
         if (VN_nurbsCrvHit(view, curve, matrix, part)) {
             *part += before;
-            return 1;
+            return true;
         }
         before += vn_nurbsCrvNoSamples(curve);
     }
-    return 0;
+    return false;
 }
 
 int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafNode *node)

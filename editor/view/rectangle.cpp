@@ -39,7 +39,7 @@ class AboveView
         mode = gl::getmmode();
         gl::mmode(gl::MSINGLE);
         planes = gl::getdrawmode();
-        fade(0);
+        fade(false);
         gl::pushviewport();
         gl::pushmatrix();
         gl::drawmode(gl::PUPDRAW);
@@ -53,13 +53,13 @@ class AboveView
         gl::drawmode(planes);
         if (mode != gl::MSINGLE)
             gl::mmode(mode);
-        fade(1);
+        fade(true);
         gl::winset(window);
     }
     AboveView(const AboveView &) = delete;
 
   private:
-    void fade(int on) const
+    void fade(bool on) const
     {
         if (view->displayType != VN_DISPLAY_DEPTH)
             return;

@@ -17,6 +17,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/scene_viewer.h"
@@ -326,7 +327,6 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
         return 0;
 
     const vn_PresentFrame present;
-    const VN_Camera formerCamera = *camera; // restored afterwards: the viewer uses the scene's camera
     int current, start, end, step;
     VN_getPlaybox(&current, &start, &end, &step);
     viewer.scene = scene;
@@ -334,16 +334,18 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
     viewer.grafIndex = grafIndexOf(scene);
     viewer.callback = callback;
     viewer.camera.data = camera;
-    VN_resetCamera(camera, VN_CAMERA_PERSPECTIVE);
-    beginLook(camera);
-    VN_playBoxMode = 1; // the playback buttons control the viewer
-    const bool opened = runDialog(camera);
+    bool opened;
+    {
+        const TemporaryValue former(*camera);         // the viewer uses the scene's camera
+        const TemporaryValue mode(VN_playBoxMode, 1); // the playback buttons control the viewer
+        VN_resetCamera(camera, VN_CAMERA_PERSPECTIVE);
+        beginLook(camera);
+        opened = runDialog(camera);
+    }
 
     gl::winset(VN_sysid);
     viewer.window = -1;
     viewer.scene = nullptr;
-    *camera = formerCamera;
-    VN_playBoxMode = 0;
     VN_setPlaybox(current, start, end, step);
     if (!opened) {
         VN_statusDisplayMessage("Error, cannot open Viewer", VN_SEVERITY_ERROR);

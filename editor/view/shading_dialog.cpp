@@ -35,7 +35,7 @@ static void choose(__VN_Dialog *dialog, int chosen)
 }
 
 // In paint mode, the user can't change which textures are shown and whether they are tiled.
-static void greyTextures(__VN_Dialog *dialog, int painting)
+static void greyTextures(__VN_Dialog *dialog, bool painting)
 {
     const int off = !vn_itemIsOn(dialog, TEXTURES);
     for (const int item : {PLAIN_BLENDING, ALPHA_BLENDING, FIRST_OPTIMIZE, OF_MODELS, OF_MATERIALS})
@@ -77,7 +77,7 @@ static void fill(__VN_Dialog *dialog, const VN_GraphicProps &props)
     greyTextures(dialog, props.paintMode);
 }
 
-static void clicked(__VN_Dialog *dialog, int item, int painting)
+static void clicked(__VN_Dialog *dialog, int item, bool painting)
 {
     if (VN_getStateGhost(dialog, item) == 1)
         return;

@@ -12,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/system/latin.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/user.h"
 #include "host/frame.h"
 #include "host/pictures.h"
@@ -20,7 +21,6 @@
 #include "platform/hostkit/tool.h"
 #include "platform/viewkit/help.h"
 #include "platform/viewkit/widgets.h"
-#include "sceneapi/temporary_value.h"
 
 using Clock = std::chrono::steady_clock;
 

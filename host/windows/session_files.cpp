@@ -6,12 +6,12 @@
 #include <utility>
 
 #include "core/system/latin.h"
+#include "core/system/temporary_value.h"
 #include "host/pictures.h"
 #include "host/project.h"
 #include "host/windows/session.h"
 #include "platform/hostkit/tool.h"
 #include "platform/viewkit/widgets.h"
-#include "sceneapi/temporary_value.h"
 
 // ---- Inputs
 

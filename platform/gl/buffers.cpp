@@ -29,7 +29,7 @@ int getdrawmode()
     return window ? modes[window->drawn] : 0;
 }
 
-static void chooseBuffer(int buffer, int on)
+static void chooseBuffer(int buffer, bool on)
 {
     if (const RestyledWindow window; window)
         window->buffers = on ? window->buffers | buffer : window->buffers & ~buffer;

@@ -62,9 +62,9 @@ int QLN_modelRelationSetBoolActive(const QLN_Scene *scene, const QLN_Elem *first
 {
     return withResult("QLN_modelRelationSetBoolActive(): ", scene, first, second, result, scene, scene,
                       [&](__VN_Elem *elem) {
-                          const auto write = [elem](int active) {
+                          const auto write = [elem](bool active) {
                               return [elem, active](VN_ARelation *relation) {
-                                  vn_relationSetActive(elem, relation, active != 0);
+                                  vn_relationSetActive(elem, relation, active);
                                   return 0;
                               };
                           };

@@ -114,7 +114,7 @@ int QLN_modelAddTranslation(const QLN_Scene *scene, const QLN_Elem *element, int
                     VN_modelSafeAddTranslation, coordSys, {given.x, given.y, given.z});
 }
 
-static int applyMatrix(const Call &call, int coordSys, const float matrix[4][4], int relative)
+static int applyMatrix(const Call &call, int coordSys, const float matrix[4][4], bool relative)
 {
     if (const int status = qln_refuseNull(call.function, {{matrix, "matrix:"}}))
         return status;
@@ -131,13 +131,15 @@ static int applyMatrix(const Call &call, int coordSys, const float matrix[4][4],
 int QLN_modelSetMatrix(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                        int coordSys, const float matrix[4][4])
 {
-    return applyMatrix({"QLN_modelSetMatrix(): ", scene, element, withGeometry, branch}, coordSys, matrix, 0);
+    return applyMatrix({"QLN_modelSetMatrix(): ", scene, element, withGeometry, branch}, coordSys, matrix,
+                       false);
 }
 
 int QLN_modelAddMatrix(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                        int coordSys, const float matrix[4][4])
 {
-    return applyMatrix({"QLN_modelAddMatrix(): ", scene, element, withGeometry, branch}, coordSys, matrix, 1);
+    return applyMatrix({"QLN_modelAddMatrix(): ", scene, element, withGeometry, branch}, coordSys, matrix,
+                       true);
 }
 
 int QLN_modelInvert(const QLN_Scene *scene, const QLN_Elem *element)

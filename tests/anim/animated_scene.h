@@ -17,7 +17,7 @@ class AnimatedScene : public CurrentScene
         for (int i = 0; i < animation.nbElems; ++i) {
             __VN_Elem *elem = animation.elems[i];
             fcurve *fcv = elem->hierLevel > 0 ? vn_curveOf(elem) : nullptr;
-            if (elem->deleteState != 0)
+            if (elem->deleteState != VN_ELEM_LIVE)
                 continue;
             if (elem->hierLevel == 0) {
                 VN_hieranimDispose(vn_animationOf(elem));
@@ -64,7 +64,7 @@ class AnimatedScene : public CurrentScene
 
     // Adds a relation between two elements and returns it from the first one
     VN_ARelation *relate(VN_ChapKind kind, int from, VN_ChapKind otherKind, int to, int id, int rule = 1,
-                         void *data = nullptr, int active = 1)
+                         void *data = nullptr, bool active = true)
     {
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(kind), chapter(otherKind), from, to, id, rule,
                                          0, data, active);

@@ -99,9 +99,9 @@ TEST_F(Attributes, NamesStayUnique)
 
     EXPECT_EQ(1, set(identity(cube), "WireColour", 3));
     EXPECT_EQ(3, get(identity(cube), "WireColour"));
-    vn_elementOf(cube)->deleteState = 1;
+    vn_elementOf(cube)->deleteState = VN_ELEM_DELETED;
     EXPECT_TRUE(std::isnan(get(identity(cube), "WireColour")));
-    vn_elementOf(cube)->deleteState = 0;
+    vn_elementOf(cube)->deleteState = VN_ELEM_LIVE;
 }
 
 TEST_F(Attributes, ComeInTheOrderOfTheirValues)

@@ -78,14 +78,14 @@ TEST_F(Curves, SearchesGiveCurvesAlone)
 TEST_F(Curves, AHierarchyIsAnimatedWhenAnyOfItsModelsIs)
 {
     __VN_Model *root = addModel("root"), *son = addModel("son", root), *last = addModel("last", son);
-    const auto isAnimated = [&](__VN_Model *model, int related) {
+    const auto isAnimated = [&](__VN_Model *model, bool related) {
         return VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), related, 0);
     };
-    EXPECT_FALSE(isAnimated(root, 1));
+    EXPECT_FALSE(isAnimated(root, true));
     animate(last, VN_FCV_MODEL_SCALING_X);
-    EXPECT_TRUE(isAnimated(root, 1));
-    EXPECT_FALSE(isAnimated(root, 0));
-    EXPECT_TRUE(isAnimated(last, 0));
+    EXPECT_TRUE(isAnimated(root, true));
+    EXPECT_FALSE(isAnimated(root, false));
+    EXPECT_TRUE(isAnimated(last, false));
 }
 
 TEST_F(Curves, ManyBrothersAndDeepHierarchiesAreSearchedWithoutRecursion)

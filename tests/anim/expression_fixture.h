@@ -38,7 +38,7 @@ class ExpressionTest : public AnimatedScene
 
     // The caller disposes of the expression. Null: the formula isn't valid.
     static VN_Expression *parse(const std::string &formula, std::vector<VN_ExpVarDef> vars = {},
-                                int validate = 1)
+                                bool validate = true)
     {
         const int count = int(vars.size());
         if (VN_validCustomExpress(formula.c_str(), vars.data(), count, nullptr, validate))

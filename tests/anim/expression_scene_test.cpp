@@ -210,7 +210,7 @@ TEST_F(ExpressionScene, IsInstalledOnALiveTargetOnly)
     VN_Expression *formula = parse("= 5");
     EXPECT_EQ(nullptr, VN_edElementSetExpression(formula, nullptr, -1));
     dispose(formula);
-    VN_Expression *unknown = parse("nobody.etrnx = 5", {}, 0);
+    VN_Expression *unknown = parse("nobody.etrnx = 5", {}, false);
     EXPECT_EQ(nullptr, VN_edElementSetExpression(unknown, nullptr, -1));
     dispose(unknown);
     EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));

@@ -32,8 +32,8 @@ struct CurveText : testing::Test {
         return file;
     }
 
-    // Reads a curve as the value of a field. 1: read, with the next word as the current one
-    int read(const std::string &text, float version = 3.7f)
+    // Reads a curve as the value of a field. True: read, with the next word as the current one
+    bool read(const std::string &text, float version = 3.7f)
     {
         vn_fileVersion = version;
         testing::internal::CaptureStderr();
@@ -55,24 +55,25 @@ struct CurveText : testing::Test {
 
 TEST_F(CurveText, ACurveStandsInPlaceOfAValue)
 {
-    ASSERT_EQ(
-        1, read("CURVE_TYPE x POST_EXTRAPOLATION 2 INTERPOLATION LINEAR KEYS 2 TIME 0 VALUE 1 FLAG 3 "
-                "SPLINE_INDEX 4 "
-                "KEYTYPE KEYFRAME TIME 1 VALUE 2 LEFT_SLOPE 0.5 INTERPOLATION SPLINE KEYTYPE RAWDATA NEXT"));
+    ASSERT_TRUE(
+        read("CURVE_TYPE x POST_EXTRAPOLATION 2 INTERPOLATION LINEAR KEYS 2 TIME 0 VALUE 1 FLAG 3 "
+             "SPLINE_INDEX 4 "
+             "KEYTYPE KEYFRAME TIME 1 VALUE 2 LEFT_SLOPE 0.5 INTERPOLATION SPLINE KEYTYPE RAWDATA NEXT"));
     EXPECT_STREQ("NEXT", vn_chrToken);
     ASSERT_TRUE(curve && curve->nbKeys == 2);
-    EXPECT_TRUE(curve->owner == this && curve->postExtrap == 2 && curve->interp == 1);
+    EXPECT_TRUE(curve->owner == this && curve->postExtrap == VN_EXTRAP_CYCLE &&
+                curve->interp == VN_INTERP_LINEAR);
 
     const VN_Fcvkey *keys = curve->keys;
-    EXPECT_TRUE(keys[0].slopeFlags == 3 && keys[0].pathPoint == 4 && keys[0].keyType == 1 &&
+    EXPECT_TRUE(keys[0].slopeFlags == 3 && keys[0].pathPoint == 4 && keys[0].keyType == VN_KEY_LOCKED &&
                 keys[0].owner == curve);
-    EXPECT_TRUE(keys[1].time == 1 && keys[1].leftSlope == 0.5f && keys[1].interp == 2 &&
-                keys[1].keyType == 3);
+    EXPECT_TRUE(keys[1].time == 1 && keys[1].leftSlope == 0.5f && keys[1].interp == VN_INTERP_SPLINE &&
+                keys[1].keyType == VN_KEY_RAW);
 }
 
 TEST_F(CurveText, KeysOfOldFilesEndWithTheirFlag)
 {
-    ASSERT_EQ(1, read("CURVE_TYPE x KEYS 2 TIME 0 FLAG 0 TIME 1 FLAG 1 SPLINE_INDEX", 2.0f));
+    ASSERT_TRUE(read("CURVE_TYPE x KEYS 2 TIME 0 FLAG 0 TIME 1 FLAG 1 SPLINE_INDEX", 2.0f));
     EXPECT_STREQ("SPLINE_INDEX", vn_chrToken);
     ASSERT_TRUE(curve && curve->nbKeys == 2);
     EXPECT_EQ(1, curve->keys[1].slopeFlags);
@@ -115,8 +116,7 @@ TEST_F(CurveText, ThreeCurvesFillTheirSlotsAndNoOthers)
 
 TEST_F(CurveText, ARawCurveComesBack)
 {
-    ASSERT_EQ(
-        1,
+    ASSERT_TRUE(
         read("CURVE_TYPE x INTERPOLATION LINEAR KEYS 2 TIME 0.04 VALUE -1e-7 RIGHT_SLOPE 3 KEYTYPE KEYFRAME "
              "TIME 1 VALUE 1234.567 LEFT_SLOPE 0.5 KEYTYPE KEYFRAME NEXT"));
     char *text = nullptr;
@@ -132,7 +132,7 @@ TEST_F(CurveText, ARawCurveComesBack)
     EXPECT_EQ(1, vn_rawfcurveAsciiRead(open(raw), &curve, this));
     ASSERT_EQ(2, curve->nbKeys);
     EXPECT_TRUE(curve->keys[0].rightSlope == 3 && curve->keys[1].value == 1234.567f &&
-                curve->keys[1].interp == 1);
+                curve->keys[1].interp == VN_INTERP_LINEAR);
 
     dispose();
     EXPECT_EQ(1, vn_rawfcurveAsciiRead(open("2000000000 1\n1 2 3 4\n"), &curve, this));

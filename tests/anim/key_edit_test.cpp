@@ -144,7 +144,7 @@ TEST_F(KeyEdit, RelationsAreSwitchedOffForAWhile)
 TEST_F(KeyEdit, SymmetricModelsMirrorAcrossThePlaneOfTheirData)
 {
     __VN_Model *body = shown("body"), *right = shown("right", body), *left = shown("left", body);
-    const auto mirrored = [&](int transfo, int plane, int byFather, int local) {
+    const auto mirrored = [&](int transfo, int plane, bool byFather, bool local) {
         VN_RelSymmData data = {};
         data.plane = plane;
         data.ref = byFather;
@@ -156,17 +156,17 @@ TEST_F(KeyEdit, SymmetricModelsMirrorAcrossThePlaneOfTheirData)
     left->vrot = {0.3f, 0.2f, 0.1f};
     VN_matrixXyzRotation(&left->vrot, left->mrot);
     vn_modelUpdateBranch(nullptr, body);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_TRANSLATION, 2, 0, 0) - VN_Vector{-3, 1, 2}), 1e-5f);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, 0, 0) - VN_Vector{0.3f, -0.2f, -0.1f}), 1e-5f);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 0, 0, 1) - VN_Vector{-0.3f, -0.2f, 0.1f}), 1e-5f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_TRANSLATION, 2, false, false) - VN_Vector{-3, 1, 2}), 1e-5f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, false, false) - VN_Vector{0.3f, -0.2f, -0.1f}), 1e-5f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 0, false, true) - VN_Vector{-0.3f, -0.2f, 0.1f}), 1e-5f);
 
     // With the common father as reference, the models stay symmetric in its axes wherever it goes.
     body->vrot = {0.5f, 1, 0};
     body->trans = {10, 20, 30};
     VN_matrixXyzRotation(&body->vrot, body->mrot);
     vn_modelUpdateBranch(nullptr, body);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_TRANSLATION, 2, 1, 1) - VN_Vector{-3, 1, 2}), 1e-4f);
-    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, 1, 1) - VN_Vector{0.3f, -0.2f, -0.1f}), 1e-4f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_TRANSLATION, 2, true, true) - VN_Vector{-3, 1, 2}), 1e-4f);
+    EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, true, true) - VN_Vector{0.3f, -0.2f, -0.1f}), 1e-4f);
 }
 
 TEST_F(KeyEdit, ASymmetricModelFollowsItsPartnerInEachFrame)

@@ -159,8 +159,8 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
         const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
         const VN_ElemIdentity owner = ownerOf(type);
         const VN_ChapKind chapter = vn_chapterKind(owner.chapter);
-        if (attribute.kind != 0 || (attribute.access & 6) != 6 || chapter == VN_CHAP_WAVES ||
-            type == VN_FCV_METABALL_WEIGHT || type == VN_FCV_METABALL_FIELD1 ||
+        if (attribute.kind != VN_ATTRIB_OF_ELEMENT || (attribute.access & 6) != 6 ||
+            chapter == VN_CHAP_WAVES || type == VN_FCV_METABALL_WEIGHT || type == VN_FCV_METABALL_FIELD1 ||
             type == VN_FCV_METABALL_FIELD2 || type == VN_FCV_METABALL_FIELD3)
             continue;
 
@@ -209,7 +209,8 @@ TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
         const int type = VN_ATD.fcvIndex[i].id;
         const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
         const VN_ElemIdentity owner = ownerOf(type);
-        if (attribute.kind == 0 && (attribute.access & 6) == 6 && !std::isnan(read(owner, type))) {
+        if (attribute.kind == VN_ATTRIB_OF_ELEMENT && (attribute.access & 6) == 6 &&
+            !std::isnan(read(owner, type))) {
             fill(animate(vn_chapterKind(owner.chapter), owner.elem, type),
                  {{0, 1}, {3, 1 + float(type) / 100}});
             types.push_back(type);
@@ -258,8 +259,8 @@ TEST_F(Parameters, KeepTheirValuesApart)
         const VN_ElemIdentity owner = ownerOf(type);
         const bool numeric = attribute.type == VN_TYP_FLOAT || attribute.type == VN_TYP_INTEGER ||
                              attribute.type == VN_TYP_COORD;
-        if (attribute.kind != 0 || !(attribute.access & 2) || !numeric || tied.count(type) ||
-            vn_chapterKind(owner.chapter) == VN_CHAP_WAVES)
+        if (attribute.kind != VN_ATTRIB_OF_ELEMENT || !(attribute.access & 2) || !numeric ||
+            tied.count(type) || vn_chapterKind(owner.chapter) == VN_CHAP_WAVES)
             continue;
 
         // Some parameters are limited to 0 to 1, or must be in ascending order; counts are whole numbers

@@ -13,6 +13,7 @@
 #include "core/matter/material.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
@@ -518,7 +519,7 @@ TEST_F(SceneUpdate, TexturesGoThroughTheirPictureList)
     const std::string path = testing::TempDir() + "moving_pictures.txt";
     std::ofstream(path) << "one\ntwo\n";
     __VN_LclMap texture = {};
-    texture.anim = 2;
+    texture.anim = VN_T2D_SCRIPT;
     texture.picName = const_cast<char *>(path.c_str());
     add(VN_CHAP_TEXTURES2D, "texture", &texture);
 
@@ -534,7 +535,7 @@ TEST(PictureList, HasALineForEachFrame)
     const std::string path = testing::TempDir() + "pictures.txt";
     std::ofstream(path) << "one.pic\n  two.pic \n" << std::string(5000, 'x') << "\nfour";
     __VN_LclMap texture = {};
-    texture.anim = 2;
+    texture.anim = VN_T2D_SCRIPT;
     texture.picName = const_cast<char *>(path.c_str());
 
     const std::string none = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";

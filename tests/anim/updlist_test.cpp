@@ -18,7 +18,7 @@ class UpdateList : public AnimatedScene
 {
   protected:
     void relate(__VN_Model *from, __VN_Model *to, int id = VN_REL_POSITION_CONSTRAINT, int serial = -1,
-                void *data = nullptr, int active = 1)
+                void *data = nullptr, bool active = true)
     {
         // Like AnimatedScene::relate, but with a serial number for the relation
         const int models = chapter(VN_CHAP_MODELS);
@@ -27,7 +27,7 @@ class UpdateList : public AnimatedScene
                                      data, active, 0);
     }
 
-    int sort() { return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); }
+    bool sort() { return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); }
 
     // The nodes of an update list as text: relation and element, then the inputs behind a slash: "111 b/a, -100 b"
     std::string listed(const VN_UpdList &nodes)
@@ -68,7 +68,7 @@ TEST_F(UpdateList, RelationsOfOneRunAreOneNode)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c"), *d = addModel("d");
     relate(a, b);
-    relate(a, c, VN_REL_POSITION_CONSTRAINT, -1, nullptr, 0);
+    relate(a, c, VN_REL_POSITION_CONSTRAINT, -1, nullptr, false);
     relate(a, d);
     relate(b, d, VN_REL_UP_VECTOR_CONSTRAINT, 7);
     relate(b, c, VN_REL_UP_VECTOR_CONSTRAINT, 8);
@@ -79,7 +79,7 @@ TEST_F(UpdateList, RelationsOfOneRunAreOneNode)
 
     // When an input is deleted, the others stay, wherever it stood. A node that has only inactive inputs is left out.
     auto without = [&](__VN_Model *gone) {
-        vn_elementOf(gone)->deleteState = 1;
+        vn_elementOf(gone)->deleteState = VN_ELEM_DELETED;
         VN_elemdictUpdListSetDirty(dict);
         EXPECT_EQ(1, sort());
         return listed();
@@ -150,11 +150,11 @@ TEST_F(UpdateList, PartsOfAModelOnAPlaneMayNotFollowWhatFollowsThem)
     relate(table, floor, VN_REL_BOUND_PLANE);
     for (__VN_Model *follower : {before, behind}) {
         relate(follower, foot);
-        EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(follower)));
+        EXPECT_FALSE(vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(follower)));
     }
     relate(foot, behind);
     for (__VN_Model *model : {foot, behind})
-        EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(model))) << model->name;
+        EXPECT_TRUE(vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(model))) << model->name;
 }
 
 TEST_F(UpdateList, WhatIsAboveAModelOnAPlaneMayNotFollowItsParts)
@@ -179,9 +179,9 @@ TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
         link(side, rail);
         relate(rail, track, VN_REL_EXTRUDED_SURFACE, 2);
         relate(rider, side, relation);
-        EXPECT_EQ(0, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(rider))) << relation;
+        EXPECT_FALSE(vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(rider))) << relation;
         relate(track, side, relation);
-        EXPECT_EQ(1, vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(track))) << relation;
+        EXPECT_TRUE(vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(track))) << relation;
     }
 }
 
@@ -234,7 +234,7 @@ TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
         EXPECT_EQ(expected, found) << scene;
         circles += int(std::count(expected.begin(), expected.end(), true));
         for (__VN_Model *model : all)
-            vn_elementOf(model)->deleteState = 1;
+            vn_elementOf(model)->deleteState = VN_ELEM_DELETED;
     }
     EXPECT_GT(circles, 50);
     EXPECT_GT(others, 50);
@@ -335,7 +335,7 @@ TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
     animate(son, VN_FCV_MODEL_ROTATION_X);
     animate(other, VN_FCV_MODEL_ROTATION_X);
     relate(held, son);
-    relate(held, other, VN_REL_POSITION_CONSTRAINT, -1, nullptr, 0); // an inactive relation
+    relate(held, other, VN_REL_POSITION_CONSTRAINT, -1, nullptr, false); // an inactive relation
     AnimatedScene::relate(bent, held, VN_REL_NODE_CURVE_FITTING);
 
     const size_t sizes[] = {2, 5, 7, 2, 2};
@@ -407,7 +407,7 @@ TEST_F(UpdateList, IsPrintedWithNames)
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c");
     relate(a, b, VN_REL_POSITION_LIMIT, -1, VN_calloc(1, sizeof(VN_RelPosLimData)));
     relate(a, b);
-    relate(a, c, VN_REL_POSITION_CONSTRAINT, -1, nullptr, 0);
+    relate(a, c, VN_REL_POSITION_CONSTRAINT, -1, nullptr, false);
     ASSERT_EQ(1, sort());
 
     testing::internal::CaptureStdout();

@@ -23,7 +23,7 @@ static void tag(VN_Mesh *mesh, std::initializer_list<int> polygons)
 {
     for (const int i : polygons)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
-            mesh->vertices[mesh->polygons[i].nodes[k].vertex].flags = 1;
+            mesh->vertices[mesh->polygons[i].nodes[k].vertex].flags = VN_VERTEX_TAGGED;
 }
 
 static void pull(VN_Mesh *mesh, const VN_Vector &way)
@@ -124,7 +124,7 @@ TEST(MeshExtrude, SelectedPolygonsRiseTogetherOrEachByItself)
     for (const int connected : {0, 1}) {
         MeshPtr mesh = makeGrid(4, 4);
         for (const int i : {5, 6, 9, 10})
-            mesh->polygons[i].flags = 1;
+            mesh->polygons[i].flags = VN_POLYGON_SELECTED;
         VN_meshUpdate(mesh.get());
         mesh->polygonList->frame[3][0] = 77; // a frame that a tool has moved
         EXPECT_EQ(VN_meshDuplicatePolygonSelected(nullptr, mesh.get(), connected), 1);
@@ -141,7 +141,7 @@ TEST(MeshExtrude, SelectedPolygonsMoveInTheirOwnFrames)
     VN_glbManip.rotateMode = VN_glbManip.translateMode = VN_MANIP_LCL;
     __VN_Model *model = VN_modelAllocate("grid");
     MeshPtr mesh = makeGrid(5, 1);
-    mesh->polygons[0].flags = mesh->polygons[4].flags = 1;
+    mesh->polygons[0].flags = mesh->polygons[4].flags = VN_POLYGON_SELECTED;
     VN_meshUpdate(mesh.get());
 
     VN_meshTransformSelectedPolygons(mesh.get(), model, 2, {2, 2, 2}, nullptr, VN_identite);
@@ -161,7 +161,7 @@ TEST(MeshExtrude, AlongAPathEachStepIsScaledAboutThePolygonsCentre)
 {
     __VN_Model *model = VN_modelAllocate("cube");
     VN_Mesh *mesh = makeCube().release();
-    mesh->polygons[1].flags = 1; // the top
+    mesh->polygons[1].flags = VN_POLYGON_SELECTED; // the top
     VN_meshUpdate(mesh);
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
 
@@ -194,7 +194,7 @@ TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
 {
     MeshPtr cube = makeCube();
     VN_meshUpdate(cube.get());
-    cube->vertices[7].flags = 1;
+    cube->vertices[7].flags = VN_VERTEX_TAGGED;
     std::vector<int32_t> numbers(8);
     VN_gblIndex = numbers.data();
     MeshPtr one(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 1, 1));
@@ -237,7 +237,7 @@ TEST(MeshBevel, PicturesAndColoursStayWhereTheyWere)
             corner.color = cornerAt(place);
         }
     for (const int i : {2, 7})
-        cube->vertices[i].flags = 1;
+        cube->vertices[i].flags = VN_VERTEX_TAGGED;
 
     for (const int byDistance : {0, 1})
         for (const int taggedOnly : {0, 1}) {
@@ -280,7 +280,7 @@ TEST(MeshExtrude, ThePolygonsEndWhereThePathDoes)
     for (const int atPolygons : {0, 1}) {
         __VN_Model *model = VN_modelAllocate("cube");
         VN_Mesh *mesh = makeCube().release();
-        mesh->polygons[1].flags = 1; // the top
+        mesh->polygons[1].flags = VN_POLYGON_SELECTED; // the top
         VN_meshUpdate(mesh);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
         const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, -0.2f}, place = {5, 1, -2};

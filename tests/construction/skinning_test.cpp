@@ -7,7 +7,7 @@
 namespace
 {
 
-__VN_SkinningData polygons(int cap, int close, int subdivision = 12)
+__VN_SkinningData polygons(bool cap, bool close, int subdivision = 12)
 {
     __VN_SkinningData data{};
     data.CAP = int16_t(cap);
@@ -115,7 +115,7 @@ float apartFromSkin(__VN_Model *section, const __VN_Model *skin)
 
 TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
 {
-    const __VN_SkinningData capped = polygons(1, 0), open = polygons(0, 0);
+    const __VN_SkinningData capped = polygons(true, false), open = polygons(false, false);
     const auto volume = [](const __VN_Model *model, int borderEdges) {
         float volume = 0, surface;
         auto *mesh = static_cast<VN_Mesh *>(model->definition);
@@ -151,10 +151,10 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
             points.push_back(turned(i / 64.0, 4 + corner.x, corner.y));
         ring.push_back(addSpline(VN_SPLINETYPE_LINEAR, points, true));
     }
-    EXPECT_NEAR(4 * 8 * M_PI, fabs(volume(skin(ring, polygons(1, 1)), 0)), 0.5);
+    EXPECT_NEAR(4 * 8 * M_PI, fabs(volume(skin(ring, polygons(true, true)), 0)), 0.5);
 
     // Whatever the order and the direction of the sections, booleans need solids that face outwards.
-    __VN_SkinningData outwards = capped, closed = polygons(1, 1);
+    __VN_SkinningData outwards = capped, closed = polygons(true, true);
     outwards.OUTWARDS = closed.OUTWARDS = 1;
     EXPECT_NEAR(12 * M_PI, volume(skin(faces, outwards), 0), 0.5);
     EXPECT_NEAR(12, volume(skin(squares, outwards), 0), 1e-4);
@@ -306,10 +306,10 @@ TEST_F(Skinning, UnlikeSectionsMakeNoSkin)
     __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, keys),
                *bent = addSpline(VN_SPLINETYPE_BSPLINE, keys),
                *closed = addSpline(VN_SPLINETYPE_LINEAR, keys, true);
-    EXPECT_FALSE(skin({straight, bent}, polygons(0, 0)));
+    EXPECT_FALSE(skin({straight, bent}, polygons(false, false)));
     EXPECT_FALSE(skin({straight, bent}, patch(VN_SPLINETYPE_LINEAR)));
     EXPECT_FALSE(skin({straight, closed}, patch(VN_SPLINETYPE_LINEAR)));
-    EXPECT_FALSE(skin({straight}, polygons(0, 0)));
+    EXPECT_FALSE(skin({straight}, polygons(false, false)));
 }
 
 // A curve may have got a point after the skin was made.
@@ -322,7 +322,7 @@ TEST_F(Skinning, MeshesFollowNurbsCurvesWithOtherNumbersOfPoints)
         return addNurbs(points);
     };
     const std::vector<__VN_Model *> sections = {line(0, 4), line(1, 5), line(2, 4)};
-    const __VN_Model *skin = skinThatFollows(sections, polygons(0, 0));
+    const __VN_Model *skin = skinThatFollows(sections, polygons(false, false));
     ASSERT_TRUE(skin);
     at(0);
     lift(sections[1], 5);
@@ -338,7 +338,7 @@ TEST_F(Skinning, SkinsFollowTheirSections)
     std::vector<__VN_Model *> sections;
     for (const float height : {0.0f, 1.0f, 2.0f})
         sections.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), true));
-    std::vector<__VN_Model *> skins = {skinThatFollows(sections, polygons(1, 0)),
+    std::vector<__VN_Model *> skins = {skinThatFollows(sections, polygons(true, false)),
                                        skinThatFollows(sections, patch(VN_SPLINETYPE_LINEAR))};
     ASSERT_TRUE(skins[0] && skins[1]);
 

@@ -103,15 +103,15 @@ static std::vector<VN_Dpoint2D> box(double u1, double v1, double u2, double v2)
 }
 
 // Trims along `direction`. Surface and curve are both in a world that is mirrored and has an uneven scale
-static int trimBy(VN_NurbsSrf *srf, __VN_NurbsCrv *curve, trimOpType operation,
-                  surfaceOpType kind = surfaceOpTrim, VN_Dvector direction = {0, 0, -1})
+static bool trimBy(VN_NurbsSrf *srf, __VN_NurbsCrv *curve, trimOpType operation,
+                   surfaceOpType kind = surfaceOpTrim, VN_Dvector direction = {0, 0, -1})
 {
     const VN_Vector scaling = {3, -2, 0.5f}, angles = {1, 2, 3}, place = {30, -20, 10};
     float world[4][4];
     VN_matrixScalRotTrans(&scaling, &angles, &place, world);
     Trim *trim = VN_nurbsTrimCreateP(srf, curve, operation, trimProjParallel, trimCoordSurface, {}, direction,
                                      world, world, 10, kind);
-    const int done = VN_nurbsTrimTrim(trim);
+    const bool done = VN_nurbsTrimTrim(trim);
     VN_nurbsTrimDestroy(&trim);
     return done;
 }

@@ -28,7 +28,7 @@ class ElementFiles : public DatabaseFolder
         db = makeDatabase("db");
     }
 
-    int save(VN_ChapKind kind, __VN_Elem *elem)
+    bool save(VN_ChapKind kind, __VN_Elem *elem)
     {
         enter(db, chapter(kind)->name);
         vn_provideFolder(db, elem->listNode);
@@ -46,7 +46,7 @@ TEST_F(ElementFiles, StandInTheirChapter)
     for (const std::string from : {"~/cars", "../cars/", "gone/", "cars/"}) {
         VN_strSet(&elem->listNode->subdir, from.c_str());
         const std::string folder = from == "cars/" ? from : "";
-        ASSERT_EQ(1, save(VN_CHAP_MODELS, elem)) << from;
+        ASSERT_TRUE(save(VN_CHAP_MODELS, elem)) << from;
         EXPECT_EQ(folder, elem->listNode->subdir);
         EXPECT_EQ(path("db/MODELS/" + folder + "car-wheel.3-0.hrc"), VN_dBWorkFnameExt);
     }
@@ -66,7 +66,7 @@ TEST_F(ElementFiles, OfOthersStayWhenTheyAreLocked)
     write("db/MODELS/wheel.1-0.hrc", "theirs");
     chmod(path("db/MODELS/wheel.1-0.hrc").c_str(), 0444);
     elem->shared = 1;
-    EXPECT_EQ(1, save(VN_CHAP_MODELS, elem));
+    EXPECT_TRUE(save(VN_CHAP_MODELS, elem));
     EXPECT_EQ("theirs", read("db/MODELS/wheel.1-0.hrc"));
     VN_modelDispose(&model, 0);
 }
@@ -76,7 +76,7 @@ TEST_F(ElementFiles, OfLatticesBelongToAModel)
     VN_elemdictAddElem(dict, chapters::lattices, VN_dbScnGetListNode("cage.1-0", nullptr, 0), nullptr,
                        nullptr, 0, 0);
     __VN_Elem *elem = chapter(VN_CHAP_LATTICES)->elems[0];
-    EXPECT_EQ(1, save(VN_CHAP_LATTICES, elem)); // the lattice has nothing to write
+    EXPECT_TRUE(save(VN_CHAP_LATTICES, elem)); // the lattice has nothing to write
     EXPECT_FALSE(exists("db/LATTICES/cage.1-0.lat"));
 
     __VN_Model *model = VN_modelAllocate("body");
@@ -91,7 +91,7 @@ TEST_F(ElementFiles, OfLatticesBelongToAModel)
     VN_Lattice *cages[] = {&cage};
     model->branchLat = cages;
     model->nbBranchLat = 1;
-    EXPECT_EQ(1, save(VN_CHAP_LATTICES, elem));
+    EXPECT_TRUE(save(VN_CHAP_LATTICES, elem));
     EXPECT_TRUE(exists("db/LATTICES/cage.1-0.lat"));
 
     model->branchLat = nullptr;
@@ -117,7 +117,7 @@ TEST_F(ElementFiles, OfAnEmptyExpressionChapterHaveAHeader)
 {
     char mark[] = " ";
     __VN_Elem *elem = addElement(VN_CHAP_EXPRESSIONS, "town.1-0", mark);
-    EXPECT_EQ(1, save(VN_CHAP_EXPRESSIONS, elem));
+    EXPECT_TRUE(save(VN_CHAP_EXPRESSIONS, elem));
     EXPECT_EQ("SEXP3.7\n", read("db/EXPRESSIONS/town.1-0.exp"));
     EXPECT_FALSE(elem->data);
 }

@@ -121,8 +121,8 @@ class CurrentScene : public testing::Test
         const VN_ElemList &elems = dict->chapters[chapter(kind)];
         for (int i = 0; i < elems.nbElems; ++i) {
             const __VN_Elem *found = elems.elems[i];
-            const std::string name = found->deleteState == 2 ? "-" : found->listNode->name;
-            text += (i > 0 ? " " : "") + (found->deleteState == 1 ? "(" + name + ")" : name);
+            const std::string name = found->deleteState == VN_ELEM_FREE ? "-" : found->listNode->name;
+            text += (i > 0 ? " " : "") + (found->deleteState == VN_ELEM_DELETED ? "(" + name + ")" : name);
         }
         return text;
     }
@@ -136,8 +136,8 @@ class CurrentScene : public testing::Test
         return text;
     }
 
-    // The elements that an element relates to, or with fwd 0 those that relate to it, as "300 red, 300 blue".
-    std::string relations(const __VN_Elem *from, int fwd = 1)
+    // The elements that an element relates to, or with fwd false those that relate to it, as "300 red, 300 blue".
+    std::string relations(const __VN_Elem *from, bool fwd = true)
     {
         std::string text;
         const VN_Relations &side = fwd ? from->forward : from->backward;

@@ -266,25 +266,25 @@ TEST_F(Databases, LeaveTheListWithoutMovingTheOthers)
     dict->db = first;
     write("first/MODELS/a.1-0.hrc");
 
-    const auto remove = [&](int deleteFiles, int onlyIfEmpty) {
+    const auto remove = [&](bool deleteFiles, bool onlyIfEmpty) {
         return VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], deleteFiles, onlyIfEmpty, 1, folder.c_str());
     };
-    EXPECT_EQ(82, remove(1, 1));
+    EXPECT_EQ(82, remove(true, true));
     EXPECT_TRUE(exists("first/MODELS/a.1-0.hrc"));
-    EXPECT_EQ(83, remove(1, 0));
+    EXPECT_EQ(83, remove(true, false));
     EXPECT_FALSE(exists("first"));
     EXPECT_EQ(second, VN_pDbiin);
     EXPECT_EQ(second, VN_pDbiout);
     EXPECT_EQ(nullptr, dict->db);
 
-    EXPECT_EQ(84, remove(0, 0));
+    EXPECT_EQ(84, remove(false, false));
     EXPECT_TRUE(exists("second"));
     EXPECT_EQ("", read("DatabaseDir.rsrc"));
     EXPECT_EQ(nullptr, VN_pDbiout);
 
     makeDatabase("third");
     write("third/letters/to_mother");
-    EXPECT_EQ(83, remove(1, 0));
+    EXPECT_EQ(83, remove(true, false));
     EXPECT_FALSE(exists("third/MODELS"));
     EXPECT_TRUE(exists("third/letters/to_mother"));
 }

@@ -57,29 +57,29 @@ class Descriptions : public DatabaseFolder
     static int id(VN_ChapKind kind) { return VN_cid.id[kind]; }
 
     void relate(VN_ChapKind from, int source, VN_ChapKind to, int dest, int type, int rule = 1,
-                int active = 1, void *data = nullptr)
+                bool active = true, void *data = nullptr)
     {
         ASSERT_EQ(1, VN_elemdictAddUnCompleteRelation(dict, &VN_RD, id(from), id(to), source, dest, type,
                                                       rule, 0, data, active));
     }
 
-    int save(VN_ElemDict *from, __VN_Elem *elem, int selectedOnly = 0)
+    bool save(VN_ElemDict *from, __VN_Elem *elem, bool selectedOnly = false)
     {
         return VN_dbWriteDescriptionFile(db, from, &VN_RD, elem, 0, selectedOnly);
     }
 
     // Loads a description into the dictionary `loaded`.
-    int load(const char *name)
+    bool load(const char *name)
     {
         VN_elemdictDispose(&loaded, 0);
         VN_ChapIds ids;
         VN_elemdictLoadChapters(&loaded, &ids, 1);
         VN_elemdictAddElem(&loaded, 0, VN_dbScnGetListNode(name, nullptr, 0), nullptr, nullptr, 0, 0);
-        loaded.chapters[0].elems[0]->isNew = 1;
+        loaded.chapters[0].elems[0]->isNew = VN_ELEM_ENTERED;
         return VN_elemdictExpandDescriptions(db, &loaded, &VN_RD);
     }
 
-    int loadText(const std::string &text)
+    bool loadText(const std::string &text)
     {
         write("db/SCENES/text.1-0.dsc", text);
         return load("text.1-0");
@@ -139,9 +139,9 @@ TEST_F(Descriptions, HaveAFixedForm)
     body->srt[0] = 0.1f;
     wheel->selected = scene->dirty = 1;
     relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, VN_REL_PARENT_LINK);
-    relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, VN_REL_EXTRUDED_SURFACE, 2, 0);
+    relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, VN_REL_EXTRUDED_SURFACE, 2, false);
 
-    ASSERT_EQ(1, save(dict, scene));
+    ASSERT_TRUE(save(dict, scene));
     EXPECT_EQ("SDSC3.7\n"
               "ELEMENTS \n"
               "    CHAPTER MODELS NBELEM 2     \n"
@@ -172,7 +172,7 @@ TEST_F(Descriptions, HaveAFixedForm)
               read("db/SCENES/town.1-0.dsc"));
     EXPECT_EQ(0, scene->isNew + scene->dirty + wheel->selected + body->hasSrt);
 
-    ASSERT_EQ(1, load("town.1-0"));
+    ASSERT_TRUE(load("town.1-0"));
     EXPECT_EQ("car-body.1-0 0 0 0\ncar-wheel.3-0 1 0 1\n", elements(VN_CHAP_MODELS));
     EXPECT_EQ("110>MODELS.0 250>MODELS.0- ", relations(VN_CHAP_MODELS, 1));
     EXPECT_EQ(-2.5f, list(VN_CHAP_MODELS).elems[1]->schemX);
@@ -237,15 +237,15 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
     auto *limit = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
     *limit = 25;
     VN_elemdictRemoveRelationId(dict, &VN_RD, 0, VN_REL_EXPLICIT_PATH);
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_EXPLICIT_PATH, 1, 1, limit);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_EXPLICIT_PATH, 1, true, limit);
 
-    ASSERT_EQ(1, save(dict, scene));
+    ASSERT_TRUE(save(dict, scene));
     const std::string first = read("db/SCENES/town.1-0.dsc");
     EXPECT_NE(first.npos, first.find("160 RELDATA FIRST_FRAME 25 EndOfRELDATA ; "));
     EXPECT_NE(first.npos, first.find("551 77 ; "));
 
-    ASSERT_EQ(1, load("town.1-0"));
-    ASSERT_EQ(1, save(&loaded, loaded.chapters[0].elems[0]));
+    ASSERT_TRUE(load("town.1-0"));
+    ASSERT_TRUE(save(&loaded, loaded.chapters[0].elems[0]));
     EXPECT_EQ(first, read("db/SCENES/town.1-0.dsc"));
 }
 
@@ -259,10 +259,10 @@ TEST_F(Descriptions, KeepTheInputsOfAnEffectInOrder)
         addElement(VN_CHAP_MODELS, name);
     for (const int input : {2, 3, 1})
         relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, input, VN_REL_CUSTOM_EFFECT);
-    ASSERT_EQ(1, save(dict, scene));
+    ASSERT_TRUE(save(dict, scene));
     const std::string text = read("db/SCENES/town.1-0.dsc");
     EXPECT_NE(text.npos, text.find("3 1 20000 ; \n       3 2 20000 2 ; \n       3 0 20000 3 ; ")) << text;
-    ASSERT_EQ(1, load("town.1-0"));
+    ASSERT_TRUE(load("town.1-0"));
     EXPECT_EQ("20000>MODELS.1 20000>MODELS.2 20000>MODELS.0 ", relations(VN_CHAP_MODELS, 3));
     VN_modelDispose(&icon, 0);
 }
@@ -287,8 +287,8 @@ TEST_F(Descriptions, OfASelectionLeaveTheRestOut)
     addElement(VN_CHAP_MODELS, "c.1-0")->selected = 0;
     relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_POSITION_CONSTRAINT);
     relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 2, VN_REL_POSITION_CONSTRAINT);
-    ASSERT_EQ(1, save(dict, scene, 1));
-    ASSERT_EQ(1, load("town.1-0"));
+    ASSERT_TRUE(save(dict, scene, true));
+    ASSERT_TRUE(load("town.1-0"));
     EXPECT_EQ("a.1-0 0 0 0\nb.1-0 0 0 1\n", elements(VN_CHAP_MODELS));
     EXPECT_EQ("111>MODELS.1 ", relations(VN_CHAP_MODELS, 0));
 }
@@ -302,8 +302,8 @@ TEST_F(Descriptions, WriteWhatBelongsTogetherOnce)
     for (int dest = 1; dest <= 2; ++dest)
         VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, dest,
                                      VN_REL_CLUSTER_CENTRE_MATRIX, 5, 1, 0, nullptr, 1, 1);
-    ASSERT_EQ(1, save(dict, scene));
-    ASSERT_EQ(1, load("town.1-0"));
+    ASSERT_TRUE(save(dict, scene));
+    ASSERT_TRUE(load("town.1-0"));
     EXPECT_EQ("247>MODELS.1 247>MODELS.2 ", relations(VN_CHAP_MODELS, 0));
 }
 
@@ -312,7 +312,7 @@ TEST_F(Descriptions, ThatCantBeWrittenLeaveTheOldOne)
     write("db/SCENES/town.1-0.dsc", "the last good scene");
     VN_strSet(&scene->listNode->subdir, "gone/");
     scene->dirty = 1;
-    EXPECT_EQ(0, save(dict, scene));
+    EXPECT_FALSE(save(dict, scene));
     EXPECT_EQ(1, scene->dirty);
 
     // The disk has room only for the beginning of the file.
@@ -336,10 +336,10 @@ TEST_F(Descriptions, GoThroughAPipeInTheDictionarysOrder)
     addElement(VN_CHAP_MODELS, "a.1-0");
     VN_pipe = fopen(path("pipe").c_str(), "w+");
     VN_pipedFiles = 1;
-    EXPECT_EQ(1, save(dict, scene));
+    EXPECT_TRUE(save(dict, scene));
     fputs("next file", VN_pipe);
     rewind(VN_pipe);
-    EXPECT_EQ(1, load("town.1-0"));
+    EXPECT_TRUE(load("town.1-0"));
     EXPECT_EQ('n', getc(VN_pipe));
     VN_pipedFiles = 0;
     fclose(VN_pipe);
@@ -348,8 +348,7 @@ TEST_F(Descriptions, GoThroughAPipeInTheDictionarysOrder)
 
 TEST_F(Descriptions, OfOtherWritersAreRead)
 {
-    ASSERT_EQ(
-        1,
+    ASSERT_TRUE(
         loadText("SDSC2.5\nELEMENTS\n"
                  "CHAPTER MODELS NBELEM 3 a.1-0 ROOT; b.1-2 ALIAS left NEW 5 ;\nc.1-0 ROOT ; EndOfCHAPTER\n"
                  "CHAPTER LATER NBELEM 1 x ; EndOfCHAPTER\n"
@@ -378,14 +377,14 @@ TEST_F(Descriptions, OfOtherWritersAreRead)
 TEST_F(Descriptions, JoinOnlyWhatTheTypeOfARelationDoes)
 {
     testing::internal::CaptureStderr();
-    ASSERT_EQ(1,
-              loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 car.1-0 ROOT ; EndOfCHAPTER\n"
-                       "CHAPTER MATERIALS NBELEM 1 paint.1-0 ; EndOfCHAPTER\n"
-                       "CHAPTER ANIMATION NBELEM 1 drive.1-0 ; EndOfCHAPTER EndOfELEMENTS RELATIONS\n"
-                       "CHAPTER MODELS CHAPTER MATERIALS 0 0 310 ; 0 0 300 ; EndOfCHAPTER\n"
-                       "CHAPTER MODELS CHAPTER ANIMATION 0 0 113 ; 0 0 129 ; 0 0 15000 ; EndOfCHAPTER\n"
-                       "CHAPTER MODELS CHAPTER MODELS 0 0 247 SUBREL CHAP MATERIALS ELEM 0 ; EndOfSUBREL ;\n"
-                       "EndOfCHAPTER EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT"));
+    ASSERT_TRUE(
+        loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 car.1-0 ROOT ; EndOfCHAPTER\n"
+                 "CHAPTER MATERIALS NBELEM 1 paint.1-0 ; EndOfCHAPTER\n"
+                 "CHAPTER ANIMATION NBELEM 1 drive.1-0 ; EndOfCHAPTER EndOfELEMENTS RELATIONS\n"
+                 "CHAPTER MODELS CHAPTER MATERIALS 0 0 310 ; 0 0 300 ; EndOfCHAPTER\n"
+                 "CHAPTER MODELS CHAPTER ANIMATION 0 0 113 ; 0 0 129 ; 0 0 15000 ; EndOfCHAPTER\n"
+                 "CHAPTER MODELS CHAPTER MODELS 0 0 247 SUBREL CHAP MATERIALS ELEM 0 ; EndOfSUBREL ;\n"
+                 "EndOfCHAPTER EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT"));
     EXPECT_EQ("15000>ANIMATION.0 247>MODELS.0 300>MATERIALS.0 ", relations(VN_CHAP_MODELS, 0));
     EXPECT_EQ("", relations(VN_CHAP_MATERIALS, 0));
 
@@ -401,10 +400,10 @@ TEST_F(Descriptions, JoinOnlyWhatTheTypeOfARelationDoes)
 // Names of elements become paths of files that are read, and written with the next save.
 TEST_F(Descriptions, NameNoFilesOutsideTheDatabase)
 {
-    ASSERT_EQ(1, loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 2 ../../x.1-0 ; y.1-0 ; EndOfCHAPTER\n"
-                          "CHAPTER ../MODELS NBELEM 1 x.1-0 ; EndOfCHAPTER\n"
-                          "CHAPTER .. NBELEM 1 x.1-0 ; EndOfCHAPTER EndOfELEMENTS\n"
-                          "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
+    ASSERT_TRUE(loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 2 ../../x.1-0 ; y.1-0 ; EndOfCHAPTER\n"
+                         "CHAPTER ../MODELS NBELEM 1 x.1-0 ; EndOfCHAPTER\n"
+                         "CHAPTER .. NBELEM 1 x.1-0 ; EndOfCHAPTER EndOfELEMENTS\n"
+                         "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
     EXPECT_EQ("y.1-0 1 0 1\n", elements(VN_CHAP_MODELS));
     EXPECT_EQ(33, loaded.nbChapters);
 }
@@ -419,8 +418,8 @@ TEST_F(Descriptions, MayBeDamaged)
                                  0, nullptr, 1, 1);
     VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(VN_CHAP_CLUSTERS), 2, 0, 0, 0,
                                  VN_REL_CLUSTER_CENTRE_MATRIX, 5, 2, 0, nullptr, 1, 1);
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_EXPLICIT_PATH, 1, 1, calloc(1, 4));
-    ASSERT_EQ(1, save(dict, scene));
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_EXPLICIT_PATH, 1, true, calloc(1, 4));
+    ASSERT_TRUE(save(dict, scene));
     const std::string whole = read("db/SCENES/town.1-0.dsc");
 
     const size_t end = whole.find("EndOfENVIRONMENT") + strlen("EndOfENVIRONMENT");
@@ -441,7 +440,7 @@ TEST_F(Descriptions, MayBeDamaged)
 
 TEST_F(Descriptions, AreRefusedWhenMissing)
 {
-    EXPECT_EQ(0, load("nowhere.1-0"));
+    EXPECT_FALSE(load("nowhere.1-0"));
 }
 
 int refuseScene()
@@ -457,11 +456,11 @@ TEST_F(Descriptions, OfNewerVersionsAreReported)
     VN_sceneversioncheckInstall(refuseScene);
     const int standalone = VN_standaloneRenderer;
     VN_standaloneRenderer = 1;
-    EXPECT_EQ(1, load("new.1-0")); // only a whole scene is refused, not one that is added
+    EXPECT_TRUE(load("new.1-0")); // only a whole scene is refused, not one that is added
     VN_glbSchem.loading = 1;
-    EXPECT_EQ(0, load("new.1-0"));
+    EXPECT_FALSE(load("new.1-0"));
     write("db/SCENES/new.1-0.dsc", "SDSC3.7" + sections);
-    EXPECT_EQ(1, load("new.1-0"));
+    EXPECT_TRUE(load("new.1-0"));
     VN_glbSchem.loading = 0;
     VN_standaloneRenderer = standalone;
     VN_sceneversioncheckInstall(nullptr);
@@ -478,11 +477,10 @@ TEST_F(Descriptions, IncludeOtherScenes)
 {
     write("db/SCENES/street.1-0.dsc", street);
     testing::internal::CaptureStderr();
-    ASSERT_EQ(
-        1, loadText(
-               "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 3 street.1-0 ; street.1-0 ; gone.1-0 ; EndOfCHAPTER\n"
-               "CHAPTER MODELS NBELEM 1 house.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS\n"
-               "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
+    ASSERT_TRUE(loadText(
+        "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 3 street.1-0 ; street.1-0 ; gone.1-0 ; EndOfCHAPTER\n"
+        "CHAPTER MODELS NBELEM 1 house.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS\n"
+        "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("can't be read"));
     EXPECT_EQ("house.1-0 0 0 0\n"
               "lamp.1-0 0 1 0\nbulb.1-0 1 1 1\n"
@@ -502,8 +500,8 @@ TEST_F(Descriptions, IncludeOneLevelOnly)
           "CHAPTER MODELS NBELEM 1 park.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS "
           "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
     testing::internal::CaptureStderr();
-    ASSERT_EQ(1, loadText("SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 quarter.1-0 ; EndOfCHAPTER EndOfELEMENTS "
-                          "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
+    ASSERT_TRUE(loadText("SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 quarter.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+                         "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
     EXPECT_NE(std::string::npos,
               testing::internal::GetCapturedStderr().find("One sub-level of scene for now!!!"));
     EXPECT_EQ("park.1-0 0 1 0\n", elements(VN_CHAP_MODELS));
@@ -515,7 +513,7 @@ TEST_F(Descriptions, CanBeMovedToTheLatestVersions)
          {"car-wheel.3-0.hrc", "car-wheel.12-0.hrc", "car-wheel.7-0.hrc", "SHARE/body.2-0.hrc"})
         write(std::string("db/MODELS/") + file);
     for (const char *name : {"car-wheel.3-0", "body.2-0", "new.4-0", "car-wheel.1-0", "foot.1-0"})
-        addElement(VN_CHAP_MODELS, name)->isNew = 1;
+        addElement(VN_CHAP_MODELS, name)->isNew = VN_ELEM_ENTERED;
     for (const auto &[part, root] : {std::pair(3, 0), std::pair(4, 1)}) { // in the files of their roots
         relate(VN_CHAP_MODELS, part, VN_CHAP_MODELS, root, VN_REL_PARENT_LINK);
         dict->chapters[id(VN_CHAP_MODELS)].elems[part]->hasSrt = vn_srtIsGoal;
@@ -538,10 +536,10 @@ TEST_F(Descriptions, KeepOnlyWholeGoals)
                                                                     {"GOAL 1 2 USR", 0},
                                                                     {"GOAL 1 nan 3", 0},
                                                                     {"GOAL 1e99 2 3", 0}}) {
-        ASSERT_EQ(
-            1, loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 leg.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS "
-                        "RELATIONS EndOfRELATIONS ENVIRONMENT CHAPTER MODELS 0 SCHEM 0 0 0 " +
-                        words + " ; EndOfCHAPTER EndOfENVIRONMENT "));
+        ASSERT_TRUE(
+            loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 leg.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS "
+                     "RELATIONS EndOfRELATIONS ENVIRONMENT CHAPTER MODELS 0 SCHEM 0 0 0 " +
+                     words + " ; EndOfCHAPTER EndOfENVIRONMENT "));
         EXPECT_EQ(expected, list(VN_CHAP_MODELS).elems[0]->hasSrt) << words;
     }
 }

@@ -32,8 +32,9 @@ class WholeScene : public DatabaseFolder
         std::string text;
         const VN_ElemList *list = chapter(kind);
         for (int i = 0; i < list->nbElems; ++i)
-            text += list->elems[i]->deleteState == 2 ? "- "
-                                                     : std::string(list->elems[i]->listNode->fullName) + " ";
+            text += list->elems[i]->deleteState == VN_ELEM_FREE
+                        ? "- "
+                        : std::string(list->elems[i]->listNode->fullName) + " ";
         return text;
     }
 };
@@ -43,16 +44,16 @@ TEST_F(WholeScene, ReplacesTheUntouchedDefaultByThePickedOne)
     VN_ElemDict browser;
     VN_elemdictInit(&browser);
     VN_elemdictLoadChapters(&browser, &VN_dbcid, 0);
-    const auto offer = [&](VN_ChapKind kind, const char *file, int selected) {
+    const auto offer = [&](VN_ChapKind kind, const char *file, bool selected) {
         const int chapter = VN_dbcid.id[kind];
         VN_DbListNode *node = VN_dbScnGetListNode(file, nullptr, 0);
         const int index = VN_elemdictAddElem(&browser, chapter, node, nullptr, nullptr, 0, 0);
         VN_elemdictGetElem(&browser, chapter, index)->selected = selected;
     };
     VN_elemdictCreateDefaultDsc(dict);
-    offer(VN_CHAP_SCENES, "city.2-0", 1);
-    offer(VN_CHAP_SCENES, "town.1-0", 0);
-    offer(VN_CHAP_MODELS, "car-wheel.3-0", 1);
+    offer(VN_CHAP_SCENES, "city.2-0", true);
+    offer(VN_CHAP_SCENES, "town.1-0", false);
+    offer(VN_CHAP_MODELS, "car-wheel.3-0", true);
 
     VN_elemdictAddSelElemsFromDb(dict, &browser, 0);
     EXPECT_EQ("city.2-0 ", names(VN_CHAP_SCENES));
@@ -83,8 +84,8 @@ TEST_F(WholeScene, LosesWhatALoadLeftBehind)
     int object;
     addElement(VN_CHAP_SCENES, "a.1-0");
     addElement(VN_CHAP_SCENES, "b.1-0");
-    addElement(VN_CHAP_MODELS, "gone.1-0")->isNew = 1;
-    addElement(VN_CHAP_MODELS, "here.1-0", &object)->isNew = 1;
+    addElement(VN_CHAP_MODELS, "gone.1-0")->isNew = VN_ELEM_ENTERED;
+    addElement(VN_CHAP_MODELS, "here.1-0", &object)->isNew = VN_ELEM_ENTERED;
     addElement(VN_CHAP_MODELS, "made.1-0");
     addElement(VN_CHAP_ANIMATION, "empty.1-0");
     addElement(VN_CHAP_ANIMATION, "root.1-0");

@@ -44,7 +44,7 @@ TEST_F(Elements, AnObjectIsFoundWhoeverWroteIt)
 
     model(2)->data = &objects[0];
     EXPECT_EQ(VN_elemdictFindElemByData(&dict, chap, &objects[0]), 1) << "the first of two";
-    model(1)->deleteState = 1;
+    model(1)->deleteState = VN_ELEM_DELETED;
     EXPECT_EQ(VN_elemdictFindElemByData(&dict, chap, &objects[0]), 2) << "live ones only";
     EXPECT_EQ(VN_elemdictFindElemByDelData(&dict, chap, &objects[0]), 1) << "deleted ones too";
 }

@@ -110,7 +110,7 @@ TEST_F(Hierarchies, EqualNamesSortByStateAndVersion)
     for (const char *file : {"a.2-0", "a.1-0", "a.1-0", "A.1-0", "_.1-0"})
         VN_elemdictAddElem(&dict, chapter(VN_CHAP_MODELS), VN_dbScnGetListNode(file, nullptr, 0), nullptr,
                            nullptr, 0, -1);
-    model(1)->deleteState = 1;
+    model(1)->deleteState = VN_ELEM_DELETED;
     VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 0);
     EXPECT_EQ(order(), (Order{4, 3, 2, 0, 1}));
 }

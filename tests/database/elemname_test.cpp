@@ -78,7 +78,7 @@ TEST_F(Names, ATakenNameIsRefused)
     const int chap = chapter(VN_CHAP_MODELS);
     addModel("wheel");
     addModel("door");
-    model(1)->isNew = 0;
+    model(1)->isNew = VN_ELEM_SETTLED;
 
     EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), nullptr, "wheel"), 0);
     EXPECT_STREQ(model(1)->listNode->fullName, "door.1-0");

@@ -518,7 +518,7 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
         read("mtllib some.mtl\n" + corners + "g a both\nusemtl red\nf 1 2 3 4\ng b both\nf 2 5 6 3\n"));
     for (__VN_Model *part : {model->son, model->son->brother})
         part->gmat[3][0] = 10;
-    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/written").c_str()));
+    ASSERT_TRUE(vn_objectWriteWavefront(model, (folder + "/written").c_str()));
 
     vn_foreignModelDispose(&model);
     model = vn_objectReadWavefront((folder + "/written").c_str(), 0);
@@ -531,7 +531,7 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
     ASSERT_EQ(1, second->nbMtrl);
     EXPECT_EQ(1, second->mtrl[0]->diffuse.red);
 
-    EXPECT_EQ(0, vn_objectWriteWavefront(model, (folder + "/nowhere/written").c_str()));
+    EXPECT_FALSE(vn_objectWriteWavefront(model, (folder + "/nowhere/written").c_str()));
 }
 
 // A jeweller's part in metres has details of some micrometres.
@@ -559,7 +559,7 @@ TEST_F(ForeignModels, OfGlassAreWrittenAsGlass)
     ASSERT_EQ(2, model->nbMtrl);
     model->mtrl[0]->transp = 0.75f;
     strcpy(model->mtrl[1]->name, "pane");
-    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/written").c_str()));
+    ASSERT_TRUE(vn_objectWriteWavefront(model, (folder + "/written").c_str()));
 
     const std::string library = bytesOf(folder + "/written.mtl");
     EXPECT_TRUE(library.starts_with("newmtl pane\nd 0.2500\nKa ")) << library;
@@ -583,7 +583,7 @@ TEST_F(ForeignModels, StandWithTheirMaterialsWhenTheNewOnesFindNoRoom)
     EXPECT_EQ(0, isWritten);
     EXPECT_EQ("older older", bytesOf(object) + " " + bytesOf(materials));
 
-    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/written").c_str()));
+    ASSERT_TRUE(vn_objectWriteWavefront(model, (folder + "/written").c_str()));
     EXPECT_LT(bytesOf(materials).size(), 200u);
     EXPECT_GT(bytesOf(object).size(), 200u);
 }
@@ -597,7 +597,7 @@ TEST_F(ForeignModels, KeepTheirPlacesInTexturesAndNamesWithBlanks)
     ASSERT_EQ(1, model->nbMtrl);
     strcpy(model->mtrl[0]->name, "light red");
     VN_modelChangeName(model, "a sign");
-    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/the sign.OBJ").c_str()));
+    ASSERT_TRUE(vn_objectWriteWavefront(model, (folder + "/the sign.OBJ").c_str()));
     ASSERT_TRUE(std::filesystem::exists(folder + "/the sign.OBJ"));
 
     vn_foreignModelDispose(&model);
@@ -624,7 +624,7 @@ TEST_F(ForeignModels, AreWrittenWhereTheirDeformersPutThem)
     bent->latdep = model;
     bent->gmat[3][0] = 100;
     model->gmat[3][0] = 10;
-    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/bent").c_str()));
+    ASSERT_TRUE(vn_objectWriteWavefront(model, (folder + "/bent").c_str()));
     ASSERT_EQ(1, vn_writeVertigoModel(bent, mesh(bent), (folder + "/bent").c_str()));
     bent->latdep = bent;
 

@@ -40,7 +40,7 @@ class AnimationFiles : public SavedScene
         return text;
     }
 
-    int write(__VN_Elem *anim, __VN_Elem *owner)
+    bool write(__VN_Elem *anim, __VN_Elem *owner)
     {
         VN_dbSetChapter(db, "ANIMATION");
         VN_dbfilepathBuild(db);
@@ -89,7 +89,7 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     input->fcvElem = expression->fcvElem;
 
     __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
-    ASSERT_EQ(1, write(file, vn_elementOf(car)));
+    ASSERT_TRUE(write(file, vn_elementOf(car)));
     EXPECT_EQ("car1.1-0<-1: 139off; back1.1-0<0: 111#0=196 111#2=196; "
               "front1.1-0<0: 20010#140=196; wheel1.1-0<2: 139",
               contents("car1.1-0.ani"));
@@ -100,7 +100,7 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     VN_hieranimAddElem(own, "ghost", -1);
     VN_hieranimAddItem(own, VN_hieranimAddElem(own, "hand", 0), 0, -1, -1, 1,
                        elem(VN_CHAP_ANIMATION, 1)->data);
-    ASSERT_EQ(1, write(file, nullptr));
+    ASSERT_TRUE(write(file, nullptr));
     EXPECT_EQ("ghost<-1:; hand<0: 139", contents("car1.1-0.ani"));
 }
 
@@ -108,7 +108,7 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
 TEST_F(AnimationFiles, MayLackTheirHeaderButNoPartOfARecord)
 {
     animate(show("car"), VN_FCV_MODEL_TRANSLATION_X, 1);
-    ASSERT_EQ(1, write(elem(VN_CHAP_ANIMATION, 0), elem(VN_CHAP_MODELS, 0)));
+    ASSERT_TRUE(write(elem(VN_CHAP_ANIMATION, 0), elem(VN_CHAP_MODELS, 0)));
     const std::string path = folder / "db/ANIMATION/car1.1-0.ani", whole = read(path.c_str());
 
     const auto isWhole = [&](const std::string &bytes) {
@@ -161,7 +161,7 @@ TEST_F(AnimationFiles, OfHugeHierarchiesListWhatMoves)
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_edFcvAdd(curve, part, models, part->index);
-    ASSERT_EQ(1, write(elem(VN_CHAP_ANIMATION, 0), vn_elementOf(root)));
+    ASSERT_TRUE(write(elem(VN_CHAP_ANIMATION, 0), vn_elementOf(root)));
     EXPECT_EQ("root1.1-0<-1:; part.1-0<0:; part.1-0<1: 139",
               contents((std::string(elem(VN_CHAP_ANIMATION, 0)->listNode->fullName) + ".ani").c_str()));
 }

@@ -7,6 +7,7 @@
 #include "core/deform/envelope.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "tests/database/current_scene.h"
 
 namespace
@@ -27,7 +28,7 @@ class ImplicitRelations : public CurrentScene
         for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_TEXTURES2D})
             for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i) {
                 const __VN_Elem *found = elem(kind, i);
-                all[found->listNode->name] = relations(found) + " / " + relations(found, 0);
+                all[found->listNode->name] = relations(found) + " / " + relations(found, false);
             }
         return all;
     }
@@ -69,7 +70,7 @@ TEST_F(ImplicitRelations, LastForOneSort)
         makeVisible(model);
 
     __VN_LclMap still = {}, scripted = {};
-    scripted.anim = 2;
+    scripted.anim = VN_T2D_SCRIPT;
     add(VN_CHAP_TEXTURES2D, "still", &still);
     add(VN_CHAP_TEXTURES2D, "scripted", &scripted);
 

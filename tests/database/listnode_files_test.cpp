@@ -9,7 +9,7 @@ namespace
 class Files : public DatabaseFolder
 {
   protected:
-    int move(const char *source, const char *target, int copy = 0, int checkWrite = 0)
+    bool move(const char *source, const char *target, bool copy = false, bool checkWrite = false)
     {
         return VN_dbFileMove(path(source).c_str(), path(target).c_str(), copy, 0, checkWrite);
     }
@@ -20,14 +20,14 @@ TEST_F(Files, AreMovedAndCopiedWhateverTheyAreCalled)
 {
     for (const char *name : {"with blank;$(touch evil)", "-rf", "'quote"}) {
         write(name, name);
-        EXPECT_EQ(1, move(name, "copy", 1)) << name;
+        EXPECT_TRUE(move(name, "copy", true)) << name;
         EXPECT_EQ(name, read("copy"));
-        EXPECT_EQ(1, move(name, "moved")) << name;
+        EXPECT_TRUE(move(name, "moved")) << name;
         EXPECT_EQ(name, read("moved"));
         EXPECT_FALSE(exists(name));
     }
     EXPECT_FALSE(exists("evil"));
-    EXPECT_EQ(0, move("missing", "copy", 1));
+    EXPECT_FALSE(move("missing", "copy", true));
     EXPECT_EQ("'quote", read("copy"));
 }
 
@@ -37,11 +37,11 @@ TEST_F(Files, ThatAreLockedStayAsTheyAre)
     write("target", "old");
     lock("target");
     EXPECT_EQ(0444, VN_dbGetFileAccess(path("target").c_str()) & 0777);
-    EXPECT_EQ(0, move("source", "target", 1));
+    EXPECT_FALSE(move("source", "target", true));
     EXPECT_EQ("old", read("target"));
 
-    EXPECT_EQ(0, move("target", "elsewhere", 0, 1));
-    EXPECT_EQ(1, move("target", "elsewhere", 0, 0));
+    EXPECT_FALSE(move("target", "elsewhere", false, true));
+    EXPECT_TRUE(move("target", "elsewhere", false, false));
     EXPECT_EQ(0, VN_dbSetFileLock(path("missing").c_str(), 1));
 }
 

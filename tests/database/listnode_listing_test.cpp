@@ -27,7 +27,7 @@ class Listing : public DatabaseFolder
                     (list.elems[i]->shared ? "(shared) " : " ");
         return text;
     }
-    std::string list(const char *suffix, int parse, int recurse)
+    std::string list(const char *suffix, bool parse, bool recurse)
     {
         VN_dbChapterListElements(db, dict, suffix, chapters::models, parse, recurse);
         return names(*chapter(VN_CHAP_MODELS));
@@ -36,13 +36,13 @@ class Listing : public DatabaseFolder
 
 TEST_F(Listing, TakesTheFilesOfAChapter)
 {
-    EXPECT_EQ("SHARE/c.1-0(shared) a.1-0 b.2-0 ", list("hrc", 1, 1));
-    EXPECT_EQ("a.1-0 b.2-0 ", list("hrc", 1, 0));
+    EXPECT_EQ("SHARE/c.1-0(shared) a.1-0 b.2-0 ", list("hrc", true, true));
+    EXPECT_EQ("a.1-0 b.2-0 ", list("hrc", true, false));
     EXPECT_EQ(7, chapter(VN_CHAP_MODELS)->elems[0]->listNode->size);
-    EXPECT_EQ("a.1-0.hrc b.2-0.hrc ", list("hrc", 0, 0));
+    EXPECT_EQ("a.1-0.hrc b.2-0.hrc ", list("hrc", false, false));
     EXPECT_STREQ("2", chapter(VN_CHAP_MODELS)->elems[1]->listNode->vers);
 
-    list("all", 1, 0);
+    list("all", true, false);
     EXPECT_STREQ("icn", chapter(VN_CHAP_MODELS)->elems[1]->extension) << "Chapter.rsrc is no element";
 }
 
@@ -50,7 +50,7 @@ TEST_F(Listing, TakesTheFilesOfAChapter)
 TEST_F(Listing, EndsInALoopOfLinks)
 {
     std::filesystem::create_directory_symlink("..", folder / "db/MODELS/SHARE/up");
-    EXPECT_EQ("SHARE/c.1-0(shared) a.1-0 b.2-0 ", list("hrc", 1, 1));
+    EXPECT_EQ("SHARE/c.1-0(shared) a.1-0 b.2-0 ", list("hrc", true, true));
 }
 
 TEST_F(Listing, CountsFilesAndFolders)

@@ -78,8 +78,8 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     // Of two elements with one name the loaded one is renamed, whatever their order.
     VN_elemlistDisposeElements(&dict->chapters[waves], 0);
     add(VN_CHAP_WAVES, "sea", nullptr);
-    elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = 0;
-    elem(VN_CHAP_WAVES, 0)->isNew = 1;
+    elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = VN_ELEM_SETTLED;
+    elem(VN_CHAP_WAVES, 0)->isNew = VN_ELEM_ENTERED;
     VN_dbCheckDuplicateNames(dict);
     EXPECT_EQ("sea_1 sea", names(VN_CHAP_WAVES));
 

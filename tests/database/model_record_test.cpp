@@ -8,6 +8,7 @@
 #include "core/database/elementfile/records.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
+#include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -122,7 +123,7 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
              VN_graflistAddData(list, texture, VN_GRAF_TEXTURE3D, 0);
              return vn_texture3Dgassociate(box, texture), box;
          }},
-        {12, "how shapes blend", [&] { return box->shapeInterp = 2, box; }},
+        {12, "how shapes blend", [&] { return box->shapeInterp = VN_SHAPES_WEIGHTED, box; }},
         {14, "its density", [&] { return box->phyProps->density = 5, box; }},
         {14, "no physics", [&] { return VN_modelDynaInfoDispose(box, 0), box; }},
         {16, "the role of an icon", [&] { return box->role = VN_ALGO_GRAVITY, box; }},
@@ -135,7 +136,7 @@ TEST_F(ModelRecord, BringsBackEachFieldThatFilesHave)
              return vn_envelopPointsChanged(), joint;
          }},
         {18, "a chain that is left out of runs",
-         [&] { return box->chnVars->freeze = box->chnVars->contactKind = 1, box; }},
+         [&] { return box->chnVars->freeze = box->chnVars->contactKind = VN_CONTACTKIND_BOX, box; }},
         {19, "its friction", [&] { return box->jntInfo->friction[1] = 3, box; }},
         {20, "how it bends", [&] { return joint->invKin->prot.z = 0.5f, joint; }},
         {21, "a renamed cluster",

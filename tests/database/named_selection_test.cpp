@@ -90,8 +90,8 @@ TEST_F(NamedSelections, ComeBackWithTheirScene)
     ASSERT_EQ(names(VN_CHAP_NSELECTIONS), "mixed tag");
     EXPECT_EQ(vn_selectionOf(elem(VN_CHAP_NSELECTIONS, 1))->type, VN_NSEL_USERTAG);
     const std::vector<__VN_Elem *> curves =
-        vn_relatedElems(dict, elem(VN_CHAP_NSELECTIONS, 0), 1, VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER,
-                        chapter(VN_CHAP_ANIMATION));
+        vn_relationTargets(dict, elem(VN_CHAP_NSELECTIONS, 0), VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER,
+                           chapter(VN_CHAP_ANIMATION));
     ASSERT_EQ(curves.size(), 1u);
     EXPECT_EQ(vn_curveOf(curves[0])->type, VN_FCV_MODEL_ROTATION_Y);
 }

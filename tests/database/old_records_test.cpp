@@ -8,6 +8,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
@@ -163,7 +164,7 @@ TEST(OldRecords, EnvelopesHadAMatrixForEachVertex)
     fields.code(23).add<float>({1, 2, 3}).code(0);
 
     __VN_Model *root = VN_modelAllocate("root"), *joint = VN_modelAllocate("joint");
-    root->role = 1;
+    root->role = VN_ALGO_CHAIN;
     VN_modelCreateParentship(root, joint);
     joint->envInfo =
         readRecord(fields, 2.5f, [&](RecordReader &in) { return vn_envelopBinaryRead(in, joint); });
@@ -233,7 +234,7 @@ TEST(Records, FunctionCurvesComeBack)
         curve->keys[i].leftSlope = 2;
         curve->keys[i].rightSlope = 3;
     }
-    curve->keys[4].keyType = 2;
+    curve->keys[4].keyType = VN_KEY_PATH;
     curve->keys[4].pathPoint = 5;
     curve->keys[5].spare = 6;
 

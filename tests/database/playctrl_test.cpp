@@ -96,7 +96,7 @@ TEST_F(PlayControl, OnlyWidensTheRangeWhileMerging)
 TEST(ElementLines, AreWrittenForUnusualElementsOnly)
 {
     __VN_Elem elem = {}, copy = {};
-    elem.dispState = 2;
+    elem.dispState = VN_SHOW_VISIBLE;
     elem.colour = VN_grafnodeDefColor();
     FILE *file = tmpfile();
     VN_dbWriteElementDisplay(&elem, file);

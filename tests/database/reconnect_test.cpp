@@ -61,7 +61,7 @@ class Reconnect : public CurrentScene
     int load(VN_ChapKind kind, const char *name, void *object)
     {
         const int index = add(kind, name, object);
-        elem(kind, index)->isNew = 1;
+        elem(kind, index)->isNew = VN_ELEM_ENTERED;
         return index;
     }
     int load(__VN_Model *model) { return model->elem = load(VN_CHAP_MODELS, model->name, model); }
@@ -147,7 +147,7 @@ TEST_F(Reconnect, MaterialsComeInTheOrderOfTheirRelations)
     __VN_Material red = {}, blue = {};
     load(box);
     load(old);
-    vn_elementOf(old)->isNew = 0; // existed before the load
+    vn_elementOf(old)->isNew = VN_ELEM_SETTLED; // existed before the load
     const int first = load(VN_CHAP_MATERIALS, "red", &red), lost = load(VN_CHAP_MATERIALS, "lost", nullptr),
               last = load(VN_CHAP_MATERIALS, "blue", &blue);
     for (const int material : {last, lost, first})

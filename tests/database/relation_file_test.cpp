@@ -39,7 +39,7 @@ class RelationFile : public SceneTest
     }
 
     // Reads the operator section of an effect, given without the word OPERATOR.
-    int readEffect(std::string text)
+    bool readEffect(std::string text)
     {
         FILE *file = fmemopen(text.data(), text.size(), "r");
         char name[] = "twist";
@@ -52,7 +52,7 @@ class RelationFile : public SceneTest
         VN_CustomDsoData data = {};
         data.link = &link;
         effect.dsoData = &data;
-        const int read = VN_reldictReadOneOperator(&dict, &rules, &VN_ATD, file, 1, &effect);
+        const bool read = VN_reldictReadOneOperator(&dict, &rules, &VN_ATD, file, 1, &effect);
         fclose(file);
         return read;
     }

@@ -184,19 +184,19 @@ TEST_F(Relations, NumberedOnesAreWalkedRunByRun)
     EXPECT_EQ(stored(0, true), (Others{1, 3, 2, 1})) << "a run stays together";
 
     int group = 0;
-    auto next = [&](int forward, int restart) {
+    auto next = [&](bool forward, bool restart) {
         const VN_ARelation *rel = VN_elemdictFindSerialRelation(&dict, model(0), VN_REL_SHADER_REFERENCE,
                                                                 &group, -1, forward, restart);
         return rel ? rel->serial : 0;
     };
-    EXPECT_EQ(next(1, 1), 7);
-    EXPECT_EQ(next(1, 0), 8);
-    EXPECT_EQ(next(1, 0), 9);
-    EXPECT_EQ(next(0, 0), 8);
-    EXPECT_EQ(next(0, 0), 7);
+    EXPECT_EQ(next(true, true), 7);
+    EXPECT_EQ(next(true, false), 8);
+    EXPECT_EQ(next(true, false), 9);
+    EXPECT_EQ(next(false, false), 8);
+    EXPECT_EQ(next(false, false), 7);
     EXPECT_EQ(VN_elemdictGetCurRelation(&dict, model(0), 1, VN_RELGR_TRANSFO)->elem, 1)
         << "the run's first one";
-    EXPECT_EQ(next(0, 0), 0);
+    EXPECT_EQ(next(false, false), 0);
 
     int place;
     VN_ARelation *rel = VN_elemdictSetRelToSerialid(&dict, model(0), VN_REL_SHADER_REFERENCE, 8, 1);

@@ -134,7 +134,7 @@ VN_Camera *sampleCamera()
                          &camera->fStop, &camera->maxCoc, &camera->projPlaneDistance, &camera->projPlaneWidth,
                          &camera->projPlaneHeight, &camera->projPlaneOffset[0], &camera->projPlaneOffset[1]})
         *field = next();
-    camera->dofType = 2;
+    camera->dofType = VN_DOF_EXPLICIT;
     camera->fileFlag = 3;
     camera->projPlaneActive = 1;
     camera->userData = someUserData("of a camera");

@@ -11,6 +11,7 @@
 #include "core/database/hieranim.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
+#include "core/deform/shape.h"
 #include "core/model/model.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_models.h"
@@ -64,11 +65,11 @@ std::string sampleClusterFile()
     model->orgdef = sampleSpline();
     model->clusterAnim = VN_clusterAllocate();
     model->clusterAnim->active = 1;
-    model->clusterAnim->mode = 1;
+    model->clusterAnim->mode = VN_CLUSTERS_DISPLACE;
 
     kluster *cluster = model->klusters;
     cluster->anim = VN_clusterDataAllocate();
-    cluster->anim->kind = 2;
+    cluster->anim->kind = VN_SHAPES_WEIGHTED;
     VN_ClusterKey **end = &cluster->anim->keys;
     for (int i = 0; i < 3; ++i) {
         *end = VN_clusterKeyAllocate(2, model->type);
@@ -103,7 +104,7 @@ std::string sampleCurveRecord()
     fcurve *curve = VN_fcurveAllocate(105, nullptr);
     curve->keys = static_cast<VN_Fcvkey *>(VN_calloc(8, sizeof(VN_Fcvkey)));
     curve->nbKeys = 3;
-    curve->postExtrap = 2;
+    curve->postExtrap = VN_EXTRAP_CYCLE;
     for (int i = 0; i < 3; ++i)
         curve->keys[i] = {float(i),
                           1.5f * i,

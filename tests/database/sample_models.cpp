@@ -8,11 +8,13 @@
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
+#include "core/deform/shape.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/trim/composite.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
@@ -126,7 +128,7 @@ VN_Patch *samplePatch()
     return patch;
 }
 
-static VN_NurbsCompCrv *sampleComposite(int boundary)
+static VN_NurbsCompCrv *sampleComposite(bool boundary)
 {
     auto *composite = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
     composite->boundary = int16_t(boundary);
@@ -172,8 +174,8 @@ VN_NurbsSrf *sampleSurface()
     srf->noTrims = srf->noProjs = 1;
     srf->trims = static_cast<VN_NurbsCompCrv **>(VN_calloc(1, sizeof(VN_NurbsCompCrv *)));
     srf->projs = static_cast<VN_NurbsCompCrv **>(VN_calloc(1, sizeof(VN_NurbsCompCrv *)));
-    srf->trims[0] = sampleComposite(1);
-    srf->projs[0] = sampleComposite(0);
+    srf->trims[0] = sampleComposite(true);
+    srf->projs[0] = sampleComposite(false);
     return srf;
 }
 
@@ -296,19 +298,19 @@ static void addMetaballs(__VN_Model *top)
 static void addChain(__VN_Model *top)
 {
     __VN_Model *root = addChild(top, "chain", VN_MODELTYPE_NULL, nullptr);
-    root->role = 1;
+    root->role = VN_ALGO_CHAIN;
     root->chnVars = VN_dynachnvarAllocate(1);
     root->kineInfo = VN_modelKineStateAllocate();
     root->invKin = VN_invKinAllocate();
     VN_invKinRootAllocate(root->invKin, 1, 0);
 
     __VN_Model *joint = addChild(root, "bone", VN_MODELTYPE_JOINT, nullptr);
-    joint->role = 1;
+    joint->role = VN_ALGO_CHAIN;
     joint->jntInfo = VN_dynajntpropAllocate();
     joint->jntInfo->friction[1] = next();
     joint->phyProps = VN_dynamatterAllocate();
     joint->phyProps->spare2 = next();
-    joint->phyProps->contactKind = 2;
+    joint->phyProps->contactKind = VN_CONTACTKIND_GEOMETRY;
     joint->invKin = VN_invKinAllocate();
     joint->invKin->prot = nextVector();
     joint->envInfo = sampleEnvelope();
@@ -316,7 +318,7 @@ static void addChain(__VN_Model *top)
     *joint->envRest = {nextVector(), nextVector(), nextVector()};
 
     __VN_Model *effector = addChild(joint, "tip", VN_MODELTYPE_NULL, nullptr);
-    effector->role = 3;
+    effector->role = VN_ALGO_EFFECTOR;
     effector->invKin = VN_invKinAllocate();
 }
 
@@ -339,7 +341,7 @@ __VN_Model *sampleHierarchy()
     addUserData(&spline->userData, "CUSA", "effect");
     addUserData(&spline->userData, "_abcd", "short");
     addUserData(&spline->userData, "_a longer tag", "long");
-    spline->shapeInterp = 2;
+    spline->shapeInterp = VN_SHAPES_WEIGHTED;
     spline->renderFlags = 5;
     spline->renderMode = 2;
     spline->matte = 0.5f;

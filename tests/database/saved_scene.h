@@ -67,7 +67,7 @@ class SavedScene : public CurrentScene
         return model;
     }
 
-    int save(VN_DbInfo *where, int backup = 0, int selectedOnly = 0)
+    bool save(VN_DbInfo *where, bool backup = false, bool selectedOnly = false)
     {
         vn_edGetDirtyFlags(dict);
         return VN_dbSaveScene(where, dict, backup, selectedOnly, nullptr, 0);
@@ -143,9 +143,9 @@ class SavedScene : public CurrentScene
     }
 
     // Loads a scene. The test frees the models that the load makes.
-    int load(VN_DbInfo *from, const char *scene)
+    bool load(VN_DbInfo *from, const char *scene)
     {
-        const int loaded = VN_dbLoadScene(dict, from, scene);
+        const bool loaded = VN_dbLoadScene(dict, from, scene);
         takeModels();
         return loaded;
     }

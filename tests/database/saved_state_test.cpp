@@ -81,7 +81,7 @@ TEST_F(SavedState, TellsWorkFromAnimation)
     }
     vn_relationSetActive(
         lampElem, VN_elemdictGetRelation(dict, lampElem, VN_ATTR_LIGHT_END, chapter(VN_CHAP_ANIMATION), 0),
-        0);
+        false);
     VN_Camera *camera = VN_procData->camera = VN_newCamera("zoom", VN_CAMERA_PERSPECTIVE);
     int cameras;
     __VN_Elem *cameraElem = VN_elemdictFindElemFromGrafNode(

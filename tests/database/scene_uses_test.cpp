@@ -54,7 +54,7 @@ TEST_F(SceneReferences, AreFoundExactlyOrWithoutVersion)
 TEST_F(SceneReferences, TakeTheMarksOfUsedElements)
 {
     __VN_Elem *wheel = mark("car-wheel.3-0"), *free = mark("car-wheel.2-0"), *deleted = mark("road.1-0");
-    deleted->deleteState = 1;
+    deleted->deleteState = VN_ELEM_DELETED;
     EXPECT_EQ(1, VN_dbfileCheckElements(db, chapter(VN_CHAP_MODELS), &scenes, 0));
     EXPECT_EQ(0, wheel->workFlag);
     EXPECT_EQ(1, free->workFlag);

@@ -9,7 +9,7 @@ namespace
 class DeleteElement : public CurrentScene
 {
   protected:
-    void setFlag(__VN_Model *model, int del, int freeSlot)
+    void setFlag(__VN_Model *model, bool del, bool freeSlot)
     {
         __VN_Elem *found = dict->chapters[chapter(VN_CHAP_MODELS)].elems[model->elem];
         VN_edElementSetDeleteFlag(found, chapter(VN_CHAP_MODELS), model->elem, del, model, nullptr, freeSlot);
@@ -22,18 +22,18 @@ TEST_F(DeleteElement, GoesInTwoSteps)
     VN_elemdictUpdateModelHierarchy(dict);
     ASSERT_EQ(2, vn_elementOf(tyre)->hierLevel);
 
-    setFlag(car, 1, 1); // a live element isn't freed but only marked as deleted
-    setFlag(car, 0, 0);
+    setFlag(car, true, true); // a live element isn't freed but only marked as deleted
+    setFlag(car, false, false);
     EXPECT_EQ("car wheel tyre", names(VN_CHAP_MODELS));
 
-    setFlag(car, 1, 0);
+    setFlag(car, true, false);
     EXPECT_EQ("(car) wheel tyre", names(VN_CHAP_MODELS));
     EXPECT_EQ("", relations(vn_elementOf(wheel)));
     for (__VN_Model *model : {wheel, tyre})
         EXPECT_EQ(wheel->elem, vn_elementOf(model)->hierRoot);
     EXPECT_EQ(1, vn_elementOf(tyre)->hierLevel);
 
-    setFlag(car, 1, 1);
+    setFlag(car, true, true);
     EXPECT_EQ("- wheel tyre", names(VN_CHAP_MODELS));
     EXPECT_EQ("", relations(dict->chapters[chapter(VN_CHAP_MODELS)].elems[0]));
     EXPECT_EQ(0, add(VN_CHAP_MODELS, "next", nullptr));
@@ -42,9 +42,9 @@ TEST_F(DeleteElement, GoesInTwoSteps)
 TEST_F(DeleteElement, ComesBackUnderAFreeName)
 {
     __VN_Model *old = addModel("box");
-    setFlag(old, 1, 0);
+    setFlag(old, true, false);
     addModel("box");
-    setFlag(old, 0, 0);
+    setFlag(old, false, false);
     EXPECT_EQ("box1 box", names(VN_CHAP_MODELS));
     EXPECT_STREQ("box1.1-0", vn_elementOf(old)->listNode->fullName);
 }

@@ -25,7 +25,7 @@ class ElementFlags : public CurrentScene
     void relate(VN_ChapKind kind, int index, int id)
     {
         VN_elemdictAddRelation(dict, &VN_RD, 0, index, id, 1, 0);
-        ASSERT_NE("", relations(elem(kind, index), 0));
+        ASSERT_NE("", relations(elem(kind, index), false));
     }
 };
 
@@ -128,36 +128,36 @@ TEST_F(ElementFlags, AConstraintHoldsUnlessItIsSwitchedOff)
 {
     __VN_Model *car = addModel("car"), *road = addModel("road");
     const int models = chapter(VN_CHAP_MODELS);
-    auto isHeld = [&](int atTime, float time) {
+    auto isHeld = [&](bool atTime, float time) {
         return VN_edIsItemConstrained(dict, car, models, VN_REL_POSITION_CONSTRAINT, atTime, time);
     };
-    EXPECT_EQ(0, isHeld(0, 0));
+    EXPECT_EQ(0, isHeld(false, 0));
     EXPECT_EQ(0, VN_edCheckGroupRelations(vn_elementOf(car), 0, VN_RELGR_TRANSFO));
 
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, 0, vn_elementOf(road)->index,
                                      VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
     EXPECT_EQ(1, VN_edCheckGroupRelations(vn_elementOf(car), 0, VN_RELGR_TRANSFO));
-    EXPECT_EQ(1, isHeld(0, 0));
-    EXPECT_EQ(1, isHeld(1, 5));
+    EXPECT_EQ(1, isHeld(false, 0));
+    EXPECT_EQ(1, isHeld(true, 5));
     EXPECT_EQ(
         0, VN_edIsItemConstrained(dict, car, chapter(VN_CHAP_MATERIALS), VN_REL_POSITION_CONSTRAINT, 0, 0));
 
     VN_ARelation *relation =
         VN_elemdictGetRelationFromIds(dict, vn_elementOf(car), VN_REL_POSITION_CONSTRAINT, models, 1, -1);
     relation->active = 0;
-    EXPECT_EQ(1, isHeld(0, 0));
-    EXPECT_EQ(0, isHeld(1, 5));
+    EXPECT_EQ(1, isHeld(false, 0));
+    EXPECT_EQ(0, isHeld(true, 5));
     relation->active = 1;
 
     fcurve *onOff = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
     VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_CONSTANT), 0, 0, 1);
     VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(2, 1, 0, 0, VN_INTERP_CONSTANT), 0, 0, 1);
     relation->fcvElem = add(VN_CHAP_ANIMATION, "onOff", onOff);
-    EXPECT_EQ(0, isHeld(1, 1));
+    EXPECT_EQ(0, isHeld(true, 1));
     float switchTime;
-    EXPECT_EQ(VN_activationFcvCheckTime(onOff, 3, &switchTime, 1), isHeld(1, 3));
+    EXPECT_EQ(VN_activationFcvCheckTime(onOff, 3, &switchTime, 1), isHeld(true, 3));
     relation->fcvElem = 77; // there is no such element any more
-    EXPECT_EQ(1, isHeld(1, 1));
+    EXPECT_EQ(1, isHeld(true, 1));
     relation->fcvElem = -1;
     VN_fcurveDispose(&onOff);
 }

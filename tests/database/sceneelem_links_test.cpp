@@ -134,7 +134,7 @@ TEST_F(Shaders, OneInstanceMayServeSeveralOwners)
     VN_edAddUDF(nullptr, chapter(VN_CHAP_MATERIALS), shader("nobody's"));
 
     EXPECT_EQ("gloss1", names(VN_CHAP_MATERIAL_SHADERS));
-    EXPECT_EQ("550 red, 550 blue", relations(elem(VN_CHAP_MATERIAL_SHADERS, 0), 0));
+    EXPECT_EQ("550 red, 550 blue", relations(elem(VN_CHAP_MATERIAL_SHADERS, 0), false));
     EXPECT_EQ(1, elem(VN_CHAP_MATERIAL_SHADERS, 0)->dirty); // since it was renamed
 
     VN_edDisposeUDF(udf, chapter(VN_CHAP_MATERIAL_SHADERS));
@@ -358,7 +358,7 @@ TEST_F(Constraint, EachDynamicKindHasItsRelation)
         VN_edRelaxDynaConstraint(body, force, kind);
         VN_edSelectDynaConstraint(stranger, force, kind);
     }
-    EXPECT_EQ("", relations(vn_elementOf(body)) + relations(vn_elementOf(force), 0));
+    EXPECT_EQ("", relations(vn_elementOf(body)) + relations(vn_elementOf(force), false));
     EXPECT_EQ(-1, vn_relGetDynConsType(VN_REL_MODEL_DYNAMICS));
 
     VN_edElementSetDynamics(force, body);

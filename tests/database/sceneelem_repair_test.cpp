@@ -70,8 +70,8 @@ TEST_F(Repair, StructureKeysAreLoadedOnce)
     int keys = 0;
     for (void *inMemory : {static_cast<void *>(nullptr), static_cast<void *>(&keys)}) {
         add(VN_CHAP_STRUCT_KEYS, "walk", inMemory);
-        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "walk", nullptr))->isNew = 1;
-        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "run", nullptr))->isNew = 1;
+        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "walk", nullptr))->isNew = VN_ELEM_ENTERED;
+        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "run", nullptr))->isNew = VN_ELEM_ENTERED;
         EXPECT_EQ(inMemory ? 0 : 1, VN_edCheckStructureKey(dict));
         EXPECT_EQ("walk - run", names(VN_CHAP_STRUCT_KEYS));
         VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)], 0);

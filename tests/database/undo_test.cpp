@@ -357,8 +357,8 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     vn_shapeInsertKey(hand, 0.5f);
     const int cells[] = {2, 1, 3};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(arm, 0, vn_latticeAround(arm, 0, cells, kinds));
-    vn_latticeInsertKey(arm, 0, 0.5f);
+    vn_modelPutIntoLattice(arm, false, vn_latticeAround(arm, false, cells, kinds));
+    vn_latticeInsertKey(arm, false, 0.5f);
     light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
     __VN_GrafNode *aim = VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
     for (__VN_GrafNode *node : {nodeOf(hand), nodeOf(finger), aim, aim->next})
@@ -575,9 +575,9 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
     animate(rider, VN_FCV_MODEL_ROTATION_Z, 2);
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(box, 1, vn_latticeAround(box, 1, cells, kinds));
+    vn_modelPutIntoLattice(box, true, vn_latticeAround(box, true, cells, kinds));
     for (const float time : {0.f, 1.f})
-        vn_latticeInsertKey(box, 1, time);
+        vn_latticeInsertKey(box, true, time);
     switchOff(rider, VN_REL_NODE_CURVE_FITTING);
     switchOff(box, VN_REL_BRANCH_LATTICE);
     evaluate();
@@ -601,9 +601,9 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                   {"a new lattice",
                    [&] {
                        vn_modelSaveHistoryDeformers(nodeOf(rider));
-                       vn_modelPutIntoLattice(rider, 0, vn_latticeAround(rider, 0, cells, kinds));
+                       vn_modelPutIntoLattice(rider, false, vn_latticeAround(rider, false, cells, kinds));
                    }},
-                  {"a key of a lattice", [&] { EXPECT_EQ(vn_latticeRemoveKeyNumber(box, 1, 1), 1); }}});
+                  {"a key of a lattice", [&] { EXPECT_TRUE(vn_latticeRemoveKeyNumber(box, true, 1)); }}});
 }
 
 // Undo makes lattices anew, so that they may lie at other addresses. Here two lattices have exchanged their places.
@@ -659,9 +659,9 @@ TEST_F(Undo, KnowsCurvesOfLatticesWhereverTheyStand)
     fcurve *curves[2];
     for (const int i : {0, 1}) {
         VN_modelAddDefinition(boxes[i], VN_MODELTYPE_MESH, cube());
-        vn_modelPutIntoLattice(boxes[i], 0, vn_latticeAround(boxes[i], 0, cells, kinds));
+        vn_modelPutIntoLattice(boxes[i], false, vn_latticeAround(boxes[i], false, cells, kinds));
         for (const float time : {0.f, 1.f})
-            vn_latticeInsertKey(boxes[i], 0, time);
+            vn_latticeInsertKey(boxes[i], false, time);
         elems[i] = VN_edGetElemFromLattice(boxes[i], 0, nullptr);
         history::eachCurve(elems[i], [&](const VN_ARelation &, fcurve *curve) { curves[i] = curve; });
         curves[i]->keys[1].value = float(3 + i);
@@ -841,7 +841,7 @@ TEST_F(Undo, BringsBackKeysOfShapesAndClusters)
                   {"a copied shape animation", copy(VN_CHAP_SHAPES)},
                   {"a key of a cluster",
                    [&] {
-                       EXPECT_EQ(vn_clusterRemoveKey(hand, hand->klusters, 1), 1);
+                       EXPECT_TRUE(vn_clusterRemoveKey(hand, hand->klusters, 1));
                        evaluate();
                    }},
                   {"the animation of clusters",
@@ -878,20 +878,19 @@ TEST_F(Undo, BringsBackDeletedMaterials)
             VN_graflistDeleteNode(list, VN_findGlData(list, paints[size_t(number)], VN_GRAF_MATERIAL), 0);
         };
     };
-    expectUndone(
-        {{"of some polygons", deletes(1)},
-         {"the only one of a model", deletes(3)},
-         {"that nobody wears", deletes(4)},
-         {"taken off its last model", [&] { EXPECT_EQ(vn_modelRemoveMaterial(ball, paints[3]), 1); }},
-         {"all of a model",
-          [&] {
-              while (box->nbMtrl > 0 && vn_modelRemoveMaterial(box, box->mtrl[box->nbMtrl - 1]))
-                  ;
-          }},
-         {"together with who wears it", [=, this] {
-              deletes(2)();
-              VN_graflistDeleteNode(list, nodeOf(box), 1);
-          }}});
+    expectUndone({{"of some polygons", deletes(1)},
+                  {"the only one of a model", deletes(3)},
+                  {"that nobody wears", deletes(4)},
+                  {"taken off its last model", [&] { EXPECT_TRUE(vn_modelRemoveMaterial(ball, paints[3])); }},
+                  {"all of a model",
+                   [&] {
+                       while (box->nbMtrl > 0 && vn_modelRemoveMaterial(box, box->mtrl[box->nbMtrl - 1]))
+                           ;
+                   }},
+                  {"together with who wears it", [=, this] {
+                       deletes(2)();
+                       VN_graflistDeleteNode(list, nodeOf(box), 1);
+                   }}});
 
     // Views know a material by the number of its element, which is new after undo.
     paints[4]->dirty = 0;

@@ -24,7 +24,7 @@ struct ClusterText : testing::Test {
         VN_clusterDispose(&model.clusterAnim);
     }
 
-    int read(const std::string &text)
+    bool read(const std::string &text)
     {
         const std::string path = testing::TempDir() + "clusters";
         std::ofstream(path + ".cls") << text;
@@ -42,9 +42,9 @@ struct ClusterText : testing::Test {
 
 TEST_F(ClusterText, KeysGoToTheClusterOfTheirName)
 {
-    EXPECT_EQ(1, read("CLUS 1.0 Cluster_node name hand numCVs 2 numKeys 2 indexes 5 7\n"
-                      "Cluster_key 1 2 3\n4 5 6 Cluster_key -1 -2 -3 -4 -5 -6.5 End\n"
-                      "Cluster_node name foot numCVs 1 Cluster_key 9 9 9 End"));
+    EXPECT_TRUE(read("CLUS 1.0 Cluster_node name hand numCVs 2 numKeys 2 indexes 5 7\n"
+                     "Cluster_key 1 2 3\n4 5 6 Cluster_key -1 -2 -3 -4 -5 -6.5 End\n"
+                     "Cluster_node name foot numCVs 1 Cluster_key 9 9 9 End"));
     EXPECT_EQ("", said);
     ASSERT_TRUE(cluster.anim && cluster.anim->nbKeys == 2 && model.clusterAnim && model.clusterAnim->active);
     EXPECT_EQ(cluster.anim->keys, cluster.anim->curKey);
@@ -54,17 +54,17 @@ TEST_F(ClusterText, KeysGoToTheClusterOfTheirName)
 
 TEST_F(ClusterText, WhatDoesntFitLeavesTheClusterAsItWas)
 {
-    ASSERT_EQ(1, read("CLUS 1 Cluster_node name hand Cluster_key 1 2 3 4 5 6 End"));
+    ASSERT_TRUE(read("CLUS 1 Cluster_node name hand Cluster_key 1 2 3 4 5 6 End"));
     const VN_ClusterData *before = cluster.anim;
     ASSERT_TRUE(before && before->nbKeys == 1);
 
     for (const char *keys : {"numCVs 1 Cluster_key 1 2 3 End", "numCVs 2000000000 Cluster_key 1 2 3 End",
                              "numCVs -3 Cluster_key End", "Cluster_key 1 2 3 End", "Cluster_key 1 2"}) {
-        EXPECT_EQ(1, read(std::string("CLUS 1 Cluster_node name hand ") + keys)) << keys;
+        EXPECT_TRUE(read(std::string("CLUS 1 Cluster_node name hand ") + keys)) << keys;
         EXPECT_EQ(before, cluster.anim) << keys;
         EXPECT_NE("", said) << keys;
     }
-    EXPECT_EQ(0, read("MESH 1 Cluster_node"));
+    EXPECT_FALSE(read("MESH 1 Cluster_node"));
     EXPECT_NE(std::string::npos, said.find("is not a cluster file"));
     EXPECT_EQ(0, VN_oclusterAsciiRead("/nowhere/clusters", &model));
 }

@@ -300,7 +300,7 @@ TEST_F(Skin, ABoneIsAskedOnlyOnceItsBoundsLetIt)
     EXPECT_FALSE(held(joints[0], 0));
 
     bound->role = VN_ALGO_ELLIPSOID_EXCLUDING;
-    vn_envelopReassign(skin, 0, VN_ASSMTHD_WEIGHTED);
+    vn_envelopReassign(skin, false, VN_ASSMTHD_WEIGHTED);
     EXPECT_TRUE(held(joints[0], 0));
     EXPECT_FALSE(held(joints[1], 0));
 }

@@ -14,7 +14,7 @@ namespace
 {
 
 struct Fittings : DeformedScene {
-    VN_SplFitting *bend(__VN_Model *model, __VN_Model *curve, int branch = 0)
+    VN_SplFitting *bend(__VN_Model *model, __VN_Model *curve, bool branch = false)
     {
         VN_SplFitting *fitting = VN_fittingAllocate();
         fitting->curve = curve;
@@ -34,7 +34,7 @@ struct Fittings : DeformedScene {
     }
 };
 
-__VN_NurbsCrv *nurbsThrough(const std::vector<VN_Vector> &points, int order, int closed = 0)
+__VN_NurbsCrv *nurbsThrough(const std::vector<VN_Vector> &points, int order, bool closed = false)
 {
     __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
     curve->dir.order = order;
@@ -66,8 +66,8 @@ TEST_F(Fittings, BendAModelAlongACurve)
     VN_Spline *spline = splineThrough(circle);
     spline->closed = 1;
     VN_splineTouch(spline);
-    const std::pair<VN_ModelType, void *> curves[] = {{VN_MODELTYPE_SPLINE, spline},
-                                                      {VN_MODELTYPE_NURBS_CURVE, nurbsThrough(circle, 4, 1)}};
+    const std::pair<VN_ModelType, void *> curves[] = {
+        {VN_MODELTYPE_SPLINE, spline}, {VN_MODELTYPE_NURBS_CURVE, nurbsThrough(circle, 4, true)}};
 
     for (const auto &[type, geometry] : curves) {
         SCOPED_TRACE(type);
@@ -283,7 +283,7 @@ static std::vector<VN_Vector> seen(__VN_Model *root)
 TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
 {
     const VN_DuplicSettings former = VN_glbDuplic;
-    const auto putIntoLattice = [](__VN_Model *model, int branch) {
+    const auto putIntoLattice = [](__VN_Model *model, bool branch) {
         VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                    VN_LATINTERP_LINEAR, {-2, -1, -2}, {2, 4, 2});
         lattice->points[7] = lattice->points[7] + VN_Vector{1, 1, 0};
@@ -302,10 +302,10 @@ TEST_F(Fittings, ACopyLooksAsItsOriginalWhicheverDeformersItGets)
                     VN_modelAddDefinition(son, VN_MODELTYPE_MESH, octahedron(0.5, 3));
                 const VN_Vector beside = {0.5f, 0, 0.5f};
                 VN_modelSetTranslation(son, &beside, VN_SELECT_BRANCH, 0);
-                putIntoLattice(son, 0);
+                putIntoLattice(son, false);
                 bend(son, curve);
                 if (latticeAbove)
-                    putIntoLattice(father, 1);
+                    putIntoLattice(father, true);
                 VN_modelUpdateDependency(father, nullptr);
 
                 VN_glbDuplic.latticeDup = copied & 1;

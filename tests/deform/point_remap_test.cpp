@@ -80,15 +80,15 @@ TEST_F(Renumbered, UserDataStaysWithItsPoint)
     }
 
     const int swapped[] = {3, 1, 2, 0}, second[] = {0, -1};
-    vn_renumberPoints(model, {swapped, 4}, 1);
+    vn_renumberPoints(model, {swapped, 4}, true);
     ASSERT_TRUE(model->vrtUserKl);
     EXPECT_EQ((std::vector{0, 3}), pointsOf(model->vrtUserKl));
     EXPECT_STREQ("second", model->vrtUserData[0]->tag);
     EXPECT_STREQ("first", model->vrtUserData[1]->tag);
 
-    vn_renumberPoints(model, {second, 2}, 1);
+    vn_renumberPoints(model, {second, 2}, true);
     EXPECT_EQ((std::vector{0}), pointsOf(model->vrtUserKl));
-    vn_renumberPoints(model, {nullptr, 0}, 1);
+    vn_renumberPoints(model, {nullptr, 0}, true);
     EXPECT_EQ(nullptr, model->vrtUserKl);
     EXPECT_EQ(nullptr, model->vrtUserData);
 }
@@ -115,7 +115,7 @@ TEST_F(Renumbered, JointsHoldTheSamePointsOfTheirEnvelope)
 
     ASSERT_EQ(root, VN_envelopSkelRoot(model));
     const int numbers[] = {2, -1, 1, 3, 0};
-    vn_renumberPoints(model, {numbers, 5}, 1);
+    vn_renumberPoints(model, {numbers, 5}, true);
     const envvert *first = joint->envInfo->lists->verts;
     EXPECT_EQ(0, first->vertex);
     ASSERT_TRUE(first->next);

@@ -175,7 +175,7 @@ TEST(SplineDrawStart, ShowsTheFirstStep)
 
     SplinePtr bezier(VN_splineConvertToBezier(line.get()));
     EXPECT_EQ(drawn(bezier), firstSide) << "a straight segment";
-    bezier->keys[1].segment = 1;
+    bezier->keys[1].segment = VN_SEGMENT_CURVED;
     bezier->step = 1;
     VN_splineUpdateMatrix(bezier.get());
     EXPECT_EQ(drawn(bezier).size(), 4u);

@@ -123,7 +123,7 @@ TEST(MeshMove, AMoveLeavesTheNormalsThatAFullUpdateWouldGive)
 
     const VN_Vector up = {3, 3, 2};
     EXPECT_EQ(VN_meshMoveVertex(mesh.get(), 24, &up), 1);
-    mesh->vertices[8].flags = mesh->vertices[9].flags = 1;
+    mesh->vertices[8].flags = mesh->vertices[9].flags = VN_VERTEX_TAGGED;
     float matrix[4][4];
     const VN_Vector shift = {0, 0, -1.5f};
     VN_matrixTranslation(&shift, matrix);
@@ -170,7 +170,7 @@ TEST(MeshRemove, TheLastPolygonsMoveIntoTheGaps)
     IndexTables tables(mesh.get());
     EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 0);
 
-    mesh->polygons[1].flags = mesh->polygons[4].flags = 1;
+    mesh->polygons[1].flags = mesh->polygons[4].flags = VN_POLYGON_SELECTED;
     EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 1);
     EXPECT_EQ(tables.polygons, (std::vector<int32_t>{0, -1, 2, 1, -1}));
     EXPECT_EQ(tables.points, (std::vector<int32_t>{0, 1, 2, 3, 4, -1, 5, 6, 7, 8, 9, -1}));
@@ -198,7 +198,7 @@ TEST(MeshRemove, APolygonThatCouldNotBeLinkedGoesToo)
 {
     MeshPtr mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {{0, 1, 2}, {0, 1, 3}});
     VN_meshUpdate(mesh.get());
-    mesh->polygons[1].flags = 1;
+    mesh->polygons[1].flags = VN_POLYGON_SELECTED;
     EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 1);
     EXPECT_EQ(mesh->nbPolygons, 1);
     EXPECT_EQ(mesh->nbVertices, 3);
@@ -210,7 +210,7 @@ TEST(MeshRemove, ByTagOnlyPolygonsWithAllVerticesGo)
     MeshPtr mesh = makeGrid(3, 1);
     VN_meshUpdate(mesh.get());
     for (const int i : {0, 1, 4, 5, 2})
-        mesh->vertices[i].flags = 1;
+        mesh->vertices[i].flags = VN_VERTEX_TAGGED;
     EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 1), 1);
     EXPECT_EQ(mesh->nbPolygons, 2);
 
@@ -229,7 +229,7 @@ TEST(MeshLists, GroupsOfTheSelectionShareAFrame)
 {
     MeshPtr mesh = makeGrid(8, 1);
     for (const int i : {2, 3, 7})
-        mesh->polygons[i].flags = 1;
+        mesh->polygons[i].flags = VN_POLYGON_SELECTED;
     VN_meshUpdate(mesh.get());
 
     const __VN_MeshListNode *node = mesh->polygonList;
@@ -259,11 +259,11 @@ TEST(MeshLists, AWholeMeshIsOneGroupAndOppositeNormalsGiveTheWorldsAxes)
     // Two triangles back to back, and a separate one
     MeshPtr mesh = makeMesh({{0, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {9, 0, 0}, {9, 1, 0}, {8, 0, 0}},
                             {{0, 1, 2}, {2, 1, 0}, {3, 4, 5}});
-    mesh->polygons[0].flags = mesh->polygons[1].flags = 1;
+    mesh->polygons[0].flags = mesh->polygons[1].flags = VN_POLYGON_SELECTED;
     VN_meshUpdate(mesh.get());
     EXPECT_EQ(memcmp(mesh->polygonList->frame, VN_identite, 3 * sizeof(float[4])), 0);
 
-    mesh->polygons[2].flags = 1;
+    mesh->polygons[2].flags = VN_POLYGON_SELECTED;
     VN_meshUpdatePolygonLists(mesh.get());
     for (const __VN_MeshListNode *node = mesh->polygonList; node; node = node->next) {
         EXPECT_EQ(node->frame[0][1], -1); // the direction from corner 1 to corner 0 of the first polygon

@@ -17,7 +17,7 @@ TEST(Mesh, ACopyIsWholeAndItsOwn)
     MeshPtr mesh = makeGrid(40, 30); // the edges fill more than one page
     mesh->creaseAngle = 30;
     mesh->flags = VN_MESH_FACETED | VN_MESH_KEEPS_NORMALS;
-    mesh->polygons[7].flags = 1;
+    mesh->polygons[7].flags = VN_POLYGON_SELECTED;
     VN_meshUpdate(mesh.get());
     VN_meshOptimizeDisplay(mesh.get());
     ASSERT_GT(mesh->nbEdges, 2048);

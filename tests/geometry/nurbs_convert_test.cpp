@@ -18,7 +18,7 @@ static VN_Vector wavy(int i)
     return {float(i), 3 * std::sin(1.3f * i), std::cos(2.1f * i)};
 }
 
-static SplinePtr makeWavy(VN_SplineType type, int closed, int keys)
+static SplinePtr makeWavy(VN_SplineType type, bool closed, int keys)
 {
     std::vector<VN_Vector> positions;
     for (int i = 0; i < keys; ++i)
@@ -82,9 +82,9 @@ TEST(NurbsConvert, SplinesKeepTheirCurve)
         expectSameCurve(spline.get(), curve.get());
     }
 
-    const SplinePtr straight = makeWavy(VN_SPLINETYPE_BEZIER, 0, 3),
-                    few = makeWavy(VN_SPLINETYPE_BSPLINE, 0, 3);
-    straight->keys[1].segment = 2; // a straight segment, for which handles don't count
+    const SplinePtr straight = makeWavy(VN_SPLINETYPE_BEZIER, false, 3),
+                    few = makeWavy(VN_SPLINETYPE_BSPLINE, false, 3);
+    straight->keys[1].segment = VN_SEGMENT_STRAIGHT; // a straight segment, for which handles don't count
     expectSameCurve(straight.get(), CurvePtr(VN_spline2NurbsCrvKeepCurve(straight.get())).get());
     EXPECT_FALSE(VN_spline2NurbsCrvKeepCurve(few.get()));
 }
@@ -126,7 +126,7 @@ TEST(NurbsConvert, CurvesBecomeBezierSplinesOfTheSameShape)
 
 TEST(NurbsConvert, PointsCanBeKeptInstead)
 {
-    const SplinePtr spline = makeWavy(VN_SPLINETYPE_BSPLINE, 0, 7);
+    const SplinePtr spline = makeWavy(VN_SPLINETYPE_BSPLINE, false, 7);
     spline->phantom = 1;
     const CurvePtr curve(VN_spline2NurbsCrvKeepCP(spline.get()));
     ASSERT_EQ(curve->dir.noPoints, 5);

@@ -109,19 +109,19 @@ TEST(NurbsSpan, DamagedDirectionsAreRefusedAndAnswerNothing)
 {
     const double nan = std::numeric_limits<double>::quiet_NaN();
     CurvePtr curve = makeCurve({4, 4, 0, {}});
-    EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 1);
+    EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
     for (const std::vector<double> &knots :
          std::vector<std::vector<double>>{{0, 0, 0, 1, 1, nan}, {0, 0, 2, 1, 1, 1}, {1, 1, 1, 1, 1, 1}}) {
         std::copy(knots.begin(), knots.end(), curve->dir.knots);
-        EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 0);
+        EXPECT_FALSE(vn_nurbsDirValid(&curve->dir));
         VN_nurbsCrvValue(curve.get(), 0.5, 1); // may return any value, but must not fail
     }
     VN_knotsCrvReparametrization(curve.get());
-    EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 1);
+    EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
 
     for (const int order : {-1, 1, 5}) {
         curve->dir.order = order;
-        EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 0);
+        EXPECT_FALSE(vn_nurbsDirValid(&curve->dir));
         expectNear(VN_nurbsCrvValue(curve.get(), 0.5, 0), {0, 0, 0}, 0);
     }
 }

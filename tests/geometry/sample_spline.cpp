@@ -22,7 +22,7 @@ SplinePtr makeBezier(bool closed)
         key.inHandle = {p.x - d.x, p.y - d.y, p.z - d.z};
         key.outHandle = {p.x + d.x, p.y + d.y, p.z + d.z};
     }
-    spline->keys[2].segment = 2;
+    spline->keys[2].segment = VN_SEGMENT_STRAIGHT;
     VN_splineTouch(spline.get());
     return spline;
 }

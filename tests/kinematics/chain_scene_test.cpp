@@ -40,7 +40,7 @@ class ChainScene : public AnimatedScene
     static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
 
     // Adds a chain with bones of length 2, each bent by the angle against the one before
-    __VN_Model *addChain(int nbJoints, float bend, int is3D = 0, VN_IKCnsType held = VN_IKCNS_NONE)
+    __VN_Model *addChain(int nbJoints, float bend, bool is3D = false, VN_IKCnsType held = VN_IKCNS_NONE)
     {
         __VN_Model *end = VN_chainCreate({}, {});
         models.push_back(end);
@@ -156,7 +156,7 @@ TEST_F(ChainScene, AHeldChainKeepsItsBendsWhenItsRootIsTied)
     for (const int tie :
          {VN_REL_POSITION_CONSTRAINT, VN_REL_TWO_POINT_CONSTRAINT, VN_REL_SYMMETRY_CONSTRAINT}) {
         SCOPED_TRACE(tie);
-        __VN_Model *end = addChain(2, 0.6f, 0, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        __VN_Model *end = addChain(2, 0.6f, false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
         at(0);
         const float reach = length(end->gtrs - root->gtrs);
         const vn_ModelRecord free = vn_modelRecordOf(root);
@@ -199,7 +199,7 @@ TEST_F(ChainScene, AHeldLegBendsInItsPlaneWhereRoundingWouldTurnIt)
 TEST_F(ChainScene, AHeldChainStaysWhereItsJointsAreMoved)
 {
     for (const bool branch : {false, true}) {
-        __VN_Model *end = addChain(3, 0.6f, 0, VN_IKCNS_UP_VECTOR), *joint = end->father;
+        __VN_Model *end = addChain(3, 0.6f, false, VN_IKCNS_UP_VECTOR), *joint = end->father;
         at(0);
         VN_Vector way = {0.5f, 0.7f, 0};
         vn_skeJointBranchTranslate(joint, &way, true, branch);
@@ -218,7 +218,7 @@ TEST_F(ChainScene, AHeldChainComesAlongWithWhatItsRootFollows)
     VN_modelUpdateSonState(nullptr, post, 1);
     for (const bool byFormula : {false, true}) {
         __VN_Model *ball = addModel(byFormula ? "ball" : "bead");
-        __VN_Model *end = addChain(2, 0.6f, 0, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        __VN_Model *end = addChain(2, 0.6f, false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
         VN_itemSetConstraint(root, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         at(0);
         const float reach = length(end->gtrs - root->gtrs);
@@ -241,7 +241,7 @@ TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
         SCOPED_TRACE(tie);
         const std::string number = std::to_string(tie);
         __VN_Model *cart = addModel(("cart" + number).c_str()), *hips = addModel(("hips" + number).c_str());
-        __VN_Model *end = addChain(2, 0.6f, 0, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
+        __VN_Model *end = addChain(2, 0.6f, false, VN_IKCNS_UP_VECTOR), *root = VN_skeChainRoot(end);
         VN_itemSetConstraint(root, VN_GRAF_MODEL, hips, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         VN_itemSetConstraint(hips, VN_GRAF_MODEL, cart, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         animate(cart, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
@@ -672,7 +672,7 @@ TEST_F(ChainScene, LimitedChainsReachWhatTheirLimitsAllow)
 
 TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
 {
-    __VN_Model *effector = addChain(3, 0.6f, 1);
+    __VN_Model *effector = addChain(3, 0.6f, true);
     animateGoal(effector, {1, 3, 0}, {4, 3, 0});
     VN_itemSetConstraint(effector, VN_GRAF_SUBMODEL, effector, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
     auto *limit = static_cast<VN_RelPosLimData *>(VN_elemdictGetRelation(dict, vn_elementOf(effector),
@@ -687,7 +687,7 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
     }
 
     // A chain without a goal moves with its root, but only up to the limit.
-    __VN_Model *carried = addChain(3, 0.6f, 1);
+    __VN_Model *carried = addChain(3, 0.6f, true);
     VN_itemSetConstraint(carried, VN_GRAF_SUBMODEL, carried, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
     *static_cast<VN_RelPosLimData *>(
         VN_elemdictGetRelation(dict, vn_elementOf(carried), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)
@@ -705,7 +705,7 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
 
 TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
 {
-    __VN_Model *effector = addChain(3, 0.6f, 1), *joint = effector->father->father;
+    __VN_Model *effector = addChain(3, 0.6f, true), *joint = effector->father->father;
     __VN_Model *ball = newModel("ball");
     VN_graflistAddData(list, ball, VN_GRAF_MODEL, 1);
     auto select = [&](__VN_Model *model, VN_SelectState state) {

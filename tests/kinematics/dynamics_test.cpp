@@ -79,7 +79,7 @@ TEST_F(Dynamics, BodiesBelowALatticeWeighAndMeetWhereTheyAre)
 
     const int cells[] = {1, 1, 1};
     const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(father, 1, vn_latticeAround(father, 1, cells, linear));
+    vn_modelPutIntoLattice(father, true, vn_latticeAround(father, true, cells, linear));
     VN_modelUpdateDependency(father, nullptr);
     ASSERT_EQ(model->latdep, father);
     VN_dynachnGeometryUpdate(model);
@@ -234,7 +234,7 @@ TEST_F(Dynamics, ACopyHasTheSamePropertiesButNoSimulation)
 TEST_F(Dynamics, ConstraintsActInTheOrderOfTheirKinds)
 {
     __VN_Model *owner = show("owner"), *other = show("other");
-    const auto add = [&](int type, __VN_Model *model, int checkDuplicate = 0) {
+    const auto add = [&](int type, __VN_Model *model, bool checkDuplicate = false) {
         __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(type, -1, model);
         if (VN_conslistAddConstraint(owner, entry, checkDuplicate))
             return true;
@@ -252,7 +252,7 @@ TEST_F(Dynamics, ConstraintsActInTheOrderOfTheirKinds)
                            VN_DYNCONS_FORCE, VN_DYNCONS_FAN, VN_DYNCONS_OBSTACLE, VN_DYNCONS_WIND})
         add(type, other);
     EXPECT_EQ("9 7 13 6 6 4 0 10 ", types());
-    EXPECT_FALSE(add(VN_DYNCONS_NAIL, other, 1));
+    EXPECT_FALSE(add(VN_DYNCONS_NAIL, other, true));
 
     VN_conslistDispose(owner, 0, VN_DYNCONS_WIND);
     EXPECT_EQ("9 7 13 4 0 10 ", types());
@@ -276,7 +276,7 @@ TEST_F(Dynamics, BodiesAreTiedToTheOneGravityOfTheScene)
     __VN_Model *gravity = first->consList->model;
     EXPECT_EQ(gravity, second->consList->model);
     EXPECT_EQ("801 defgrav1", relations(vn_elementOf(first)));
-    EXPECT_TRUE(near({0, -910, 0}, vn_constraintDirection(gravity, nullptr, 1, 1)));
+    EXPECT_TRUE(near({0, -910, 0}, vn_constraintDirection(gravity, nullptr, 1, true)));
     EXPECT_NE(gravity, VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, 0));
 
     VN_dynaConstraintRelaxFromData(first, gravity);

@@ -1042,7 +1042,7 @@ TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
             each->vrot = {};
             VN_modelUpdateSonState(nullptr, each, 0);
         }
-        vn_dynaSimulationSetup(5, 0, 1);
+        vn_prepareStabilizing(5);
         for (int frame = 0; frame < 10; ++frame)
             vn_simulateTogether(order, 1.0 / VN_frameRate);
         return std::pair(low->gtrs, high->gtrs);
@@ -1610,7 +1610,7 @@ TEST_F(Simulation, ANailHoldsAChainThatIsntSimulatedInTheSameFrame)
     __VN_Model *wrist = root->son->son->son, *ball = cube("ball", {1, 1, 1}, {}),
                *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
     nail->trans = {6, 4, 0};
-    ASSERT_EQ(1, vn_dynaConstraintLink(wrist, VN_DYNCONS_NAIL, nail, 0));
+    ASSERT_TRUE(vn_dynaConstraintLink(wrist, VN_DYNCONS_NAIL, nail, 0));
     moveFromFrame5(nail, VN_FCV_MODEL_TRANSLATION_Y, 4, -0.5f);
     VN_itemSetConstraint(ball, VN_GRAF_MODEL, wrist->son, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     for (const int frame : {0, 10, 3}) {
@@ -1644,7 +1644,7 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
         each.nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
         each.nail->trans = root->trans + each.place;
         VN_modelUpdateSonState(nullptr, each.nail, 0);
-        ASSERT_EQ(1, vn_dynaConstraintLink(each.joint, VN_DYNCONS_NAIL, each.nail, 0)) << each.where;
+        ASSERT_TRUE(vn_dynaConstraintLink(each.joint, VN_DYNCONS_NAIL, each.nail, 0)) << each.where;
     }
     const auto &moving = std::end(cases)[-1];
     moveFromFrame5(moving.nail, VN_FCV_MODEL_TRANSLATION_X, 10, -0.2f);
@@ -1679,7 +1679,7 @@ TEST_F(Simulation, ARunIsShownAsRecordedWhateverWasShownBefore)
     __VN_Model *nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
     nail->trans = {4, 4, 0};
     VN_modelUpdateSonState(nullptr, nail, 0);
-    ASSERT_EQ(1, vn_dynaConstraintLink(knee, VN_DYNCONS_NAIL, nail, 0));
+    ASSERT_TRUE(vn_dynaConstraintLink(knee, VN_DYNCONS_NAIL, nail, 0));
     at(-3);
     EXPECT_FALSE(near(recorded, end->gtrs));
     at(10);

@@ -1,6 +1,7 @@
 #include "core/matter/texture2d.h"
 
 #include "core/database/playctrl.h"
+#include "core/matter/texture2d_types.h"
 #include "core/system/text.h"
 #include "tests/database/current_scene.h"
 
@@ -64,7 +65,7 @@ TEST_F(PictureMaps, SequencesMoveOnWithTheFrame)
 {
     addTexture("still");
     __VN_LclMap *sequence = addTexture("wall.1");
-    sequence->anim = 1;
+    sequence->anim = VN_T2D_NUMBERED;
     VN_frameCurrent = 11;
     VN_globalMapListBuild();
     const glb_map *still = textures[0]->mapEntry;
@@ -79,20 +80,20 @@ TEST_F(PictureMaps, SequencesMoveOnWithTheFrame)
 TEST_F(PictureMaps, AnEntryStaysWhileItIsTheRightOne)
 {
     __VN_LclMap *texture = addTexture("wall.1");
-    texture->anim = 1;
-    EXPECT_EQ(1, vn_global2dMapUpdate(texture, 5));
+    texture->anim = VN_T2D_NUMBERED;
+    EXPECT_TRUE(vn_global2dMapUpdate(texture, 5));
     const glb_map *entry = texture->mapEntry;
-    EXPECT_EQ(1, vn_global2dMapUpdate(texture, 5));
+    EXPECT_TRUE(vn_global2dMapUpdate(texture, 5));
     EXPECT_EQ(entry, texture->mapEntry);
 
-    texture->anim = 0;
-    EXPECT_EQ(1, vn_global2dMapUpdate(texture, 5));
+    texture->anim = VN_T2D_STILL;
+    EXPECT_TRUE(vn_global2dMapUpdate(texture, 5));
     EXPECT_EQ("wall.1 1;", entries());
     texture->cropOn = 1;
-    EXPECT_EQ(1, vn_global2dMapUpdate(texture, 5));
+    EXPECT_TRUE(vn_global2dMapUpdate(texture, 5));
     EXPECT_EQ(1, texture->mapEntry->crop);
     VN_strSet(&texture->picName, nullptr);
-    EXPECT_EQ(0, vn_global2dMapUpdate(texture, 5));
+    EXPECT_FALSE(vn_global2dMapUpdate(texture, 5));
     EXPECT_EQ("", entries());
 }
 

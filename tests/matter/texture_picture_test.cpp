@@ -40,7 +40,8 @@ class LaidOutPicture : public FolderTest
         VN_strSet(&texture.picName, path(name).c_str());
     }
 
-    const VN_PictureRGBA &prepare(int border = 0, int swap = 0, int rgb = 0, VN_GraphicProps *props = nullptr)
+    const VN_PictureRGBA &prepare(bool border = false, bool swap = false, bool rgb = false,
+                                  VN_GraphicProps *props = nullptr)
     {
         VN_pictureDisposeRGBA(&made);
         made = VN_picReadCrop(&texture, border, swap, 1, rgb, props);
@@ -76,14 +77,14 @@ TEST_F(LaidOutPicture, HasPowersOfTwoUpToTheLimit)
 TEST_F(LaidOutPicture, HasThePixelsAsHardwareWantsThem)
 {
     EXPECT_EQ(0xFF010204, prepare().pixels[1]);
-    EXPECT_EQ(0x040201FF, prepare(0, 1).pixels[1]);
-    EXPECT_EQ(0u, prepare(1).pixels[7]);
-    EXPECT_EQ(0xFF010208, prepare(1).pixels[5]);
+    EXPECT_EQ(0x040201FF, prepare(false, true).pixels[1]);
+    EXPECT_EQ(0u, prepare(true).pixels[7]);
+    EXPECT_EQ(0xFF010208, prepare(true).pixels[5]);
 
     const auto bytes = [this] { return reinterpret_cast<const uint8_t *>(made->pixels); };
-    prepare(0, 0, 1);
+    prepare(false, false, true);
     EXPECT_EQ((std::vector<uint8_t>{1, 2, 4, 1, 2, 5}), std::vector<uint8_t>(bytes() + 3, bytes() + 9));
-    prepare(0, 1, 1);
+    prepare(false, true, true);
     EXPECT_EQ((std::vector<uint8_t>{4, 2, 1, 5, 2, 1}), std::vector<uint8_t>(bytes() + 3, bytes() + 9));
 }
 
@@ -112,19 +113,19 @@ TEST_F(LaidOutPicture, IsReadOnceForEachPreparation)
     props.txtCacheCount = 2;
     props.txtCache = entries;
 
-    prepare(0, 0, 0, &props);
+    prepare(false, false, false, &props);
     const std::string file = path("wall.pic");
     ASSERT_TRUE(std::filesystem::remove(file));
-    prepare(0, 0, 0, &props).pixels[0] = 7; // changes only the caller's copy
-    EXPECT_EQ(0xFF010203, prepare(0, 0, 0, &props).pixels[0]);
+    prepare(false, false, false, &props).pixels[0] = 7; // changes only the caller's copy
+    EXPECT_EQ(0xFF010203, prepare(false, false, false, &props).pixels[0]);
 
     // Another order of bytes or another crop needs another entry. If the cache is full, the picture isn't kept.
-    EXPECT_EQ(nullptr, prepare(0, 1, 0, &props).pixels);
+    EXPECT_EQ(nullptr, prepare(false, true, false, &props).pixels);
     save("wall", 4, 4, 0xFF010203);
-    prepare(0, 1, 0, &props);
+    prepare(false, true, false, &props);
     EXPECT_EQ(1, entries[1].swap);
     texture.uRepeat = 2;
-    EXPECT_EQ(4, prepare(0, 0, 0, &props).width);
+    EXPECT_EQ(4, prepare(false, false, false, &props).width);
 
     for (VN_TxtCacheEntry &entry : entries) {
         free(entry.name);
@@ -138,7 +139,7 @@ TEST_F(LaidOutPicture, OfAScriptHasAStandIn)
     char *const before = VN_resdir;
     char resources[] = "rsrc";
     VN_resdir = resources;
-    texture.anim = 2;
+    texture.anim = VN_T2D_SCRIPT;
     VN_strSet(&texture.frameName, path("lost").c_str());
 
     EXPECT_EQ(64, prepare().width);

@@ -154,7 +154,7 @@ TEST_F(ShaderSceneText, ElementArrays)
     addModel("cube");
     addModel("ball")->scal = {1, 1, 1};
     add(VN_CHAP_LIGHTS, "sun", this);
-    elem(VN_CHAP_LIGHTS, add(VN_CHAP_LIGHTS, "dark", this))->dispState = 0;
+    elem(VN_CHAP_LIGHTS, add(VN_CHAP_LIGHTS, "dark", this))->dispState = VN_SHOW_HIDDEN;
 
     EXPECT_EQ("\t\"things\" [{ cube }]\n", output({text("things", "!0 cube, nothing")}));
     EXPECT_NE(messages.npos,

@@ -88,8 +88,8 @@ TEST_F(History, HoldsNothingWhileItIsOff)
 // undone can still be redone.
 TEST_F(History, KeepsWhatACommandDid)
 {
-    ASSERT_EQ(vn_historyBeginCommand("Get, Cube"), 1);
-    EXPECT_EQ(vn_historyBeginCommand("inside"), 0);
+    ASSERT_TRUE(vn_historyBeginCommand("Get, Cube"));
+    EXPECT_FALSE(vn_historyBeginCommand("inside"));
     VN_graflistAddData(list, VN_modelAllocate("new"), VN_GRAF_MODEL, 0);
     __VN_GrafNode *passing = VN_graflistAddData(list, VN_modelAllocate("passing"), VN_GRAF_MODEL, 0);
     VN_graflistDeleteGrafnode(list, passing);

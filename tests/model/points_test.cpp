@@ -78,7 +78,8 @@ struct Points : CurrentScene {
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0};
         VN_modelSetState(model, &one, &none, &translation);
     }
-    static int walk(int (*traverse)(__VN_Model *, VN_PointFunc, void **, int), __VN_Model *model, int own = 0)
+    static int walk(int (*traverse)(__VN_Model *, VN_PointFunc, void **, int), __VN_Model *model,
+                    bool own = false)
     {
         visited.clear();
         return traverse(model, keep, nullptr, own);
@@ -90,7 +91,7 @@ struct Points : CurrentScene {
 TEST_F(Points, OfSampledCurvesAreCountedAsDrawn)
 {
     VN_Spline *bent = curve(VN_SPLINETYPE_BEZIER, 3);
-    bent->keys[1].segment = 2; // the first segment is straight
+    bent->keys[1].segment = VN_SEGMENT_STRAIGHT; // the first segment is straight
     VN_Spline *closed = curve(VN_SPLINETYPE_BSPLINE, 5);
     closed->closed = 1;
     const struct {
@@ -260,7 +261,7 @@ TEST_F(Points, StandWhereTheDeformedGeometryDoes)
     EXPECT_EQ(walk(VN_modelTraverseCVs, model), 1);
     EXPECT_EQ(visited[1].x, 11);
     EXPECT_EQ(visited[1].y, 0);
-    walk(VN_modelTraverseCVs, model, 1);
+    walk(VN_modelTraverseCVs, model, true);
     EXPECT_EQ(visited[1].y, 5);
 
     model->latdep = model;

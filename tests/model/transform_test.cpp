@@ -12,6 +12,7 @@
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
+#include "core/system/scaling_method.h"
 #include "tests/near.h"
 
 namespace
@@ -68,7 +69,7 @@ TEST_F(Family, InheritsPlacementFromItsFather)
 
 TEST_F(Family, ClassicScalingShearsAndStillKnowsTheSize)
 {
-    VN_glbManip.scalingMethod = 1;
+    VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     place(son, {1, 1, 1}, {0, 0, QUARTER / 2}, {1, 0, 0});
     place(father, {4, 1, 1}, {0, 0, 0}, {0, 0, 0});
 
@@ -306,7 +307,7 @@ TEST_F(Family, AnEffectorTakesAGoalInPlaceOfAMove)
     EXPECT_TRUE(near(kinematics.goal, goal));
     EXPECT_EQ(kinematics.goalState, 1);
     son->invKin = nullptr;
-    son->role = 0;
+    son->role = VN_ALGO_NONE;
 
     son->scal = {1, 3, 1};
     VN_modelSafeAddScaling(son, &twice, VN_SELECT_BRANCH, 0);
@@ -333,7 +334,7 @@ TEST_F(Family, FreezingLeavesChildrenInPlace)
     VN_modelFreeze(father);
     EXPECT_TRUE(near(father->scal, {1, 1, 1}));
     EXPECT_TRUE(near(father->trans, {10, 0, 0}));
-    father->role = 0;
+    father->role = VN_ALGO_NONE;
 }
 
 TEST_F(Family, FrozenTurnsGoIntoTheTexturesToo)

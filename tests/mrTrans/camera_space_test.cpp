@@ -10,7 +10,7 @@ TEST(CameraSpace, TransformsAreInvertedHoweverSmall)
         const VN_Vector scaling = {size, size, size * 3};
         float m[4][4], inverse[4][4], product[4][4];
         VN_matrixScalRotTrans(&scaling, &angles, &place, m);
-        ASSERT_EQ(1, vn_inverseTransform(m, inverse)) << size;
+        ASSERT_TRUE(vn_inverseTransform(m, inverse)) << size;
         VN_matrixMultiply(m, inverse, product);
         for (int i = 0; i < 16; ++i)
             EXPECT_NEAR(VN_identite[i / 4][i % 4], product[i / 4][i % 4], 2e-6f / size) << size << " " << i;
@@ -25,7 +25,7 @@ TEST(CameraSpace, FlatTransformsAreToldAndLeaveTheIdentity)
     VN_matrixXyzRotation(&turn, turned);
     VN_matrixMultiply(turned, flat, m); // no row is zero, yet it can't be inverted
     testing::internal::CaptureStderr();
-    EXPECT_EQ(0, vn_inverseTransform(m, inverse));
+    EXPECT_FALSE(vn_inverseTransform(m, inverse));
     EXPECT_EQ("mental ray: WARNING: cannot invert singular object transform matrix\n",
               testing::internal::GetCapturedStderr());
     EXPECT_TRUE(VN_matrixEqual(VN_identite, inverse));

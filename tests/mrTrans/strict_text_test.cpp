@@ -154,16 +154,16 @@ TEST_F(StrictText, HoldsTogetherWhateverTheSettings)
         {"no solid textures", [&](int on) { control.do3dtxt = int16_t(on); }},
         {"no reflections", [&](int on) { control.doreflct = int16_t(on); }},
         {"no refractions, no shadows", [&](int on) { control.dorefrct = control.doshadow = int16_t(on); }},
-        {"fields with motion", [&](int on) { control.onfields = control.tracer.mrmotblr = int16_t(!on); }},
-        {"fade", [&](int on) { control.fade.fadactiv = int16_t(!on); }},
+        {"fields with motion", [&](bool on) { control.onfields = control.tracer.mrmotblr = int16_t(!on); }},
+        {"fade", [&](bool on) { control.fade.fadactiv = int16_t(!on); }},
         {"fog, filtered",
-         [&](int on) {
+         [&](bool on) {
              control.fog.fogactiv = int16_t(!on);
              control.tracer.mrfiltt = on ? 1 : 4;
          }},
-        {"depth of field", [&](int on) { camera.dofType = on ? VN_DOF_NONE : VN_DOF_LENS; }},
+        {"depth of field", [&](bool on) { camera.dofType = on ? VN_DOF_NONE : VN_DOF_LENS; }},
         {"contours and depths",
-         [&](int on) { control.tracer.mrcont = control.tracer.mrzpic = int16_t(!on); }},
+         [&](bool on) { control.tracer.mrcont = control.tracer.mrzpic = int16_t(!on); }},
     };
     for (const auto &test : cases) {
         test.set(0);

@@ -59,7 +59,7 @@ TEST_F(Translation, SonsInABentBranchStandWhereTheyAreSeen)
                                                VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
     for (int i = 0; i < 8; ++i)
         lattice->points[i].x += 0.5f;
-    vn_modelPutIntoLattice(father, 1, lattice);
+    vn_modelPutIntoLattice(father, true, lattice);
 
     const std::string scene = text();
     EXPECT_NE(std::string::npos, between(scene, "object \"_son\"", "# ")
@@ -128,7 +128,7 @@ TEST_F(Translation, MirroredPolygonsLookToWhereTheirNormalsDo)
     };
     for (const bool isInLattice : {false, true}) {
         if (isInLattice)
-            vn_modelPutIntoLattice(father, 1,
+            vn_modelPutIntoLattice(father, true,
                                    VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                         VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1}));
         for (const float side : {1.f, -1.f}) {

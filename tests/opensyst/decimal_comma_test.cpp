@@ -74,7 +74,7 @@ class DecimalComma : public InstalledEffects
         __VN_Material *paint = VN_materialAllocate();
         paint->diffuse = {0.33f, 0.45f, 0.52f, 0};
         VN_materialAssociate(box, paint, 1, 0, 0);
-        EXPECT_EQ(1, vn_objectWriteWavefront(box, path("box.obj").c_str()));
+        EXPECT_TRUE(vn_objectWriteWavefront(box, path("box.obj").c_str()));
         EXPECT_EQ(
             1, vn_writeVertigoModel(box, static_cast<VN_Mesh *>(box->definition), path("box.pol").c_str()));
         std::string text = content("box.obj") + content("box.mtl") + content("box.pol");

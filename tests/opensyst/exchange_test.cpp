@@ -199,7 +199,7 @@ TEST_F(Exchange, TheOwnShapeStaysBelowAnEffect)
                           {"a lattice, which goes again", former, former + 1,
                            [&] {
                                vn_modelSaveHistoryDeformers(node);
-                               vn_modelPutIntoLattice(box, 0, vn_latticeAround(box, 0, cells, kinds));
+                               vn_modelPutIntoLattice(box, false, vn_latticeAround(box, false, cells, kinds));
                            }},
                           {"frozen", former + 1, former + 1, [&] {
                                vn_cusTransferToData(box, 0);

@@ -161,7 +161,7 @@ TEST_F(SharedEffects, AskForTheirElementsOneByOne)
     add(other, second);
     const QLN_Elem first = handleOf(box), camera = {VN_procData->dictIndex, chapters::cameras, 0, -1, 0};
     for (const bool isWanted : {true, false}) {
-        const auto run = vn_cusBeginRun(&VN_cusModel, effect, 0, 0, 1, nullptr);
+        const auto run = vn_cusBeginRun(&VN_cusModel, effect, {.hasDialog = true});
         ASSERT_EQ(VN_CUS_NEEDS_ELEMENT, run->goOn());
         EXPECT_EQ("Pick boxes", run->wanted.prompt);
         EXPECT_TRUE(run->wanted.takesSeveral);

@@ -6,9 +6,9 @@
 
 #include <fstream>
 
+#include "core/system/temporary_value.h"
 #include "platform/viewkit/widgets.h"
 #include "sceneapi/camera.h"
-#include "sceneapi/temporary_value.h"
 #include "tests/panel/panel_fixture.h"
 
 static const Action returnKey = key(XK_Return);
@@ -333,7 +333,7 @@ TEST_F(PanelTest, OpensItsDialogsInAHostWithAnotherApplication)
     tool->_renderMethod = 4;
     panel->update();
     act({wait([] { return find("pBDithering") != nullptr; })});
-    const TemporaryValue another(theApplication, static_cast<VkApp *>(nullptr));
+    const TemporaryValue another(theApplication, nullptr);
     const struct {
         const char *opens, *dialog;
     } dialogs[] = {

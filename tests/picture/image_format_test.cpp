@@ -79,11 +79,11 @@ class PictureModule : public ImageFiles
 {
   protected:
     // Saves a gradient. Its first row is the lowest.
-    int save(const char *name)
+    bool save(const char *name)
     {
         VN_ImageFile *file = VN_ImageCreateFile(name, nullptr);
         if (!file)
-            return 0;
+            return false;
         VN_ImageABGR image(5, 3);
         for (int y = 0; y < 3; ++y)
             for (int x = 0; x < 5; ++x)
@@ -91,8 +91,8 @@ class PictureModule : public ImageFiles
         file->setWidth(5);
         file->setHeight(3);
         file->setDescription("From Paint Tool.");
-        const int done = !file->setPhotoMetric(5) && file->setPhotoMetric(2) && file->setSamplesPerPixel(4) &&
-                         file->writeHeader() && file->writeImage(&image);
+        const bool done = !file->setPhotoMetric(5) && file->setPhotoMetric(2) &&
+                          file->setSamplesPerPixel(4) && file->writeHeader() && file->writeImage(&image);
         file->close();
         delete file;
         return done;

@@ -490,7 +490,7 @@ TEST_F(BlurredFrame, BlursAFocusThatIsPulled)
     VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
     const int index = vn_elementOf(&camera)->index;
     VN_defaultControl.xres = VN_defaultControl.yres = 128;
-    camera.dofType = 2;
+    camera.dofType = VN_DOF_EXPLICIT;
     camera.outOfFocus = 20;
     fill(animate(VN_CHAP_CAMERAS, index, VN_FCV_NEAR_FOCUS),
          {{0, 1}, {1 / VN_frameRate, 1}, {2 / VN_frameRate, 9.5f}});
@@ -513,7 +513,7 @@ TEST_F(BlurredFrame, BlursAFocusThatIsPulled)
 TEST_F(BlurredFrame, TellsOnceThatItLimitsTheLargestBlur)
 {
     addMovingSquare();
-    camera.dofType = 2;
+    camera.dofType = VN_DOF_EXPLICIT;
     camera.maxCoc = 20;
     VN_defaultControl.motnblur = 1;
     testing::internal::CaptureStderr();
@@ -573,7 +573,7 @@ TEST_F(BlurredFrame, BlurLeavesTheRestAlone)
     fillScene();
     addMovingSquare();
     VN_RenControl &control = VN_defaultControl;
-    const auto renderAs = [&](int blur, int part) {
+    const auto renderAs = [&](bool blur, int part) {
         control.motnblur = int16_t(blur);
         control.rndsbfrm = int16_t(part);
         VN_sequenceRender();
@@ -585,7 +585,7 @@ TEST_F(BlurredFrame, BlurLeavesTheRestAlone)
         for (const int fields : {0, 1}) {
             sampleBy(way);
             control.onfields = int16_t(fields);
-            const VN_Picture sharp = renderAs(0, 0), whole = renderAs(1, 0), part = renderAs(1, 1);
+            const VN_Picture sharp = renderAs(false, 0), whole = renderAs(true, 0), part = renderAs(true, 1);
             int different = 0;
             for (int y = whole.height / 4; y < whole.height; ++y)
                 for (int x = 0; x < 64; ++x)
@@ -800,7 +800,7 @@ TEST_F(BlurredFrame, SpreadsPointsThatAreOutOfFocus)
     VN_defaultControl.xres = VN_defaultControl.yres = 63;
     addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);
     addSquare("point", paint("white", 1, 1, 1), 0.07f, 0);
-    camera.dofType = 2;
+    camera.dofType = VN_DOF_EXPLICIT;
     camera.maxCoc = 10;
     const auto rowAt = [this](float near, float far, float blurred) {
         camera.nearFocus = near;
@@ -869,7 +869,7 @@ TEST_F(BlurredFrame, KeepsEdgesInFrontSoftWhereverTheWallBehindLies)
     addSquare("wall", paint("white", 1, 1, 1), 20, 0);
     addSurface("front", paint("black", 0, 0, 0), {{-9, -9, 5}, {0, -9, 5}, {0, 9, 5}, {-9, 9, 5}},
                {{0, 1, 2, 3}});
-    camera.dofType = 2;
+    camera.dofType = VN_DOF_EXPLICIT;
     camera.maxCoc = 12;
     camera.farFocus = 11, camera.outOfFocus = 20;
     for (const int sampling : {1, 2}) {

@@ -83,7 +83,7 @@ TEST_P(DamagedScenes, GiveAPicture)
     for (const bool isWire : {true, false}) {
         isWire ? VN_sequenceWireFrame() : VN_sequenceHiddenLine(1);
         vn_LineDrawing lines;
-        ASSERT_EQ(1, vn_linRead(pictureName().c_str(), &lines));
+        ASSERT_TRUE(vn_linRead(pictureName().c_str(), &lines));
         for (const VN_Fcoor2D &point : lines.points)
             ASSERT_TRUE(fabsf(point.x) <= 1.001f && fabsf(point.y) <= 1.001f) << point.x << ", " << point.y;
     }
@@ -178,12 +178,12 @@ INSTANTIATE_TEST_SUITE_P(
                }},
         Damage{"FocusWithoutNumbers",
                [](BrokenScenes &s) {
-                   s.camera.dofType = 2;
+                   s.camera.dofType = VN_DOF_EXPLICIT;
                    s.camera.nearFocus = s.camera.outOfFocus = s.camera.maxCoc = NAN;
                }},
         Damage{"LensWithoutNumbers",
                [](BrokenScenes &s) {
-                   s.camera.dofType = 1;
+                   s.camera.dofType = VN_DOF_LENS;
                    s.camera.fStop = s.camera.focalLength = s.camera.focusDistance = 0;
                }}),
     [](const auto &info) { return info.param.what; });

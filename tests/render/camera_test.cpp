@@ -76,32 +76,32 @@ TEST_P(Views, SeePointsWhereTheyAreProjected)
 
 INSTANTIATE_TEST_SUITE_P(
     Cameras, Views,
-    testing::Values(View{"plain", [](VN_Camera &) {}},
-                    View{"up",
-                         [](VN_Camera &camera) {
-                             camera.interest = {0, 70, 100};
-                         }},
-                    View{"down",
-                         [](VN_Camera &camera) {
-                             camera.interest = {0, -70, 100};
-                         }},
-                    View{"aslant",
-                         [](VN_Camera &camera) {
-                             camera.interest = {30, -20, 10}, camera.rotation.z = 1;
-                         }},
-                    View{"field1", [](VN_Camera &) { VN_ren.onfields = 1, vn_initViewport(); }},
-                    View{"field2",
-                         [](VN_Camera &) { VN_ren.onfields = VN_ren.curfield = 1, vn_initViewport(); }},
-                    View{"window",
-                         [](VN_Camera &camera) {
-                             camera.projPlaneActive = 1;
-                             camera.projPlaneDistance = 3;
-                             camera.projPlaneWidth = 4;
-                             camera.projPlaneHeight = 2;
-                             camera.projPlaneOffset[0] = 1;
-                             camera.projPlaneOffset[1] = -0.5f;
-                         }},
-                    View{"blurred", [](VN_Camera &camera) { camera.dofType = 2, camera.maxCoc = 8; }}),
+    testing::Values(
+        View{"plain", [](VN_Camera &) {}},
+        View{"up",
+             [](VN_Camera &camera) {
+                 camera.interest = {0, 70, 100};
+             }},
+        View{"down",
+             [](VN_Camera &camera) {
+                 camera.interest = {0, -70, 100};
+             }},
+        View{"aslant",
+             [](VN_Camera &camera) {
+                 camera.interest = {30, -20, 10}, camera.rotation.z = 1;
+             }},
+        View{"field1", [](VN_Camera &) { VN_ren.onfields = 1, vn_initViewport(); }},
+        View{"field2", [](VN_Camera &) { VN_ren.onfields = VN_ren.curfield = 1, vn_initViewport(); }},
+        View{"window",
+             [](VN_Camera &camera) {
+                 camera.projPlaneActive = 1;
+                 camera.projPlaneDistance = 3;
+                 camera.projPlaneWidth = 4;
+                 camera.projPlaneHeight = 2;
+                 camera.projPlaneOffset[0] = 1;
+                 camera.projPlaneOffset[1] = -0.5f;
+             }},
+        View{"blurred", [](VN_Camera &camera) { camera.dofType = VN_DOF_EXPLICIT, camera.maxCoc = 8; }}),
     [](const auto &info) { return info.param.what; });
 
 TEST(RenderCamera, ProjectsNothingNearerThanTheNearPlane)
@@ -161,7 +161,7 @@ TEST(DepthOfField, KeepsItsDepthsInOrderAndItsBlurWithinLimits)
                            Focus{30, 25, 40, 2, 1, -32000, 5}, Focus{15, 25, 40, -3, 1, -25, 5}}) {
         Frame frame(500, 400);
         VN_Camera &camera = VN_database.camera;
-        camera.dofType = 2;
+        camera.dofType = VN_DOF_EXPLICIT;
         camera.nearFocus = f.near;
         camera.farFocus = f.far;
         camera.outOfFocus = f.blurred;
@@ -180,7 +180,7 @@ TEST(DepthOfField, FollowsTheLens)
 {
     Frame frame(500, 400);
     VN_Camera &camera = VN_database.camera;
-    camera.dofType = 1;
+    camera.dofType = VN_DOF_LENS;
     camera.focalLength = 50;
     camera.fStop = 5.6f;
     camera.focusDistance = 20;

@@ -33,7 +33,7 @@ TEST_F(LineFiles, HoldPolylinesWithoutRepeatedPoints)
         SCOPED_TRACE(c.what);
         draw("shot.7", c.drawn);
         vn_LineDrawing lines;
-        ASSERT_EQ(1, vn_linRead(path("shot.7").c_str(), &lines));
+        ASSERT_TRUE(vn_linRead(path("shot.7").c_str(), &lines));
         EXPECT_EQ(c.segments, lines.segments);
         EXPECT_EQ(std::filesystem::file_size(path("shot.7.lin")),
                   113 + c.segments.size() + 8 * lines.points.size());
@@ -44,7 +44,7 @@ TEST_F(LineFiles, HoldPolylinesWithoutRepeatedPoints)
         spiral.push_back({float(i), float(i % 2)});
     draw("long", {spiral});
     vn_LineDrawing lines;
-    ASSERT_EQ(1, vn_linRead(path("long").c_str(), &lines));
+    ASSERT_TRUE(vn_linRead(path("long").c_str(), &lines));
     EXPECT_EQ(std::vector<uint8_t>({255, 45}), lines.segments);
     EXPECT_EQ(lines.points[255].x, lines.points[256].x);
 }

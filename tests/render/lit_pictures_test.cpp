@@ -137,7 +137,7 @@ TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
         EXPECT_NEAR(plain, brightness(-1), 0.01 * plain) << what;
         EXPECT_NEAR(plain, brightness(1), 0.001 * plain) << what << ", and back";
 
-        vn_modelPutIntoLattice(father, 1,
+        vn_modelPutIntoLattice(father, true,
                                VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                     VN_LATINTERP_LINEAR, {-4, -4, -4}, {4, 4, 4}));
         ASSERT_EQ(father, ball->latdep);
@@ -188,7 +188,7 @@ TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
         __VN_Model *bulb = addSphere("bulb", addWhite("frosted"), lamp->position, 0.3f);
         lamp->selective = 1;
         lamp->include = 0;
-        vn_lightChooseModel(lamp, bulb, 1);
+        vn_lightChooseModel(lamp, bulb, true);
         const VN_Picture &fromBulb = render();
         lamp->selective = 0;
         hide(bulb);

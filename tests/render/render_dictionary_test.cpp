@@ -14,7 +14,7 @@
 class RenderDictionary : public RenderedScene
 {
   protected:
-    void create(int expand, int addDefault)
+    void create(bool expand, bool addDefault)
     {
         defaultMaterial = VN_createRenderDictionary(dict, &render_, expand, addDefault);
         expanded = expand;
@@ -34,8 +34,8 @@ class RenderDictionary : public RenderedScene
     // Returns the index of the material that an element got, or -1.
     int materialOf(int index)
     {
-        const auto found = vn_relatedElems(&render_, elemAt(index), 1, VN_RELGR_RENDER, VN_REL_MODEL_MATERIAL,
-                                           chapter(VN_CHAP_MATERIALS));
+        const auto found = vn_relationTargets(&render_, elemAt(index), VN_RELGR_RENDER, VN_REL_MODEL_MATERIAL,
+                                              chapter(VN_CHAP_MATERIALS));
         return found.empty() ? -1 : found[0]->index;
     }
 
@@ -51,7 +51,7 @@ TEST_F(RenderDictionary, SharesTheModelsAndGivesThemMaterials)
     __VN_Model *father = addSquare("father", red, 1, 0), *bare = addSquare("bare", nullptr, 1, 0);
     __VN_Model *son = addModel("son", father);
     link(son, father);
-    create(1, 1);
+    create(true, true);
     const int fatherAt = father->elem, sonAt = son->elem, bareAt = bare->elem;
     EXPECT_EQ(dict->chapters[chapter(VN_CHAP_MODELS)].nbElems,
               render_.chapters[chapter(VN_CHAP_MODELS)].nbElems);
@@ -73,7 +73,7 @@ TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
     VN_instSetRelation(instance, master);
     const int nbOfScene = dict->chapters[chapter(VN_CHAP_MODELS)].nbElems;
 
-    create(1, 0);
+    create(true, false);
     __VN_Model *top = modelAt(instance->elem);
     EXPECT_NE(instance, top);
     EXPECT_EQ(master->definition, top->definition);
@@ -144,7 +144,7 @@ TEST_F(RenderDictionary, NamesPicturesAndKeepsBlurWithinBounds)
     EXPECT_EQ(0, VN_emptyString(" a"));
 
     VN_defaultControl.xres = 720;
-    camera.dofType = 2;
+    camera.dofType = VN_DOF_EXPLICIT;
     camera.maxCoc = 200;
     float saved = 0;
     VN_clampMaxcoc(1, &saved);

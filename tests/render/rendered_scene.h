@@ -28,7 +28,7 @@ class RenderedScene : public RenderScene
         control.xres = control.yres = 64;
         VN_strSet(&control.rleprefx, "shot");
         control.rstrtfrm = control.rendfrm = 1;
-        control.antalias = 0;
+        control.antalias = VN_ANTIALIAS_FIXED;
         control.sampling = 1;
     }
 

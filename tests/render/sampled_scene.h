@@ -46,7 +46,7 @@ class SampledScene : public RenderedScene
 
     void focusOn(float near, float far, float blurred, float largest)
     {
-        camera.dofType = 2;
+        camera.dofType = VN_DOF_EXPLICIT;
         camera.nearFocus = near, camera.farFocus = far, camera.outOfFocus = blurred;
         camera.maxCoc = largest;
     }

@@ -77,7 +77,7 @@ TEST(Sampling, FindsTheSameSurfacesForAllSamplesOfARow)
 {
     Frame frame(60, 40);
     fill(frame, 300, 1.5f);
-    VN_ren.antalias = 0;
+    VN_ren.antalias = VN_ANTIALIAS_FIXED;
     frame.prepare();
     EXPECT_LE(differFromOneByOne(frame, 1e-5f), 2); // on an edge
 }
@@ -105,7 +105,7 @@ TEST(Sampling, ColoursManyOpaqueSurfacesAsOneByOne)
     spot.interest = {0, 0, -8};
     light &sun = frame.pointLight({1, 1, 1});
     sun.type = VN_LIGHT_INFINITE;
-    VN_ren.antalias = 0;
+    VN_ren.antalias = VN_ANTIALIAS_FIXED;
     frame.prepare();
     EXPECT_LE(differFromOneByOne(frame, 1e-4f), 4); // on an edge
 }
@@ -133,7 +133,7 @@ TEST(Sampling, ColoursWhatMirrorsShowAsOneByOne)
     for (tn &triangle : frame.triangles)
         triangle.renderFlags |= uint16_t(triangle.material->renderFlags);
     frame.pointLight({-5, 6, 2}).shadowType = VN_SHADOW_TRACED;
-    VN_ren.antalias = 0;
+    VN_ren.antalias = VN_ANTIALIAS_FIXED;
     VN_ren.dotxt = VN_ren.doreflct = 1;
     VN_ren.rtdepth = 3;
     VN_Fog &fog = VN_ren.fog;
@@ -163,7 +163,7 @@ class Ways : public testing::TestWithParam<SamplingMode>
         VN_ren.sampling = int16_t(way.sampling);
         if (way.blurred) {
             VN_Camera &camera = VN_database.camera;
-            camera.dofType = 2;
+            camera.dofType = VN_DOF_EXPLICIT;
             camera.nearFocus = 8;
             camera.farFocus = 9;
             camera.outOfFocus = 14;
@@ -258,7 +258,7 @@ TEST(Sampling, ShowsWhatIsSeeThroughBeforeWhatLiesInItsPlane)
         for (tn &triangle : frame.triangles)
             if (triangle.material == &glass)
                 triangle.renderFlags = VN_RENDER_TRANSPARENT;
-        VN_ren.antalias = 0;
+        VN_ren.antalias = VN_ANTIALIAS_FIXED;
         frame.prepare();
         int different = 0;
         for (const VN_RGBAZO &pixel : frame.render(false))
@@ -314,7 +314,7 @@ TEST(Sampling, StopsWhenALineCannotBeWritten)
     fill(frame, 50, 2);
     frame.prepare();
     int lines = 0;
-    EXPECT_THROW(vn_samplePicture(1,
+    EXPECT_THROW(vn_samplePicture(true,
                                   [&](VN_RGBAZO *, int) {
                                       if (++lines == 5)
                                           throw std::runtime_error("disk full");

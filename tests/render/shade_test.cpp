@@ -319,7 +319,7 @@ TEST(Shading, TellsHowBlurredADepthIs)
           std::tuple(11, 20, 30, 10.0f), std::tuple(80, 90, 100, 100.0f)}) {
         Wall wall(VN_SHADING_CONSTANT);
         VN_Camera &camera = VN_database.camera;
-        camera.dofType = 2;
+        camera.dofType = VN_DOF_EXPLICIT;
         camera.nearFocus = float(near);
         camera.farFocus = float(far);
         camera.outOfFocus = float(out);

@@ -43,7 +43,7 @@ TEST_F(TexturedPictures, LeaveNothingToUndo)
     VN_historySetActive(1);
     VN_historyDispose(); // left by other tests
     const auto stepsOf = [](const auto &command) {
-        EXPECT_EQ(1, vn_historyBeginCommand("command"));
+        EXPECT_TRUE(vn_historyBeginCommand("command"));
         command();
         vn_historyEndCommand();
         return vn_historySteps();

@@ -13,7 +13,7 @@ class RenderTextures : public RenderScene
         return addTexture(material, name);
     }
 
-    static VN_RGBAI at(__VN_LclMap *texture, float u, float v, int bilinear = 0)
+    static VN_RGBAI at(__VN_LclMap *texture, float u, float v, bool bilinear = false)
     {
         VN_RGBAI colour;
         vn_BlookUp(u, v, texture, bilinear, &colour, 0, nullptr, nullptr);
@@ -119,21 +119,21 @@ TEST_F(RenderTextures, BlendBetweenTheMiddlesOfTexels)
     __VN_LclMap *texture = shownTexture("brick");
     VN_materials();
     VN_textures(1);
-    EXPECT_FLOAT_EQ(10, at(texture, 1.5f / 4, 0.25f, 1).r) << "the middle of a texel is its colour";
-    EXPECT_FLOAT_EQ(15, at(texture, 2.0f / 4, 0.25f, 1).r);
-    EXPECT_FLOAT_EQ(0, at(texture, 0, 0.25f, 1).r) << "it ends there";
-    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, 1).r);
-    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, 0).r);
+    EXPECT_FLOAT_EQ(10, at(texture, 1.5f / 4, 0.25f, true).r) << "the middle of a texel is its colour";
+    EXPECT_FLOAT_EQ(15, at(texture, 2.0f / 4, 0.25f, true).r);
+    EXPECT_FLOAT_EQ(0, at(texture, 0, 0.25f, true).r) << "it ends there";
+    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, true).r);
+    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, false).r);
     texture->uWrap = 1;
-    EXPECT_FLOAT_EQ(15, at(texture, 0, 0.25f, 1).r) << "the picture's sides meet";
-    EXPECT_FLOAT_EQ(22.5f, at(texture, -0.25f / 4, 0.25f, 1).r) << "also before its beginning";
+    EXPECT_FLOAT_EQ(15, at(texture, 0, 0.25f, true).r) << "the picture's sides meet";
+    EXPECT_FLOAT_EQ(22.5f, at(texture, -0.25f / 4, 0.25f, true).r) << "also before its beginning";
 
     texture->uWrap = 0;
     texture->uRepeat = 3;
     vn_setTextureWindow(texture);
-    EXPECT_FLOAT_EQ(15, at(texture, 1.0f / 3, 0.25f, 1).r) << "where it repeats, too";
-    EXPECT_FLOAT_EQ(0, at(texture, 0, 0.25f, 1).r);
-    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, 1).r);
+    EXPECT_FLOAT_EQ(15, at(texture, 1.0f / 3, 0.25f, true).r) << "where it repeats, too";
+    EXPECT_FLOAT_EQ(0, at(texture, 0, 0.25f, true).r);
+    EXPECT_FLOAT_EQ(30, at(texture, 1, 0.25f, true).r);
     texture->uRepeat = 1;
     vn_setTextureWindow(texture);
 
@@ -168,7 +168,7 @@ TEST_F(RenderTextures, CountColoursByWhatIsSeenOfThem)
         texture->effectChannel = int16_t(c.channel);
         texture->transparency = c.transparency;
         VN_updTxt2dEffects(texture);
-        EXPECT_NEAR(c.red, at(texture, 1.0f / 4, 0.25f, 1).r, 0.01) << c.what;
-        EXPECT_NEAR(40, at(texture, 2.0f / 4, 0.25f, 1).r, 0.01) << "all clear, " << c.what;
+        EXPECT_NEAR(c.red, at(texture, 1.0f / 4, 0.25f, true).r, 0.01) << c.what;
+        EXPECT_NEAR(40, at(texture, 2.0f / 4, 0.25f, true).r, 0.01) << "all clear, " << c.what;
     }
 }

@@ -31,7 +31,7 @@ class AppearanceWalk : public Scenes
         Objects found;
         const VN_ElemList &list = vn_currentDict()->chapters[VN_cid.id[kind]];
         for (int i = 0; i < list.nbElems; ++i)
-            if (list.elems[i]->deleteState == 0 && list.elems[i]->data)
+            if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data)
                 found.push_back(list.elems[i]->data);
         return found;
     }
@@ -42,7 +42,7 @@ class AppearanceWalk : public Scenes
         VN_ElemDict *dict = vn_currentDict();
         const __VN_Elem *elem = VN_elemdictGetElemFromData(dict, VN_cid.id[kind], object, nullptr);
         for (const __VN_Elem *each :
-             vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[other]))
+             vn_relationTargets(dict, elem, VN_RELGR_RENDER, relation, VN_cid.id[other]))
             found.push_back(each->data);
         return found;
     }

@@ -47,9 +47,9 @@ TEST_F(Elements, AreFoundByTheirHandles)
     EXPECT_EQ(0, QLN_elemQLN2VANT(&cube, &found));
     EXPECT_EQ(elem, found);
 
-    elem->deleteState = 1;
+    elem->deleteState = VN_ELEM_DELETED;
     EXPECT_EQ(0, QLN_elemQLN2VANT(&cube, &found)) << "deleted ones can be undone";
-    elem->deleteState = 0;
+    elem->deleteState = VN_ELEM_LIVE;
 
     const QLN_Elem wrong[] = {{cube.ed, cube.chapid, cube.elemid + 1, -1, 0},
                               {cube.ed, cube.chapid, -1, -1, 0},
@@ -115,7 +115,7 @@ TEST_F(Elements, AreTakenApartForCallers)
 
     EXPECT_EQ(VN_ERR_ELEMENT, test(nullptr, -1, -1));
     EXPECT_EQ(VN_ERR_CHAPTER, test(&cube, -1, cube.chapid + 1));
-    elem->deleteState = 1;
+    elem->deleteState = VN_ELEM_DELETED;
     EXPECT_EQ(VN_ERR_ELEMENT, test(&cube, -1, -1));
     EXPECT_EQ("13 caller: Invalid element|10 caller: Invalid chapter " + std::to_string(cube.chapid) +
                   "|13 caller: Invalid element|",

@@ -155,7 +155,7 @@ TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
     constexpr int attribute = 3;
     custom_value_struct speed = {};
     speed.name = VN_ATD.attribs[attribute].name;
-    speed.type = 1;
+    speed.type = VN_CUSTOM_FLOAT;
     speed.fcv[0] = VN_fcurveAllocate(VN_FCV_CUSTOM_VALUE, nullptr);
     VN_fcurveAddKey(speed.fcv[0], VN_fkeyCreate(0, 12, 0, 0, VN_INTERP_CONSTANT));
     custom_effect_list_struct effect = {};

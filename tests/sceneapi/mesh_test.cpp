@@ -157,7 +157,7 @@ TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
     const VN_ElemList &curves = VN_elemDicts[other.dictIndex]->chapters[other.chapIds.id[VN_CHAP_ANIMATION]];
     const auto nbCurves = [&] {
         return std::count_if(curves.elems, curves.elems + curves.nbElems, [](const __VN_Elem *curve) {
-            return curve->deleteState == 0 && curve->hierLevel != 0;
+            return curve->deleteState == VN_ELEM_LIVE && curve->hierLevel != 0;
         });
     };
     const auto animate = [&] {

@@ -13,7 +13,7 @@ class MovedFiles : public Databases
 {
   protected:
     // Moves or copies a file of MODELS from shots to props.
-    int move(const char *file, int copy, const char *newName = nullptr)
+    int move(const char *file, bool copy, const char *newName = nullptr)
     {
         const TemporaryValue askNothing(VN_dbtStandalone, 1);
         VN_ChapIds ids;
@@ -47,18 +47,18 @@ TEST_F(MovedFiles, TakeTheNextVersionAndLeaveWhenMoved)
     write("shots/MODELS/car.3-0.hrc", "car");
     write("props/MODELS/car.5-0.hrc", "older");
 
-    EXPECT_EQ(41, move("car.3-0", 1));
+    EXPECT_EQ(41, move("car.3-0", true));
     EXPECT_EQ("car", read("props/MODELS/car.6-0.hrc"));
     EXPECT_EQ("older", read("props/MODELS/car.5-0.hrc"));
     EXPECT_EQ("car", read("shots/MODELS/car.3-0.hrc"));
 
-    EXPECT_EQ(41, move("car.3-0", 0, "lib-truck.1-0"));
+    EXPECT_EQ(41, move("car.3-0", false, "lib-truck.1-0"));
     EXPECT_EQ("car", read("props/MODELS/lib-truck.1-0.hrc"));
     EXPECT_FALSE(exists("shots/MODELS/car.3-0.hrc"));
 
     write("shots/MODELS/car.3-0.hrc", "car");
     std::filesystem::permissions(path("shots/MODELS/car.3-0.hrc"), std::filesystem::perms::owner_read);
-    EXPECT_EQ(34, move("car.3-0", 0));
+    EXPECT_EQ(34, move("car.3-0", false));
     EXPECT_TRUE(exists("shots/MODELS/car.3-0.hrc"));
 }
 

@@ -35,7 +35,7 @@ class Related : public Models
         return made(VN_MODELTYPE_SPLINE, spline);
     }
 
-    std::vector<int> elements(const QLN_Elem &element, int direction, int relation, int repeats = 1)
+    std::vector<int> elements(const QLN_Elem &element, int direction, int relation, bool repeats = true)
     {
         VN_RelList *list = nullptr;
         int count = -1;

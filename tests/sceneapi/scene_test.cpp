@@ -11,6 +11,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/graflist.h"
+#include "core/system/scaling_method.h"
 #include "core/system/text.h"
 #include "sceneapi/in_scene.h"
 #include "sceneapi/types.h"
@@ -39,7 +40,7 @@ TEST_F(Scenes, KeepTheirOwnSettings)
 {
     VN_strSet(&VN_defaultControl.rleprefx, "first");
     VN_frameEnd = 40;
-    VN_glbManip.scalingMethod = 1;
+    VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     VN_rightHand = VN_glbSchem.useDefColours = 0; // the first turns surfaces; both are saved
 
     ASSERT_EQ(0, QLN_sceneSetCurrent(&other));

@@ -6,9 +6,9 @@
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/temporary_value.h"
 
 // The running system with its own scene and a second one. Collects the errors that are reported.
 class Scenes : public testing::Test

@@ -128,9 +128,9 @@ TEST(AsciiTokens, ATextThatCouldNotBeReadBackIsLeftOut)
 {
     testing::internal::CaptureStderr();
     const std::string text = written([](FILE *file) {
-        EXPECT_EQ(0, vn_outText(file, "POST_RENDERING", "echo 'EOF'"));
-        EXPECT_EQ(0, vn_outText(file, "OUTPUT_FILE", std::string(238, 'a').c_str()));
-        EXPECT_EQ(1, vn_outText(file, "OUTPUT_FILE", "a \"b\" c"));
+        EXPECT_FALSE(vn_outText(file, "POST_RENDERING", "echo 'EOF'"));
+        EXPECT_FALSE(vn_outText(file, "OUTPUT_FILE", std::string(238, 'a').c_str()));
+        EXPECT_TRUE(vn_outText(file, "OUTPUT_FILE", "a \"b\" c"));
     });
     EXPECT_EQ("\nOUTPUT_FILE 'a \"b\" c' ", text);
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("POST_RENDERING"));

@@ -213,9 +213,9 @@ void addDeformations()
     __VN_Model *line = show(newModel("groove", VN_MODELTYPE_SPLINE, splineThrough(points), {-3, 9, 0}));
     __VN_Model *shell = show(newModel("shell", VN_MODELTYPE_PATCH, patchRound(6, 5, sheet), {2, 9, 0}));
     __VN_Model *twofold = box("twofold", {5, 9, 0});
-    VN_Lattice *cage = vn_latticeAround(twofold, 0, cells, kinds);
+    VN_Lattice *cage = vn_latticeAround(twofold, false, cells, kinds);
     cage->points[0].x -= 0.5f;
-    vn_modelPutIntoLattice(twofold, 0, cage);
+    vn_modelPutIntoLattice(twofold, false, cage);
     vn_modelFitToCurve(twofold, line, 0);
     for (const int branch : {0, 1}) {
         __VN_Model *curled = box(branch ? "curled_branch" : "curled", {-2, 9, 0});

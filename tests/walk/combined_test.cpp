@@ -80,7 +80,7 @@ __VN_Model *curve(const char *name, VN_Vector place)
 
 // ---- What the column gets. It stands in a group and wears a hat.
 
-void lattice(__VN_Model *model, int branch)
+void lattice(__VN_Model *model, bool branch)
 {
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
@@ -95,12 +95,12 @@ void lattice(__VN_Model *model, int branch)
 
 void ownLattice(__VN_Model *column)
 {
-    lattice(column, 0);
+    lattice(column, false);
 }
 
 void groupLattice(__VN_Model *column)
 {
-    lattice(column->father, 1);
+    lattice(column->father, true);
 }
 
 void groupCurve(__VN_Model *column)
@@ -158,7 +158,7 @@ void bentTrajectory(__VN_Model *column)
                *tent = show(newModel("tent", VN_MODELTYPE_NULL, nullptr, {}));
     vn_explicitPathTie(column, orbit, 1);
     join(tent, orbit);
-    lattice(tent, 1);
+    lattice(tent, true);
 }
 
 __VN_Model *cutHole(__VN_Model *column)

@@ -35,9 +35,9 @@
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effects.h"
+#include "core/system/temporary_value.h"
 #include "editor/ui/one_step.h"
 #include "samples/scene_maker.h"
-#include "sceneapi/temporary_value.h"
 #include "tests/walk/program.h"
 #include "tests/walk/scene.h"
 

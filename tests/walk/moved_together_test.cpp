@@ -217,7 +217,7 @@ struct Cart {
             __VN_ExtractData which = {};
             which.inUDir = 1;
             which.location = 1 + i;
-            ribs[i] = vn_modelExtractCurve(findModel("support"), which, 0);
+            ribs[i] = vn_modelExtractCurve(findModel("support"), which, false);
         }
         __VN_SkinningData *data = VN_skinningDataAllocate();
         data->NB_SPLINE = 2;
@@ -424,7 +424,7 @@ TEST(MovedTogether, ByAGroupOfAnOlderScene)
             } cases[] = {
                 {"path",
                  [&] {
-                     vn_itemFollowPath(cart.model(), VN_GRAF_MODEL, findModel(tour.c_str()), 1, last, 1);
+                     vn_itemFollowPath(cart.model(), VN_GRAF_MODEL, findModel(tour.c_str()), 1, last, true);
                  }},
                 {"constraint",
                  [&] {
@@ -465,7 +465,7 @@ TEST(MovedTogether, ByAGroupOfAnOlderFilmAsEver)
                   __VN_Model *tour =
                       show(newModel("tour", VN_MODELTYPE_SPLINE,
                                     splineThrough({{0, 0, 0}, {3, 1, 0}, {6, 0, 2}, {9, 1, 3}}), {7, 0, 1}));
-                  vn_itemFollowPath(cart.model(), VN_GRAF_MODEL, tour, 1, last, 1);
+                  vn_itemFollowPath(cart.model(), VN_GRAF_MODEL, tour, 1, last, true);
                   makeOlder();
 
                   const Film shown = cart.onlyMembers();

@@ -128,7 +128,7 @@ static void addDeformed()
     __VN_Model *cage = deformed("caged", 0);
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(cage, 0, vn_latticeAround(cage, 0, cells, kinds));
+    vn_modelPutIntoLattice(cage, false, vn_latticeAround(cage, false, cells, kinds));
 
     __VN_Model *bent = deformed("bent", 2), *track = nullptr;
     const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};

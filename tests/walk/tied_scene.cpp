@@ -43,11 +43,11 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/manipulation.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "editor/deform/stretch_models.h"
 #include "samples/bodies.h"
 #include "sceneapi/element.h"
-#include "sceneapi/temporary_value.h"
 #include "tests/walk/scene.h"
 
 namespace
@@ -265,7 +265,7 @@ void addSolids()
     invert(extruded);
     __VN_ExtractData which = {};
     which.inUDir = 1;
-    if (!vn_modelExtractCurve(support, which, 0))
+    if (!vn_modelExtractCurve(support, which, false))
         throw std::runtime_error("no extracted curve");
     int point = 0;
     while (point < 30 && !vn_zipSurfaces(support, zipped, {point, point, 0, 0, 0, 1, 0, 0}))

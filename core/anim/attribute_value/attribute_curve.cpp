@@ -41,7 +41,7 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 }
 
 // Also switches the curve's relations, by which files store whether it is active.
-static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, int active)
+static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, bool active)
 {
     int relation, relationGroup, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, vn_curveOf(curve)->type, &relation, &relationGroup, &rule,
@@ -56,7 +56,7 @@ static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, in
 
 int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, true);
+    const vn_AttributeAccess at = vn_attributeToWriteSameType(elem, index, value);
     fcurve *fcv = at ? at.record<fcurve>() : nullptr;
     if (!fcv || at.elem->hierLevel == 0 || at.id != VN_FCV_FCURVE_ACTIVE)
         return 0;
@@ -77,7 +77,7 @@ static VN_Fcvkey *keyOf(const vn_AttributeAccess &at)
     return at.elem->hierLevel != 0 && key >= 0 && key < fcv->nbKeys ? &fcv->keys[key] : nullptr;
 }
 
-static int giveOfKey(const vn_AttributeAccess &at, const VN_Fcvkey *key)
+static bool giveOfKey(const vn_AttributeAccess &at, const VN_Fcvkey *key)
 {
     switch (at.id) {
     case VN_FCV_KEY_INDEX:
@@ -101,7 +101,7 @@ static int giveOfKey(const vn_AttributeAccess &at, const VN_Fcvkey *key)
     case VN_FCV_KEY_PATH_POINT:
         return vn_attributeGive(at, key->pathPoint);
     default:
-        return 1;
+        return true;
     }
 }
 
@@ -120,7 +120,7 @@ int VN_fcvkeyAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
 
 int VN_fcvkeyAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, true);
+    const vn_AttributeAccess at = vn_attributeToWriteSameType(elem, index, value);
     if (!at || !at.elem->data)
         return 0;
     VN_Fcvkey *key = keyOf(at);

@@ -67,23 +67,23 @@ int VN_edCheckPrefixEditable(VN_ElemIdentity *elem)
     return found && found->deleteState == VN_ELEM_LIVE && found->hierLevel == 0 && !found->shared;
 }
 
-static int setPrefix(const vn_AttributeAccess &at, const char *prefix)
+static bool setPrefix(const vn_AttributeAccess &at, const char *prefix)
 {
     VN_ElemIdentity elem = *at.identity;
     if (!*prefix || !VN_edCheckPrefixEditable(&elem))
-        return 0;
+        return false;
 
     char *name = stringCopy(at.elem->listNode->name);
-    const int done = VN_edElementChangeName(at.elem, elem.chapter, prefix, &name);
+    const bool done = VN_edElementChangeName(at.elem, elem.chapter, prefix, &name);
     free(name);
     return done;
 }
 
-static int setName(const vn_AttributeAccess &at, const char *wanted)
+static bool setName(const vn_AttributeAccess &at, const char *wanted)
 {
     const char *former = at.elem->listNode->name;
     if (!*wanted || at.elem->shared)
-        return 0;
+        return false;
     return (former && strcmp(former, wanted) == 0) || vn_edNameElement(at.elem, at.identity->chapter, wanted);
 }
 
@@ -96,7 +96,7 @@ static int recoloured(int colour, int index)
 // Attributes that can't be changed here aren't an error.
 int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     if (!at)
         return 0;
     if (value->type != at.attribute->type)
@@ -170,7 +170,7 @@ template <class Record>
 static int setParam(int (*set)(int, Record *, VN_AttributeValue *), VN_ElemIdentity *elem,
                     VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     return at && at.elem->data ? set(at.id, at.record<Record>(), value) : 0;
 }
 
@@ -178,7 +178,7 @@ template <class Record>
 static int setParam(int (*set)(int, Record *, fcurve *, VN_AttributeValue *), VN_ElemIdentity *elem,
                     VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     return at && at.elem->data ? set(at.id, at.record<Record>(), nullptr, value) : 0;
 }
 
@@ -235,10 +235,10 @@ static bool isShown(const vn_AttributeAccess &at)
     return at.elem->grafNode->display == VN_SHOW_VISIBLE;
 }
 
-static int show(const vn_AttributeAccess &at, bool shown)
+static bool show(const vn_AttributeAccess &at, bool shown)
 {
     at.elem->grafNode->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
-    return 1;
+    return true;
 }
 
 int VN_camerasAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -251,7 +251,7 @@ int VN_camerasAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
 
 int VN_camerasAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     return at && at.id == VN_FCV_CAMERA_VISIBLE && at.elem->grafNode
                ? show(at, VN_getAttrValInFloat(value) == 1.0f)
                : setParam(VN_camSetParam, elem, index, value);
@@ -275,7 +275,7 @@ int VN_lightsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
 
 int VN_lightsAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     light *lit = at ? at.record<light>() : nullptr;
     if (!lit || at.id != VN_FCV_LIGHT_VISIBLE || !at.elem->grafNode)
         return setParam(VN_lightSetParam, elem, index, value);
@@ -314,6 +314,6 @@ int VN_scenesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
 
 int VN_scenesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, true);
+    const vn_AttributeAccess at = vn_attributeToWriteSameType(elem, index, value);
     return at ? VN_sceneSetParam(at.id, &VN_defaultControl, nullptr, value) : 0;
 }

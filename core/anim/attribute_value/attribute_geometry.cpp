@@ -59,7 +59,7 @@ template <class Geometry>
 static GeometryAccess<Geometry> toWrite(VN_ModelType type, const VN_ElemIdentity *elem,
                                         const VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    return geometryOf<Geometry>(vn_attributeToWrite(elem, index, value, true), type);
+    return geometryOf<Geometry>(vn_attributeToWriteSameType(elem, index, value), type);
 }
 
 // Changes a setting in all definitions of the model: the original, all shapes and the working copy, since it belongs to
@@ -88,11 +88,11 @@ static int get(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 
 // Files store counts in 16 bits.
 template <class Geometry, size_t N>
-static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
+static bool set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 {
     const Row *row = at ? find(rows, at.id) : nullptr;
     if (!row || row->change == FIXED)
-        return 0;
+        return false;
 
     if (row->change == REBUILT)
         VN_modelSaveHistoryGeometry(at.elem->grafNode, VN_GEOTARGET_GEOMETRY); // other fields may change too
@@ -104,18 +104,18 @@ static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
     if (row->change == REBUILT)
         VN_modelUpdateAll(at.model, 1, 1);
     at.elem->dirty = 1;
-    return 1;
+    return true;
 }
 
 // Opening or closing a curve or surface also changes its keys or knots.
 template <class Geometry>
-static int setClosed(const GeometryAccess<Geometry> &at, bool isClosed, bool inV = false)
+static bool setClosed(const GeometryAccess<Geometry> &at, bool isClosed, bool inV = false)
 {
     if ((vn_attributeTake(at) != 0) != isClosed)
         vn_changeDefinitions(at.elem->grafNode,
                              [&](void *geometry) { vn_toggleClosed(at.model, geometry, inV); });
     at.elem->dirty = 1;
-    return 1;
+    return true;
 }
 
 // --- patches
@@ -357,11 +357,11 @@ int VN_metaballAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
     }
 }
 
-static int setRatio(VN_Metaball *ball, double ratio)
+static bool setRatio(VN_Metaball *ball, double ratio)
 {
     ball->ratio = ratio;
     ball->weight = VC_weightFromRatio(ratio);
-    return 1;
+    return true;
 }
 
 int VN_metaballAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

@@ -123,16 +123,27 @@ vn_AttributeAccess vn_attributeToRead(const VN_ElemIdentity *elem, const VN_AttG
     return at;
 }
 
-vn_AttributeAccess vn_attributeToWrite(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
-                                       VN_AttributeValue *value, bool sameType)
+static vn_AttributeAccess toWrite(const vn_AttributeAccess &at)
 {
     enum { WRITABLE = 2 };
-    const vn_AttributeAccess at = find(elem, index, value);
-    if (!at || !(at.attribute->access & WRITABLE) || (sameType && value->type != at.attribute->type))
+    if (!at || !(at.attribute->access & WRITABLE))
         return {};
 
-    VN_attdictRangeAdjust(at.attribute, value);
+    VN_attdictRangeAdjust(at.attribute, at.value);
     return at;
+}
+
+vn_AttributeAccess vn_attributeToWrite(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
+                                       VN_AttributeValue *value)
+{
+    return toWrite(find(elem, index, value));
+}
+
+vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
+                                               VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = find(elem, index, value);
+    return at && value->type == at.attribute->type ? toWrite(at) : vn_AttributeAccess{};
 }
 
 int vn_attributeGive(const vn_AttributeAccess &at, double number)
@@ -162,11 +173,11 @@ int vn_attributeGive(const vn_AttributeAccess &at, double number)
     }
 }
 
-int vn_attributeGiveText(const vn_AttributeAccess &at, const char *text)
+bool vn_attributeGiveText(const vn_AttributeAccess &at, const char *text)
 {
     at.value->type = VN_TYP_STRING;
     at.value->value.s = text;
-    return 1;
+    return true;
 }
 
 double vn_attributeTake(const vn_AttributeAccess &at)

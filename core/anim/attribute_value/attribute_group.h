@@ -30,14 +30,16 @@ struct vn_AttributeAccess {
 vn_AttributeAccess vn_attributeToRead(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                       VN_AttributeValue *value);
 
-// Also clamps the value to its range. False: no such element or attribute, it can't be written, or `sameType` is set
-// and the value has another type
+// Also clamps the value to its range. False: no such element or attribute, or it can't be written
 vn_AttributeAccess vn_attributeToWrite(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
-                                       VN_AttributeValue *value, bool sameType);
+                                       VN_AttributeValue *value);
+// Also false if the value doesn't have the attribute's type
+vn_AttributeAccess vn_attributeToWriteSameType(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
+                                               VN_AttributeValue *value);
 
 // Store the result in the form that the attribute's type needs, and return 1
 int vn_attributeGive(const vn_AttributeAccess &at, double number);
-int vn_attributeGiveText(const vn_AttributeAccess &at, const char *text);
+bool vn_attributeGiveText(const vn_AttributeAccess &at, const char *text);
 double vn_attributeTake(const vn_AttributeAccess &at);
 
 // Read and write parameters of the element's record by their f-curve type

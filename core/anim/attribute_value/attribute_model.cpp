@@ -14,13 +14,13 @@
 
 // --- models
 
-static int giveVisible(const vn_AttributeAccess &at)
+static bool giveVisible(const vn_AttributeAccess &at)
 {
     if (VN_useHiddenForMatte)
         return vn_attributeGive(at, vn_elemFourStates(at.elem));
 
     const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), at.elem->data, VN_GRAF_MODEL);
-    return node ? vn_attributeGive(at, node->display == VN_SHOW_VISIBLE) : 0;
+    return node && vn_attributeGive(at, node->display == VN_SHOW_VISIBLE);
 }
 
 int VN_modelAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -55,7 +55,7 @@ int VN_modelAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
 
 int VN_modelAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     if (!at || !at.elem->data)
         return 0;
 
@@ -73,7 +73,7 @@ int VN_physicalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 
 int VN_physicalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     return at ? vn_attributeStaticSet(at, QLN_COORDSYS_GLOBAL) : 0;
 }
 
@@ -97,7 +97,7 @@ int VN_geomAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 int VN_geomAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     return at && at.id != VN_FCV_VERTEX_COUNT ? vn_attributeStaticSet(at, QLN_COORDSYS_GLOBAL) : 0;
 }
 
@@ -213,7 +213,7 @@ static bool moveVertex(const vn_AttributeAccess &at)
 
 int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     if (!hasVertex(at))
         return 0;
 
@@ -258,7 +258,7 @@ int VN_chainAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
 
 int VN_chainAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value);
     auto *model = at ? at.record<__VN_Model>() : nullptr;
     if (!model)
         return 0;

@@ -152,34 +152,34 @@ void vn_curveLetGo(fcurve *fcv)
         fcv->held = 0;
 }
 
-int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value)
+bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value)
 {
     if (!fcv)
-        return 0;
+        return false;
 
     value->value.f =
         !fcv->held && fcv->active ? VN_fcurveValue(fcv, vn_shownTime(VN_frameCurrent), 0) : fcv->lastValue;
-    return 1;
+    return true;
 }
 
-int vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value)
+bool vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value)
 {
     if (!fcv)
-        return 0;
+        return false;
 
     fcv->held = 1;
     fcv->lastTime = VN_frameToSec(VN_frameCurrent);
     fcv->lastValue = float(vn_valueNumber(value, VN_FORM_FLOAT));
-    return 1;
+    return true;
 }
 
-int vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, const VN_AttributeValue *value)
+bool vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, const VN_AttributeValue *value)
 {
     if (!vn_curveParamSet(fcv, value))
-        return 0;
+        return false;
 
     int relation, rule, place;
     VN_fcvGetRelInfo(type, &relation, &rule, &place);
     VN_setPathTranslation(relation, VN_cid.id[chapter], item, fcv);
-    return 1;
+    return true;
 }

@@ -192,20 +192,20 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
 // --- Parameters that are stored only in their f-curve. A value that is set stays until the current frame changes; then
 // the curve's value counts again.
 
-void vn_curveLetGo(fcurve *fcv);                             // all readers call it first; null is allowed
-int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value); // 0 without curve
-int vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // 0 without curve
+void vn_curveLetGo(fcurve *fcv);                              // all readers call it first; null is allowed
+bool vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value); // false without curve
+bool vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // false without curve
 
-// Sets the position of an object on its path and moves the object there. Returns 0 without a curve
-int vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, const VN_AttributeValue *value);
+// Sets the position of an object on its path and moves the object there. Returns false without a curve
+bool vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, const VN_AttributeValue *value);
 
 // --- Used by updates and attributes too
 
-// Reads a component of scaling, rotation (degrees) or translation by its type; 0: another type
-int vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *value);
+// Reads a component of scaling, rotation (degrees) or translation by its type; false: another type
+bool vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *value);
 
-int vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value);
-int vn_modelSetVisible(__VN_Model *model, float value, int branch);
+bool vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value);
+bool vn_modelSetVisible(__VN_Model *model, float value, bool branch);
 
 // The state of a model's element while VN_useHiddenForMatte is set: 0 hidden, 1 shown, 2 hidden matte, 3 shown matte
 int vn_elemFourStates(const __VN_Elem *elem);

@@ -76,13 +76,13 @@ static __VN_GrafNode *nodeOf(VN_Camera *camera)
     return VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_CAMERA);
 }
 
-static int getVisible(VN_Camera *camera, VN_AttributeValue *value)
+static bool getVisible(VN_Camera *camera, VN_AttributeValue *value)
 {
     if (const __VN_GrafNode *node = nodeOf(camera)) {
         value->type = VN_TYP_BOOLEAN;
         value->value.h = node->display == VN_SHOW_VISIBLE;
     }
-    return 1;
+    return true;
 }
 
 int VN_camGetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value)
@@ -100,11 +100,11 @@ int VN_camGetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValu
     }
 }
 
-static int setVisible(VN_Camera *camera, const VN_AttributeValue *value)
+static bool setVisible(VN_Camera *camera, const VN_AttributeValue *value)
 {
     if (__VN_GrafNode *node = nodeOf(camera))
         node->display = VN_getAttrValInFloat(value) == 1.0f ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
-    return 1;
+    return true;
 }
 
 int VN_camSetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value)

@@ -79,22 +79,22 @@ static __VN_GrafNode *nodeOf(light *lit)
     return VN_findGlData(vn_currentGrafList(), lit, VN_lightGetGrafType(lit));
 }
 
-static int getVisible(light *lit, VN_AttributeValue *value)
+static bool getVisible(light *lit, VN_AttributeValue *value)
 {
     if (const __VN_GrafNode *node = nodeOf(lit)) {
         value->type = VN_TYP_BOOLEAN;
         value->value.h = node->display == VN_SHOW_VISIBLE;
     }
-    return 1;
+    return true;
 }
 
-static int getShader(const light *lit, VN_AttributeValue *value)
+static bool getShader(const light *lit, VN_AttributeValue *value)
 {
     if (lit->shader) {
         value->type = VN_TYP_STRING;
         value->value.s = lit->shader->name;
     }
-    return 1;
+    return true;
 }
 
 int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *value)
@@ -127,13 +127,13 @@ int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *va
            vn_paramGet(sunParams, fcvType, sunOf(lit), value);
 }
 
-static int setVisible(light *lit, const VN_AttributeValue *value)
+static bool setVisible(light *lit, const VN_AttributeValue *value)
 {
     if (__VN_GrafNode *node = nodeOf(lit)) {
         lit->visible = vn_valueNumber(value, VN_FORM_SWITCH) != 0;
         node->display = lit->visible ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
     }
-    return 1;
+    return true;
 }
 
 int VN_lightSetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *value)

@@ -71,20 +71,20 @@ static VN_Vector valueOf(const Placement &placement, const __VN_Model *model, in
     return angles;
 }
 
-int vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *value)
+bool vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *value)
 {
     const Placement *placement = placementOf(type);
     if (!placement)
-        return 0;
+        return false;
 
     VN_Vector all = valueOf(*placement, model, coordSys);
     *value = vn_axis(all, type - placement->row.type);
     if (placement->row.type == VN_FCV_MODEL_ROTATION_X)
         *value = float(*value * 57.29577951308232);
-    return 1;
+    return true;
 }
 
-static int setPlacement(const Placement &placement, int type, __VN_Model *model, float value, int coordSys)
+static bool setPlacement(const Placement &placement, int type, __VN_Model *model, float value, int coordSys)
 {
     const int index = type - placement.row.type;
     VN_Vector all = valueOf(placement, model, coordSys);
@@ -101,7 +101,7 @@ static int setPlacement(const Placement &placement, int type, __VN_Model *model,
 
     if (placement.row.type == VN_FCV_MODEL_ROTATION_X && vn_isChainJoint(model))
         VN_invKinResetPrefAngle(model, index + 1, model->vrot);
-    return 1;
+    return true;
 }
 
 // An effector can only go where its chain reaches, so setting its position sets its goal. Both are relative to the
@@ -274,36 +274,36 @@ static bool mayChangeBalls()
            !VN_attdictAttributeGetAccessMode(&VN_ATD, &index, &mode) || mode & VN_ACCESS_WRITE;
 }
 
-static int setBall(int type, __VN_Model *model, const VN_AttributeValue *value)
+static bool setBall(int type, __VN_Model *model, const VN_AttributeValue *value)
 {
     VN_Metaball *ball = ballOf(model);
     return vn_findParam(ballParams, type) && mayChangeBalls() && vn_paramSet(ballParams, type, ball, value);
 }
 
 // A quick stretch has twelve effects. The first twelve types give their limits, the others their sensitivity.
-static int getQuickStretch(int type, __VN_Model *model, VN_AttributeValue *value)
+static bool getQuickStretch(int type, __VN_Model *model, VN_AttributeValue *value)
 {
     VN_RelQSData *data = nullptr;
     if (!VN_QuickStretchGetElem(model, nullptr, &data) || !data)
-        return 0;
+        return false;
 
     const VN_QSEffect &effect = data->effect[(type - VN_FCV_QUICK_STRETCH_DEFORM1) % 12];
     value->value.f = type <= VN_FCV_QUICK_STRETCH_DEFORM12 ? std::fabs(effect.sensitivity) * effect.maxDeform
                                                            : effect.sensitivity / 0.005f;
-    return 1;
+    return true;
 }
 
-static int setPatchSteps(int type, __VN_Model *model, const VN_AttributeValue *value)
+static bool setPatchSteps(int type, __VN_Model *model, const VN_AttributeValue *value)
 {
     if (model->type != VN_MODELTYPE_PATCH)
-        return 0;
+        return false;
 
     if (auto *patch = static_cast<VN_Patch *>(model->definition)) {
         const int steps = std::clamp(vn_valueWhole(value, VN_FORM_FLOAT), 1, 32767);
         (type == VN_FCV_PATCH_STEPS_U ? patch->uStep : patch->vStep) = steps;
     }
     VN_modelUpdateAll(model, 1, 1);
-    return 1;
+    return true;
 }
 
 // --- parameters that only a curve holds
@@ -323,7 +323,7 @@ static constexpr vn_Param<VN_Lattice> latticeParams[] = {
 };
 static const vn_CurveRows drivenLattice(latticeParams);
 
-static int setLattice(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
+static bool setLattice(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
 {
     const bool isBranch = type == VN_FCV_BRANCH_LATTICE_KEYS;
     VN_Lattice *const *lattices = isBranch ? model->branchLat : model->nodeLat;
@@ -331,10 +331,10 @@ static int setLattice(int type, __VN_Model *model, fcurve *fcv, const VN_Attribu
         vn_curveParamSet(fcv, value);
         vn_paramSet(latticeParams, type, lattices[0], value);
     }
-    return 1;
+    return true;
 }
 
-static int setHeldByCurve(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
+static bool setHeldByCurve(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
 {
     switch (type) {
     case VN_FCV_MODEL_PATH:
@@ -344,7 +344,7 @@ static int setHeldByCurve(int type, __VN_Model *model, fcurve *fcv, const VN_Att
         return setLattice(type, model, fcv, value);
     default:
         vn_curveParamSet(fcv, value);
-        return 1;
+        return true;
     }
 }
 

@@ -41,24 +41,24 @@ static bool fits(int type, int frame)
     }
 }
 
-static int setFrameNumber(int type, int number)
+static bool setFrameNumber(int type, int number)
 {
     if (!fits(type, number))
-        return 0;
+        return false;
 
     *frameNumber(type) = number;
     if (type == VN_FCV_PLAY_FRAME_STEP)
         VN_stepAdaptive = number == 0;
-    return 1;
+    return true;
 }
 
-static int setFrameRate(float rate)
+static bool setFrameRate(float rate)
 {
     if (!std::isfinite(rate) || rate <= 0) // all times would become invalid
-        return 0;
+        return false;
 
     VN_frameRate = rate;
-    return 1;
+    return true;
 }
 
 // --- the render control
@@ -253,7 +253,8 @@ int VN_sceneGetParam(int fcvType, VN_RenControl *control, fcurve *, VN_Attribute
 
     if (fcvType == VN_FCV_RENDER_OUTPUT)
         value->type = VN_TYP_ENUMERATED;
-    if (fcvType == VN_FCV_ANTI_ALIAS_MODE && control->antalias == 0 && control->sampling == 1)
+    if (fcvType == VN_FCV_ANTI_ALIAS_MODE && control->antalias == VN_ANTIALIAS_FIXED &&
+        control->sampling == 1)
         value->value.pair[1] = NO_ANTIALIASING;
     return 1;
 }

@@ -86,15 +86,15 @@ static bool isCropV(int type)
     return type == VN_FCV_TEXTURE2D_CROP_V_MINIMUM || type == VN_FCV_TEXTURE2D_CROP_V_MAXIMUM;
 }
 
-static int getCropV(int type, const __VN_LclMap *texture, VN_AttributeValue *value)
+static bool getCropV(int type, const __VN_LclMap *texture, VN_AttributeValue *value)
 {
     int height;
     if (vn_txt2dPictureSize(texture, nullptr, &height) != 0)
-        return 0;
+        return false;
 
     value->type = VN_TYP_INTEGER;
     value->value.i = height - 1 - texture->cropV[type == VN_FCV_TEXTURE2D_CROP_V_MINIMUM];
-    return 1;
+    return true;
 }
 
 static bool isCrop(int type)

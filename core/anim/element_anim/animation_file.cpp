@@ -210,7 +210,7 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
 }
 
 // Frees a file with its record and, if it has one, its node. The caller handles the curves.
-static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int chapter, int owner, int keepIfShared)
+static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int chapter, int owner, bool keepIfShared)
 {
     VN_HierAnim *anim = vn_animationOf(file);
     VN_elemdictSetDeleteElem(dict, chapters::animation, file, file->index, owner, keepIfShared, 1, chapter);
@@ -259,7 +259,7 @@ int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
     __VN_Elem *owner = VN_elemdictGetElem(dict, chapter, elem->hierRoot);
     __VN_Elem *file = fileOf(dict, owner, VN_relGetAnimFRelFromChapter(chapter));
     if (file && !isStillNeeded(dict, chapter, owner, elem))
-        disposeFile(dict, file, chapter, owner->index, 1);
+        disposeFile(dict, file, chapter, owner->index, true);
 
     vn_elemlistHierChanged(animationList(dict));
     return 1;
@@ -314,7 +314,7 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
         return 0;
 
     forEachMember(dict, former, [&](__VN_Elem *curve) { curve->hierRoot = file->index; });
-    disposeFile(dict, former, chapter, -1, 0);
+    disposeFile(dict, former, chapter, -1, false);
     vn_elemlistHierChanged(animationList(dict));
     return 1;
 }

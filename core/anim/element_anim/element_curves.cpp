@@ -235,7 +235,7 @@ static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose 
     for (__VN_Elem *curve : chosen) {
         fcurve *fcv = vn_curveOf(curve);
         VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index, index, 1, 1, chapter);
-        if (curve->deleteState == 0)
+        if (curve->deleteState == VN_ELEM_LIVE)
             moveToUser(dict, curve);
         else
             unused.push_back(fcv);

@@ -57,14 +57,14 @@ int vn_fcvNextBestKey(fcurve *fcv, int forward, int wrap, int start, int end, in
     return found;
 }
 
-static int nextKeyOfElem(VN_ElemDict *dict, const __VN_Elem *elem, int forward, int wrap, bool byDopeSheet,
-                         int *best)
+static bool nextKeyOfElem(VN_ElemDict *dict, const __VN_Elem *elem, bool forward, bool wrap, bool byDopeSheet,
+                          int *best)
 {
     const bool zone = VN_dopeSh.zoneShown;
     const int start = zone ? VN_dopeSh.startFrame : VN_frameStart;
     const int end = zone ? VN_dopeSh.endFrame - 1 : VN_frameEnd;
 
-    int found = 0;
+    bool found = false;
     vn_anyCurve(dict, elem, [&](fcurve *fcv) {
         if (takesPart(fcv, byDopeSheet))
             found |= vn_fcvNextBestKey(fcv, forward, wrap, start, end, best);
@@ -83,7 +83,7 @@ int VN_edNextKeyElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int, i
     if (dope)
         VN_setDopFcvTableFromDopeMode();
 
-    int found = 0;
+    bool found = false;
     if (isModel)
         vn_forEachModelPart(dict, elem, [&](const VN_ModelPart &part) {
             if (!dope)

@@ -217,7 +217,7 @@ struct Reset {
         }
         if (clusters && chapter == chapters::clusters)
             for (const __VN_Elem *owner :
-                 vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models))
+                 vn_relationSources(dict, elem, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models))
                 vn_modelDeleteAllClusterAnim(vn_modelOf(owner));
         if (chapter == chapters::waves && elem->data) {
             if (decay)
@@ -241,14 +241,14 @@ std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem
 {
     std::vector<__VN_Elem *> found;
     for (int group = 0; group < elem->forward.nbGroups; ++group) {
-        const auto more = vn_relatedElems(dict, elem, 1, group, deformations[which].relation,
-                                          VN_cid.id[deformations[which].chapter]);
+        const auto more = vn_relationTargets(dict, elem, group, deformations[which].relation,
+                                             VN_cid.id[deformations[which].chapter]);
         found.insert(found.end(), more.begin(), more.end());
     }
     return found;
 }
 
-int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove, bool deformed)
+int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool remove, bool deformed)
 {
     int count = 0;
     if (deformed && chapter == chapters::models)
@@ -257,7 +257,7 @@ int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int
                 count +=
                     resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
 
-    Reset reset{dict, chapter, elem, index, remove != 0};
+    Reset reset{dict, chapter, elem, index, remove};
     if (remove && reset.findsCurves())
         vn_modelPartSaveHistory(dict, elem, chapter);
     reset.run();
@@ -326,7 +326,7 @@ void VN_modelResetShape(__VN_Model *model)
         return;
     VN_setFcvTableEntriesFromChap(chapters::shapes);
     for (__VN_Elem *shape : deformationsOf(vn_currentDict(), elem, 0))
-        resetElement(vn_currentDict(), shape, chapters::shapes, shape->index, 1, false);
+        resetElement(vn_currentDict(), shape, chapters::shapes, shape->index, true, false);
 }
 
 void VN_modelResetMaterial(__VN_Model *, __VN_Material *material)
@@ -346,7 +346,7 @@ void VN_modelResetTexture3D(__VN_Model *, __VN_Texture3D *texture)
 
 // ---- Of one relation of a model
 
-static void resetLattice(__VN_Model *model, int branch)
+static void resetLattice(__VN_Model *model, bool branch)
 {
     if ((branch ? model->nbBranchLat : model->nbNodeLat) > 1)
         VN_modelDeleteLatticeAnimation(model, branch);

@@ -14,22 +14,22 @@
 static const char *const interpolations[] = {"CONSTANT", "LINEAR", "SPLINE"};
 static const char *const keyTypes[] = {"FREEFORM", "KEYFRAME", "KEYPATH", "RAWDATA"};
 
-// Reads the next word as its index in a table. Other words don't change the value and are reported. Returns 0 at the
-// end of the file.
+// Reads the next word as its index in a table. Other words don't change the value and are reported. Returns false at
+// the end of the file.
 template <size_t N>
-static int readChoice(FILE *file, const char *const (&words)[N], const char *complaint, int16_t *value)
+static bool readChoice(FILE *file, const char *const (&words)[N], const char *complaint, int16_t *value)
 {
     if (!vn_inToken(file))
-        return 0;
+        return false;
 
     for (size_t i = 0; i < N; ++i) {
         if (vn_isToken(words[i])) {
             *value = static_cast<int16_t>(i);
-            return 1;
+            return true;
         }
     }
     vn_printMessage(VN_SEVERITY_ERROR, complaint, vn_chrToken);
-    return 1;
+    return true;
 }
 
 enum class KeyWord { Time, Value, LeftSlope, RightSlope, Interpolation, Flag, SplineIndex, KeyType, None };

@@ -95,12 +95,12 @@ int fcurveFrameRange(const fcurve *fcv)
 
 // --- times
 
-// Sets new times for the keys of a range. Returns 1 if there were any.
+// Sets new times for the keys of a range. Returns true if there were any.
 template <class Moves, class NewTime>
-static int retimeRange(fcurve *fcv, float from, float to, int structOnly, Moves moves, NewTime newTime)
+static bool retimeRange(fcurve *fcv, float from, float to, bool structOnly, Moves moves, NewTime newTime)
 {
     if (!hasKeys(fcv))
-        return 0;
+        return false;
 
     bool moved = false;
     vn_eachKey(fcv, [&](VN_Fcvkey &key) {

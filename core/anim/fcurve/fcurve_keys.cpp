@@ -135,14 +135,14 @@ void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe
     free(key);
 }
 
-int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count)
+bool vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count)
 {
     VN_Fcvkey *copies = nullptr;
     if (count > 0) {
         const size_t room = (size_t(count) + roomStep - 1) / roomStep * roomStep;
         copies = static_cast<VN_Fcvkey *>(VN_calloc(room, sizeof(VN_Fcvkey)));
         if (!copies)
-            return 0;
+            return false;
         std::copy_n(keys, count, copies);
     }
 
@@ -151,22 +151,22 @@ int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count)
     fcv->nbKeys = count;
     for (int i = 0; i < count; ++i)
         copies[i].owner = fcv;
-    return 1;
+    return true;
 }
 
-int vn_fcurveAddDisplaced(fcurve *fcv, const VN_Fcvkey *keys, int count)
+bool vn_fcurveAddDisplaced(fcurve *fcv, const VN_Fcvkey *keys, int count)
 {
     if (count <= 0)
-        return 1;
+        return true;
     const size_t room = size_t(fcv->nbDisplaced) + size_t(count);
     auto *displaced = static_cast<VN_Fcvkey *>(VN_realloc(fcv->displaced, room * sizeof(VN_Fcvkey)));
     if (!displaced)
-        return 0;
+        return false;
 
     std::copy_n(keys, count, displaced + fcv->nbDisplaced);
     fcv->displaced = displaced;
     fcv->nbDisplaced = int32_t(room);
-    return 1;
+    return true;
 }
 
 // --- finding

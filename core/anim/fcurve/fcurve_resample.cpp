@@ -14,16 +14,17 @@
 #include "core/geometry/fitting.h"
 #include "core/geometry/spline.h"
 #include "core/model/history.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 
-int vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
+bool vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
 {
     if (!vn_fcurveSetKeys(fcv, keys.data(), int(keys.size())))
-        return 0;
+        return false;
 
     VN_fcurveDefaultSlope(fcv);
     VN_fcvMinMaxValue(fcv);
-    return 1;
+    return true;
 }
 
 void vn_convertToRawFcurve(fcurve *fcv)
@@ -239,14 +240,15 @@ static std::vector<VN_Fcvkey> fittedKeys(fcurve *fcv, double tolerance)
     for (int i = 0; i < fcv->nbKeys; ++i)
         points.push_back({fcv->keys[i].time, fcv->keys[i].value, 0});
 
-    VN_Spline *former = VN_cBez, *fitted = VN_splineAllocate();
+    VN_Spline *fitted = VN_splineAllocate();
     if (!fitted)
         return {};
     fitted->type = VN_SPLINETYPE_BEZIER;
     VN_splineUpdateMatrix(fitted);
-    VN_cBez = fitted;
-    VN_fitBezCurve(points.data(), int(points.size()), tolerance);
-    VN_cBez = former;
+    {
+        const TemporaryValue result(VN_cBez, fitted);
+        VN_fitBezCurve(points.data(), int(points.size()), tolerance);
+    }
 
     VN_fcvMinMaxValue(fcv);
     const float distance = float(std::sqrt(tolerance));

@@ -101,7 +101,7 @@ static int reachedKey(fcurve *fcv, float time)
 }
 
 // Finds the time at which the curve is read. Returns false if it can't be read.
-static bool begin(fcurve *fcv, float *time, int activeRange)
+static bool begin(fcurve *fcv, float *time, bool activeRange)
 {
     if (!fcv || fcv->nbKeys <= 0 || !fcv->keys)
         return false;

@@ -23,5 +23,5 @@ std::vector<VN_Fcvkey> vn_frameKeys(int first, int last, int keyType, int interp
     return keys;
 }
 
-// Replaces all keys of the curve. 0: no memory, and the former keys stay
-int vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);
+// Replaces all keys of the curve. False: no memory, and the former keys stay
+bool vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);

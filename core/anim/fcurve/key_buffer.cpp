@@ -74,7 +74,7 @@ static int countOwnCurves(const __VN_Elem *elem, Visit visit)
     return count;
 }
 
-static int copyKeys(const __VN_Elem *elem, float time, int cut)
+static int copyKeys(const __VN_Elem *elem, float time, bool cut)
 {
     constexpr float NEAR = 0.01f; // seconds
     return countOwnCurves(elem, [=](fcurve *fcv) {

@@ -10,7 +10,7 @@
 #include "core/database/relation_types.h"
 #include "core/model/graflist.h"
 
-void vn_fcurveSetKeyType(fcurve *fcv, int keyType, int atTime, float time)
+void vn_fcurveSetKeyType(fcurve *fcv, int keyType, bool atTime, float time)
 {
     if (!fcv)
         return;
@@ -26,7 +26,7 @@ void vn_fcurveSetKeyType(fcurve *fcv, int keyType, int atTime, float time)
     }
 }
 
-static void setRelationKeyType(const VN_PathItem &item, int relid, int keyType, int atTime, float time)
+static void setRelationKeyType(const VN_PathItem &item, int relid, int keyType, bool atTime, float time)
 {
     vn_anyRelated(vn_currentDict(), item.elem, chapters::animation,
                   [=](__VN_Elem *curve, const VN_ARelation &rel, int group) {
@@ -38,7 +38,7 @@ static void setRelationKeyType(const VN_PathItem &item, int relid, int keyType, 
 
 // For the keys of the item's position, and of other relations
 static void setItemKeyType(const VN_PathItem &item, std::initializer_list<int> relations, int keyType,
-                           int atTime, float time)
+                           bool atTime, float time)
 {
     if (!item)
         return;

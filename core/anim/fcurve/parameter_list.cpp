@@ -171,7 +171,7 @@ static void addClusters(Choices &choices, const __VN_Model *model)
     }
 }
 
-static bool hasLatticeKeys(__VN_Model *model, int branch)
+static bool hasLatticeKeys(__VN_Model *model, bool branch)
 {
     const int attribute = branch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS;
     return (branch ? model->nbBranchLat : model->nbNodeLat) > 0 &&
@@ -187,8 +187,8 @@ static void addOwn(Choices &choices, __VN_Model *model)
         bool isThere;
         Types types;
     } parts[] = {
-        {hasLatticeKeys(model, 0), {VN_FCV_NODE_LATTICE_KEYS}},
-        {hasLatticeKeys(model, 1), {VN_FCV_BRANCH_LATTICE_KEYS}},
+        {hasLatticeKeys(model, false), {VN_FCV_NODE_LATTICE_KEYS}},
+        {hasLatticeKeys(model, true), {VN_FCV_BRANCH_LATTICE_KEYS}},
         {model->nodeSplFit != nullptr,
          {VN_FCV_NODE_CURVE_FITTING_SCALING_X, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Z}},
         {model->branchSplFit != nullptr,

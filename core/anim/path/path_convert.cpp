@@ -47,7 +47,7 @@ VN_Vector VN_PathAxes::at(int frame) const
             z ? VN_fcurveFrameValue(z, frame) : own.z};
 }
 
-int vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points)
+bool vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points)
 {
     const int lastFrame = firstFrame + int(points.size()) - 1;
     int axis = 0;
@@ -57,23 +57,23 @@ int vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN
         if (!fcv || !vn_fcurveTakeKeys(
                         fcv, vn_frameKeys(firstFrame, lastFrame, VN_KEY_FREE, VN_INTERP_LINEAR, value))) {
             vn_pathItemRemoveCurves(item, item.kind->translation);
-            return 0;
+            return false;
         }
     }
-    return 1;
+    return true;
 }
 
-// The frames from the first to the last key of these curves. 0: there are no keys
-static int frameRange(const VN_PathAxes &axes, int *first, int *last)
+// The frames from the first to the last key of these curves. False: there are no keys
+static bool frameRange(const VN_PathAxes &axes, int *first, int *last)
 {
-    int found = 0;
+    bool found = false;
     for (const fcurve *fcv : {axes.x, axes.y, axes.z}) {
         if (!fcv || fcv->nbKeys <= 0)
             continue;
         const int start = VN_fkeyFrame(fcv->keys), end = VN_fkeyFrame(fcv->keys + fcv->nbKeys - 1);
         *first = found ? std::min(*first, start) : start;
         *last = found ? std::max(*last, end) : end;
-        found = 1;
+        found = true;
     }
     return found;
 }

@@ -92,8 +92,8 @@ bool vn_hasPathKeys(const fcurve *pathFcv);                  // false for null
 std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all items on this spline or NURBS curve
 std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // of all items on this path, found by relations
 std::set<const __VN_Model *> vn_keyedPaths();                // paths with path keys
-int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path); // links keys to points in order; 0: too few points
-bool vn_isSamePlace(VN_Vector a, VN_Vector b);          // equal except for rounding errors
+bool vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);     // links keys to points; false: too few points
+bool vn_isSamePlace(VN_Vector a, VN_Vector b);               // equal except for rounding errors
 
 // ---- Explicit curves of the position
 
@@ -106,8 +106,8 @@ struct VN_PathAxes {
 };
 
 VN_PathAxes vn_pathAxes(const VN_PathItem &item);
-// 0: refused
-int vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points);
+// False: refused
+bool vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN_Vector> &points);
 
 // ---- Explicit paths
 

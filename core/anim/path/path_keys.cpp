@@ -23,21 +23,21 @@ static void linkKey(VN_Fcvkey &key, int point)
 }
 
 template <class Change>
-static int changeLinks(fcurve *pathFcv, Change change)
+static bool changeLinks(fcurve *pathFcv, Change change)
 {
     if (!pathFcv || pathFcv->nbKeys <= 0)
-        return 0;
+        return false;
     for (int i = 0; i < pathFcv->nbKeys; ++i)
         if (isPathKey(pathFcv->keys[i]))
             change(pathFcv->keys[i].pathPoint);
-    return 1;
+    return true;
 }
 
 // --- percents
 
 // Calls percents(point), which returns the point's place in percent of the path's length
 template <class Percents>
-static int renewPercents(fcurve *pathFcv, int points, Percents percents)
+static bool renewPercents(fcurve *pathFcv, int points, Percents percents)
 {
     for (int i = 0; i < pathFcv->nbKeys; ++i) {
         VN_Fcvkey &key = pathFcv->keys[i];
@@ -45,7 +45,7 @@ static int renewPercents(fcurve *pathFcv, int points, Percents percents)
             key.value = float(percents(key.pathPoint));
     }
     VN_fcurveDefaultSlope(pathFcv);
-    return 1;
+    return true;
 }
 
 int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline)
@@ -88,17 +88,17 @@ int VN_updateFcurveNURBSPathKeys(fcurve *pathFcv, __VN_NurbsCrv *curve)
 
 // Links the first and last key to the ends of the path. If there are more keys than points, those before the last key
 // become free.
-static int linkKeys(fcurve *pathFcv, int points)
+static bool linkKeys(fcurve *pathFcv, int points)
 {
     const int count = pathFcv ? pathFcv->nbKeys : 0;
     if (count < 2 || points < 1)
-        return 0;
+        return false;
 
     const int linked = std::min(count, points) - 1;
     for (int i = 0; i < count - 1; ++i)
         linkKey(pathFcv->keys[i], i < linked ? i : -1);
     linkKey(pathFcv->keys[count - 1], points - 1);
-    return 1;
+    return true;
 }
 
 int vn_keySplineToFcurve(fcurve *pathFcv, VN_Spline *spline)
@@ -111,17 +111,17 @@ int vn_keySplineToFcurve(fcurve *pathFcv, VN_Spline *spline)
     return 1;
 }
 
-int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path)
+bool vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path)
 {
     if (VN_Spline *spline = vn_pathSpline(path))
         return vn_keySplineToFcurve(pathFcv, spline);
 
     __VN_NurbsCrv *curve = vn_pathNurbs(path);
     if (!curve || !linkKeys(pathFcv, curve->dir.noPoints))
-        return 0;
+        return false;
     curve->pathKeys = 1;
     VN_updateFcurveNURBSPathKeys(pathFcv, curve);
-    return 1;
+    return true;
 }
 
 // --- does the path still have keys

@@ -16,6 +16,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 
 VN_DopeMode VN_dopeMode = {.scaling = 0, .rotation = 1, .translation = 0, .constraints = 0, .symmetry = 0};
 int16_t VN_dopeFcvTable[568];
@@ -81,11 +82,9 @@ void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b,
 
 // --- the keys of a character
 
-static void keyAt(__VN_Model *model, int frame, int remove)
+static void keyAt(__VN_Model *model, int frame, bool remove)
 {
-    const int former = VN_frameCurrent;
-    VN_frameCurrent = frame;
-
+    const TemporaryValue now(VN_frameCurrent, frame);
     bool any = false;
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION}) {
         if (!VN_reldictIsRelActive(&VN_RD, attribute, 0) ||
@@ -99,7 +98,6 @@ static void keyAt(__VN_Model *model, int frame, int remove)
             vn_keyPlacement(model, attribute);
     }
 
-    VN_frameCurrent = former;
     if (!any)
         VN_displayStatusMessage("No active relation. Nothing keyed.");
 }
@@ -116,10 +114,8 @@ void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
         return;
     }
 
-    const int former = VN_keyTypePropagMode;
     cycle.eachFrame([&](int each, bool byPartner) {
-        VN_keyTypePropagMode = each != frame;
+        const TemporaryValue isCopy(VN_keyTypePropagMode, each != frame);
         keyAt(byPartner ? cycle.partner : model, each, remove);
     });
-    VN_keyTypePropagMode = former;
 }

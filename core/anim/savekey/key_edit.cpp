@@ -21,6 +21,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/transform.h"
+#include "core/system/temporary_value.h"
 
 static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
                                      VN_ATTR_MODEL_TRANSLATION}; // indexed by VN_CNSMODE_
@@ -115,8 +116,7 @@ static void mirror(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSy
 // Mirrors sons in pairs, as far as they have symmetries themselves.
 static void mirrorBranch(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSymmData *data)
 {
-    const int former = VN_glbManip.hierarchyManip;
-    VN_glbManip.hierarchyManip = 1;
+    const TemporaryValue hierarchies(VN_glbManip.hierarchyManip, 1);
 
     struct Pair {
         __VN_Model *target, *source;
@@ -136,7 +136,6 @@ static void mirrorBranch(__VN_Model *target, __VN_Model *source, int transfo, VN
                 pairs.push_back({to, from, own});
         }
     }
-    VN_glbManip.hierarchyManip = former;
 }
 
 // Changes the keys of all other half cycles. False: the model has no partner in a symmetry with cycles
@@ -220,12 +219,12 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
     VN_dopeFlagsSet(1, 0, 1, 1);
 }
 
-void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, int active)
+void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, bool active)
 {
-    if ((relation->active != 0) == (active != 0)) // also the state of its other end, which is slow to find
+    if ((relation->active != 0) == active) // also the state of its other end, which is slow to find
         return;
     vn_elemdictSetChanged(vn_currentDict()); // update lists have copies
-    relation->active = active != 0;
+    relation->active = active;
     const __VN_Elem *dest = vn_elementAt(vn_currentDict(), *relation);
     if (!dest || relation->group < 0 || relation->group >= dest->backward.nbGroups)
         return;

@@ -9,6 +9,7 @@
 #include "core/anim/updlist/update_node.h"
 #include "core/construction/curve_users.h"
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
@@ -138,7 +139,7 @@ static void keepShear(__VN_Model *model, fcurve *fcv)
 static void keyChannel(__VN_Model *model, int fcvType, float value)
 {
     fcurve *fcv = VN_fcurveCheckAdd(vn_elementOf(model), fcvType);
-    vn_keyCurve(fcv, value);
+    vn_keyCurve(fcv, value, VN_frameCurrent);
     keepShear(model, fcv);
 }
 

@@ -16,10 +16,10 @@ struct fcurve;
 // is read from where the curves write it (attribute_value/curve_target.h). So a new parameter only has to be added to a
 // list; for materials and textures not even that.
 
-void vn_keyCurve(fcurve *fcv, float value); // null is ignored
+void vn_keyCurve(fcurve *fcv, float value, int frame); // null is ignored
 
 // Also sets the value in the object. An angle may come back as an equal one, so it is set to the value of the key
-void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value);
+void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value, int frame);
 
 // object: that of the element, or for the scene its render control. Attributes that the object doesn't have are left
 // out

@@ -162,15 +162,15 @@ static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
            (!turnsByItself(dict, changed) && !vn_needsOwnPlace(reldict, dict, changed));
 }
 
-int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
+bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     if (manyFollowers && !manyFollowers->mayCloseCycle(changed))
-        return 0;
+        return false;
     const ElemSet dependants = listLinked(dict, {changed}, &__VN_Elem::backward);
     for (VN_ARelation &relation : vn_relations(changed->forward)) {
         const __VN_Elem *read = vn_liveTarget(dict, &relation);
         if (read && read != changed && dependants.contains(read))
             return VN_elemdictCheckCycle(reldict, dict) || !isSound(reldict, dict, changed);
     }
-    return 0;
+    return false;
 }

@@ -38,6 +38,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/user.h"
 #include "platform/gl/devices.h"
 
@@ -120,22 +121,6 @@ static void runNodes(VN_UpdList *list, float time)
 
 namespace
 {
-// Tells models and envelopes that an evaluation is under way. An effect may start another one during it.
-class MarkEvaluation
-{
-  public:
-    explicit MarkEvaluation(bool tell)
-    {
-        if (tell)
-            VN_glbAnim.evaluating = 1;
-    }
-    ~MarkEvaluation() { VN_glbAnim.evaluating = former; }
-    MarkEvaluation(const MarkEvaluation &) = delete;
-
-  private:
-    const int former = VN_glbAnim.evaluating;
-};
-
 class RunningList
 {
   public:
@@ -194,7 +179,7 @@ static void evaluate(VN_UpdList *list, float time)
 
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
-    const MarkEvaluation evaluating(VN_glbAnim.envOptim);
+    const TemporaryValue evaluating(VN_glbAnim.evaluating, VN_glbAnim.evaluating || VN_glbAnim.envOptim);
     const bool isOutermost = !RunningList::isRunning();
     const RunningList running(list, time);
 
@@ -330,14 +315,12 @@ static void updateAsInSequence(VN_UpdList *list, float time, bool isEdited = fal
         vn_exprTakeBack(list);
     const vn_PassingTime passing(time); // the user hasn't gone to these frames
     forgetMotion(*list);
-    const int32_t frame = VN_frameCurrent;
-    const bool isWhole = time == VN_frameToSec(frame);
+    const bool isWhole = time == VN_frameToSec(VN_frameCurrent);
     for (const int before : {2, 1}) {
-        VN_frameCurrent = frame - before;
+        const TemporaryValue now(VN_frameCurrent, VN_frameCurrent - before);
         VN_updListUpdate(list,
-                         isWhole ? VN_frameToSec(frame - before) : time - float(before) * frameDuration());
+                         isWhole ? VN_frameToSec(VN_frameCurrent) : time - float(before) * frameDuration());
     }
-    VN_frameCurrent = frame;
     VN_updListUpdate(list, time);
 }
 
@@ -377,7 +360,7 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
     VN_sceneUpdateTopolist();
     const bool isArrival = vn_savedState(dict).evaluatedAt != time;
     {
-        const MarkEvaluation evaluating(!VN_glbAnim.envOptim);
+        const TemporaryValue evaluating(VN_glbAnim.evaluating, VN_glbAnim.evaluating || !VN_glbAnim.envOptim);
         vn_updListUpdateInSequence(&dict->updList, time);
     }
     if (isArrival)

@@ -31,20 +31,20 @@ static void tellEffects(__VN_Model *model)
         VN_cusTransferToDefinition(model, 0);
 }
 
-static int blendShapes(__VN_Model *model, float time)
+static bool blendShapes(__VN_Model *model, float time)
 {
     if (!vn_geometryKind(model->type)) {
         VN_statusDisplayMessage("animShapeUpdate: Unknown object type!", VN_SEVERITY_STATUS);
-        return 0;
+        return false;
     }
     if (model->shapeInterp == VN_SHAPES_WEIGHTED)
         return vn_shapesBlendByWeights(model, time);
     if (model->shapeInterp != VN_SHAPES_LINEAR && model->shapeInterp != VN_SHAPES_CARDINAL) {
         VN_statusDisplayMessage("Unknown shape interpolation type!", VN_SEVERITY_STATUS);
-        return 0;
+        return false;
     }
 
-    fcurve *fcv = vn_seriesCurve(vn_shapeSeries(model), false);
+    fcurve *fcv = vn_seriesCurve(vn_shapeSeries(model));
     return fcv && vn_shapesBlendAt(model, vn_drivenValue(fcv, time));
 }
 

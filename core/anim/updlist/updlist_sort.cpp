@@ -596,7 +596,7 @@ class ImplicitRelations
 };
 } // namespace
 
-static void finish(const VN_ElemDict *dict, VN_UpdList *list, int walkOnly)
+static void finish(const VN_ElemDict *dict, VN_UpdList *list, bool walkOnly)
 {
     if (!walkOnly) {
         list->dirty = 0;
@@ -617,8 +617,8 @@ static void addSentinel(VN_UpdList *list)
 }
 
 // Visits roots first, so that hierarchies are listed from the top.
-static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,
-                         int selectedOnly, VN_UpdVisits *visits)
+static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, bool walkOnly,
+                         bool selectedOnly, VN_UpdVisits *visits)
 {
     Sort sort(reldict, dict, list, true, walkOnly);
     if (!sort.restingHeads(selectedOnly))

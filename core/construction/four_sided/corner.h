@@ -13,5 +13,5 @@ inline double vn_apart(VN_Dvector a, VN_Dvector b)
     return length(b - a);
 }
 
-// Writes the reason to `message`, which has room for 67 characters. Returns 0.
-int vn_fourSidedRefuse(char *message, const char *why);
+// Writes the reason to `message`, which has room for 67 characters. Returns false.
+bool vn_fourSidedRefuse(char *message, const char *why);

@@ -15,10 +15,13 @@ struct __VN_SkinningData;
 
 // Build the skins of skinning.h from the sections in world coordinates. Null: the sections don't fit each other.
 
-// subdivision: pieces per segment or knot span. cap: closes the ends, if the sections are closed and the skin is open.
-// outwards: a solid faces outwards whatever the order and direction of the sections.
-VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, int cap, int close,
-                      int outwards);
+struct vn_SkinMeshShape {
+    int subdivision;       // pieces per segment or knot span
+    bool cap = false;      // closes the ends, if the sections are closed and the skin is open
+    bool close = false;    // the last section joins the first one
+    bool outwards = false; // a solid faces outwards whatever the order and direction of the sections
+};
+VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, const vn_SkinMeshShape &shape);
 
 // Makes a patch through all sections: linear, cardinal or b-spline across them, which is U. V runs along them.
 VN_Patch *vn_skin2Patch(__VN_Model *const *sections, int count, VN_SplineType type, int close, int steps);

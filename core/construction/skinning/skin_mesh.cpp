@@ -93,11 +93,10 @@ static void faceOutwards(VN_Mesh *mesh)
         std::reverse(mesh->polygons[i].nodes, mesh->polygons[i].nodes + mesh->polygons[i].nbNodes);
 }
 
-VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, int cap, int close,
-                      int outwards)
+VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, const vn_SkinMeshShape &shape)
 {
     constexpr int64_t mostPieces = INT16_MAX, mostVertices = INT32_MAX / 4;
-    const int pieces = int(std::clamp<int64_t>(std::abs(int64_t(subdivision)), 1, mostPieces));
+    const int pieces = int(std::clamp<int64_t>(std::abs(int64_t(shape.subdivision)), 1, mostPieces));
     const std::vector<Ring> rings = ringsOf(sections, count, pieces);
     if (rings.size() < 2 || rings[0].size() < 2 || int64_t(rings[0].size()) * count > mostVertices ||
         std::any_of(rings.begin(), rings.end(),
@@ -105,8 +104,8 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, i
         return nullptr;
 
     const int size = int(rings[0].size()), across = isClosed(sections[0]) ? size : size - 1;
-    const int strips = close ? count : count - 1;
-    const int caps = cap && !close && across == size ? 2 : 0;
+    const int strips = shape.close ? count : count - 1;
+    const int caps = shape.cap && !shape.close && across == size ? 2 : 0;
     vn_MeshPtr mesh(VN_meshAllocate());
     if (!mesh)
         return nullptr;
@@ -133,7 +132,7 @@ VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, i
                                  to + i);
         }
     }
-    if (outwards && (caps || (close && across == size)))
+    if (shape.outwards && (caps || (shape.close && across == size)))
         faceOutwards(mesh.get());
     VN_meshUpdate(mesh.get());
     VN_meshInitVertexColors(mesh.get());

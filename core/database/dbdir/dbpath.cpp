@@ -41,10 +41,10 @@ const char *VN_dbfileGetNameFromPath(const char *path, const char *fallback)
     return path && strchr(path, '/') ? VN_dbfilenameRemovePath(path) : fallback;
 }
 
-// 1: the path had a variable. Variables within values aren't expanded.
-static int expandVariables(std::string &path)
+// True: the path had a variable. Variables within values aren't expanded.
+static bool expandVariables(std::string &path)
 {
-    int replaced = 0;
+    bool replaced = false;
 
     size_t dollar = 0;
     while ((dollar = path.find('$', dollar)) != path.npos) {
@@ -53,7 +53,7 @@ static int expandVariables(std::string &path)
         if (value) {
             path.replace(dollar, end - dollar, value);
             dollar += strlen(value);
-            replaced = 1;
+            replaced = true;
         } else {
             ++dollar;
         }
@@ -62,10 +62,10 @@ static int expandVariables(std::string &path)
     return replaced;
 }
 
-static int expandHome(std::string &path)
+static bool expandHome(std::string &path)
 {
     if (path.empty() || path[0] != '~')
-        return 0;
+        return false;
 
     const size_t end = std::min(path.find('/'), path.size());
     const char *home = nullptr;
@@ -75,13 +75,13 @@ static int expandHome(std::string &path)
         home = user->pw_dir;
     }
     if (!home)
-        return 0;
+        return false;
 
     // If the path is only "~user/", the slash is dropped.
     if (end > 1 && end + 1 == path.size())
         path.pop_back();
     path.replace(0, end, home);
-    return 1;
+    return true;
 }
 
 // Removes each ".." and the directory before it. Such paths are also used to delete directories, so names that only
@@ -127,7 +127,7 @@ static void copyOut(char *out, const std::string &path)
 int VN_dbPathExpandEnvVars(const char *path, char *out)
 {
     std::string expanded = path ? path : "";
-    const int replaced = expandVariables(expanded);
+    const bool replaced = expandVariables(expanded);
     copyOut(out, expanded);
 
     return replaced;

@@ -374,19 +374,19 @@ static bool transferElement(const Operation &op, PictureCopies &pictures, const 
     return true;
 }
 
-static int deleteFile(const std::string &path)
+static bool deleteFile(const std::string &path)
 {
     return VN_dbCheckFileExistence(path.c_str()) && unlink(path.c_str()) == 0;
 }
 
-static int writeDescription(const Operation &op, Description &description, const std::string &source)
+static bool writeDescription(const Operation &op, Description &description, const std::string &source)
 {
     const std::string directory = enterChapter(op.dst, description.dict.chapters[chapters::scenes]);
     VN_DbListNode *node = description.scene->listNode;
     if (!op.remote)
         vn_provideFolder(op.dst, node);
     const std::string target = VN_diskPath(directory + node->subdir + node->fullName + ".dsc");
-    const int written =
+    const bool written =
         op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), 1, 1, 0)
                   : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD, description.scene, 0, 0);
     if (written)
@@ -497,9 +497,9 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     // The description comes last. It isn't deleted if one of its files couldn't be transferred.
     bool described = failed == 0 && own && (op.copy || own->movable);
     if (described && !op.del)
-        described = writeDescription(op, description, own->source) != 0;
+        described = writeDescription(op, description, own->source);
     if (described && !op.copy)
-        described = deleteFile(own->source) != 0;
+        described = deleteFile(own->source);
     (described ? done : failed) += 1;
     VN_dialogInProgressClose();
 

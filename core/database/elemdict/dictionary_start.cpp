@@ -37,7 +37,7 @@ static bool listsSceneDatabases(const VN_DbDir &list)
                        [](const VN_DbInfo *db) { return db->type == VN_DB_SCENES; });
 }
 
-static void loadDatabases(const char *resourceDir, int readAll)
+static void loadDatabases(const char *resourceDir, bool readAll)
 {
     VN_databaseDirectoryLoad(&VN_dbdir, resourceDir, readAll);
     VN_pDbiin = VN_pDbiout = VN_dbSetCurrentDatabase(&VN_dbdir);

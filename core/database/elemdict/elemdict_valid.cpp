@@ -54,7 +54,7 @@ class DictCheck
     bool order(int chapter, const int32_t *order, const char *name);
     bool names(int chapter);
     bool copies();
-    bool copyOf(int chapter, int index, int fwd, int group, const VN_ARelation &rel);
+    bool copyOf(int chapter, int index, bool fwd, int group, const VN_ARelation &rel);
 };
 
 } // namespace
@@ -178,7 +178,7 @@ bool DictCheck::hierarchy(int chapter, int index)
         return true;
 
     const std::vector<__VN_Elem *> above =
-        vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
+        vn_relationTargets(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
     if (above.size() > 1)
         return fault(chapter, index, "hangs below %d others", int(above.size()));
     if ((above.empty() ? nullptr : above[0]->data.object) != model->father)
@@ -273,7 +273,7 @@ static int count(const VN_Relations &side, int group, const VN_ARelation &like, 
     return found;
 }
 
-bool DictCheck::copyOf(int chapter, int index, int fwd, int group, const VN_ARelation &rel)
+bool DictCheck::copyOf(int chapter, int index, bool fwd, int group, const VN_ARelation &rel)
 {
     const char *way = fwd ? "to" : "from";
     const __VN_Elem *other = vn_elementAt(dict, rel);

@@ -178,7 +178,7 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
         tree.push_back(next);
 
         const std::vector<__VN_Elem *> sons =
-            vn_relatedElems(dict, next.elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models);
+            vn_relationSources(dict, next.elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models);
         const auto place = static_cast<int>(tree.size()) - 1;
         for (size_t i = sons.size(); i-- > 0;)
             if (visited.insert(sons[i]).second)

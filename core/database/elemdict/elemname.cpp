@@ -175,7 +175,7 @@ static bool isStandIn(const VN_ElemList &list, const __VN_Elem *elem)
     return (isWithin ? list.elems[elem->hierRoot] : elem)->standIn != 0;
 }
 
-static void changeScenePrefix(__VN_Elem *elem, const char *newPrefix, int fillEmpty, int replaceOld,
+static void changeScenePrefix(__VN_Elem *elem, const char *newPrefix, bool fillEmpty, bool replaceOld,
                               const char *oldPrefix)
 {
     const char *prefix = elem->listNode->prefix;

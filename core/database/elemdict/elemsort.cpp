@@ -152,7 +152,7 @@ static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_
 }
 
 // Free slots come last, whether the order is ascending or descending.
-static int compareElems(const VN_ElemList *list, int a, int b, int part, int ascending)
+static int compareElems(const VN_ElemList *list, int a, int b, int part, bool ascending)
 {
     const __VN_Elem *first = list->elems[a], *second = list->elems[b];
     if (first->deleteState == VN_ELEM_FREE || second->deleteState == VN_ELEM_FREE)

@@ -120,8 +120,9 @@ struct GeometryChunk {
 
 const GeometryChunk *vn_geometryChunk(VN_ModelType type);
 
-// Reads the geometry on which weighted shapes and cluster keys are based, into a new `orgdef` of the model. 0: none.
-int vn_restGeometryRead(RecordReader &in, __VN_Model *model);
+// Reads the geometry on which weighted shapes and cluster keys are based, into a new `orgdef` of the model. False:
+// none.
+bool vn_restGeometryRead(RecordReader &in, __VN_Model *model);
 
 // --- other parts of a model
 
@@ -149,8 +150,8 @@ void vn_envelopBinaryWrite(RecordWriter &out, __VN_EnvSkelJnt *joint);
 
 // --- user data: the number of entries, then the entries
 
-// 1: "CUSA" to "CUSD": written by custom effects, which create them again for each save
-int vn_userDataOfEffect(const char *tag);
+// True: "CUSA" to "CUSD": written by custom effects, which create them again for each save
+bool vn_userDataOfEffect(const char *tag);
 // Returns a new entry with a copy of the tag and without data; null: out of memory
 __VN_UserNode *vn_userNode(const char *tag, int kind);
 

@@ -67,17 +67,17 @@ FILE *ElementOutput::file() const
     return own ? own->file() : nullptr;
 }
 
-int ElementOutput::keep(bool refused)
+bool ElementOutput::keep(bool refused)
 {
     if (refused) {
         VN_error(VN_ERR_ERROR,
                  "An element has more points, keys or corners in a row than its file can hold.");
-        return 0;
+        return false;
     }
     return own ? own->keep() : !ferror(VN_pipe);
 }
 
-int ElementOutput::keepOnDisk()
+bool ElementOutput::keepOnDisk()
 {
     return own ? own->keepOnDisk() : !ferror(VN_pipe);
 }

@@ -59,10 +59,10 @@ class ElementOutput
 
     FILE *file() const; // null: it can't be written there
 
-    // Call it last. 1: the file is complete, and has replaced an older one. 0: failed, and the older file stays.
+    // Call it last. True: the file is complete, and has replaced an older one. False: failed, and the older file stays.
     // refused: the writer has failed.
-    int keep(bool refused);
-    int keepOnDisk(); // for the description, which names the other files: waits for the disk
+    bool keep(bool refused);
+    bool keepOnDisk(); // for the description, which names the other files: waits for the disk
 
   private:
     std::optional<NewFile> own;

@@ -3,6 +3,7 @@
 
 #include "core/database/elementfile/chunks.h"
 #include "core/deform/envelope.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 
 static constexpr int curveFloats = 200; // 100 points
@@ -146,7 +147,8 @@ static void readRootRest(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*
 {
     VN_Vector value = {};
     in.read(&value);
-    const bool chainRoot = root && root->type == VN_MODELTYPE_NULL && (root->role == 1 || root->role == 2);
+    const bool chainRoot = root && root->type == VN_MODELTYPE_NULL &&
+                           (root->role == VN_ALGO_CHAIN || root->role == VN_ALGO_DYN_CHAIN);
     if (envsrt *rest = chainRoot ? restOf(root) : nullptr)
         rest->*part = value;
 }

@@ -52,11 +52,11 @@ static void clearChanges(__VN_Model *top)
         clearChange(model);
 }
 
-static int writeByName(const char *name, __VN_Model *model, int markSaved, bool deformed)
+static bool writeByName(const char *name, __VN_Model *model, bool markSaved, bool deformed)
 {
     ElementOutput target(name, ".hrc");
     if (!model || !target.file())
-        return 0;
+        return false;
 
     // The new name is also written to the file, but the model only keeps it if the file is complete.
     char *formerName = model->name;
@@ -64,7 +64,7 @@ static int writeByName(const char *name, __VN_Model *model, int markSaved, bool 
         model->name = vn_filenameCleanup(name, VN_objectPath);
 
     RecordWriter out{{target.file(), VN_versionOutput}};
-    const int written = writeFile(out, model, deformed) && target.keep(out.refused);
+    const bool written = writeFile(out, model, deformed) && target.keep(out.refused);
 
     if (markSaved && written)
         clearChanges(model);

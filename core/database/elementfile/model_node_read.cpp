@@ -10,6 +10,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -187,7 +188,7 @@ static void readEnvelope(HierarchyReader &reader, __VN_Model *model, bool oldFor
 {
     RecordReader &in = reader.in;
     model->envRole = in.next<int16_t>();
-    reader.envelopes |= model->envRole != 0;
+    reader.envelopes |= model->envRole != VN_ENV_NONE;
     if (in.next<int16_t>() != 1)
         return;
 
@@ -207,11 +208,11 @@ static void readEnvelope(HierarchyReader &reader, __VN_Model *model, bool oldFor
 static void readOldRole(RecordReader &in, __VN_Model *model)
 {
     model->role = in.next<int16_t>();
-    if (model->role == 1) {
+    if (model->role == VN_ALGO_CHAIN) {
         readInvKin(in, model);
-    } else if (model->role == 2 || model->role == 12) {
+    } else if (model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL) {
         VN_odynamicReadBinaryChunk(in.file, model);
-        model->role = model->role == 2 ? 1 : 0;
+        model->role = model->role == VN_ALGO_DYN_CHAIN ? VN_ALGO_CHAIN : VN_ALGO_NONE;
     } else {
         vn_fileSkipField(in.file, 0xFFFF);
     }

@@ -38,13 +38,13 @@ Record *vn_recordFileRead(const char *name, const RecordFile &kind, Record *(*re
     return vn_recordTag(file.in, file.table) == kind.tag ? read(file.in) : nullptr;
 }
 
-// 1: the file is complete, and has replaced an older one.
+// True: the file is complete, and has replaced an older one.
 template <class Write>
-int vn_recordFileWrite(const char *name, const RecordFile &kind, float version, Write write)
+bool vn_recordFileWrite(const char *name, const RecordFile &kind, float version, Write write)
 {
     ElementOutput target(name, kind.suffix);
     if (!target.file())
-        return 0;
+        return false;
 
     RecordWriter out{{target.file(), version}};
     VN_dbfileWriteBinHeader(out.file, version, kind.magic);

@@ -28,19 +28,19 @@ static void rememberFile(const char *name, __VN_Model *model)
     model->shapeFile = vn_filenameCleanup(name, VN_objectPath);
 }
 
-int vn_restGeometryRead(RecordReader &in, __VN_Model *model)
+bool vn_restGeometryRead(RecordReader &in, __VN_Model *model)
 {
     const GeometryChunk *chunk = shapeChunk(model);
     void *geometry = chunk ? chunk->read(in, model) : nullptr;
     if (!geometry)
-        return 0;
+        return false;
 
     if (model->type == VN_MODELTYPE_PATCH)
         VN_patchUpdateSurface(static_cast<VN_Patch *>(geometry));
     std::swap(geometry, model->orgdef);
     if (geometry)
         vn_geometryKind(model->type)->dispose(geometry);
-    return 1;
+    return true;
 }
 
 int VN_shapeBinaryWrite(const char *name, __VN_Model *model)

@@ -5,12 +5,12 @@
 #include "core/database/elementfile/chunks.h"
 #include "core/model/model.h"
 
-int vn_userDataOfEffect(const char *tag)
+bool vn_userDataOfEffect(const char *tag)
 {
     return strlen(tag) == 4 && strncmp(tag, "CUS", 3) == 0 && tag[3] >= 'A' && tag[3] <= 'D';
 }
 
-static bool left(const __VN_UserNode *node, int withoutCustom)
+static bool left(const __VN_UserNode *node, bool withoutCustom)
 {
     return !node->tag || (withoutCustom && vn_userDataOfEffect(node->tag));
 }

@@ -13,12 +13,12 @@ static int readOrDrop(BinaryReader &in, T *value)
 }
 
 template <class T>
-static int writeIfThere(BinaryWriter &out, const T *value)
+static bool writeIfThere(BinaryWriter &out, const T *value)
 {
     if (!value)
-        return 0;
+        return false;
     out.write<T>(*value);
-    return 1;
+    return true;
 }
 
 int vn_vectorBinaryRead(BinaryReader &in, VN_Vector *vector)

@@ -23,6 +23,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/latin.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
 
@@ -118,19 +119,20 @@ static void numberNewNames(VN_ElemDict *dict, const std::unordered_set<const __V
         elem->isNew = isNew;
 }
 
-__VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
+__VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, bool select)
 {
     const std::unordered_set<const __VN_Elem *> former = liveElements(vn_currentDict());
-    // The models keep their names, although new objects usually get a number.
     prepareNames(root);
-    const int32_t numbersNames = std::exchange(VN_uniqueNameFlag, 0);
-    VN_modelUpdateSonState(nullptr, root, 1);
-    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, select);
-    if (node) {
-        shareMaterials(root);
-        VN_dbConvertModelMatTxt2DB(root, 1, 1);
+    __VN_GrafNode *node;
+    {
+        const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // although new objects usually get a number
+        VN_modelUpdateSonState(nullptr, root, 1);
+        node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, select);
+        if (node) {
+            shareMaterials(root);
+            VN_dbConvertModelMatTxt2DB(root, 1, 1);
+        }
     }
-    VN_uniqueNameFlag = numbersNames;
     if (node && vn_currentDict())
         numberNewNames(vn_currentDict(), former);
 
@@ -155,11 +157,11 @@ void vn_foreignModelDispose(__VN_Model **root)
     VN_modelDispose(root, 0);
 }
 
-int vn_sceneWriteWavefront(const char *name, const char *path)
+bool vn_sceneWriteWavefront(const char *name, const char *path)
 {
     WavefrontWriter writer(name, nullptr);
     if (!writer.open(path))
-        return 0;
+        return false;
 
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         __VN_Model *model = vn_modelOf(node);

@@ -548,11 +548,11 @@ bool WavefrontWriter::close()
     return target.keep() || cannotCreate(materials);
 }
 
-int vn_objectWriteWavefront(__VN_Model *root, const char *path)
+bool vn_objectWriteWavefront(__VN_Model *root, const char *path)
 {
     WavefrontWriter writer(root->name, root);
     if (!writer.open(path))
-        return 0;
+        return false;
 
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model == root ? nullptr : model))
         if (vn_hasSurfaceOrCurve(model))

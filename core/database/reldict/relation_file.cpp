@@ -142,12 +142,12 @@ static void readElementAttributes(VN_ElemDict *dict, VN_RelDict *rd, VN_Attribut
             return;
 }
 
-static int readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file)
+static bool readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file)
 {
     if (!vn_skipToWord(file, {"OPERATORS"}) || !vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"}))
-        return 0;
+        return false;
 
-    int read = 1;
+    bool read = true;
     while (read && !vn_isWord("EndOfOPERATORS")) {
         read = VN_reldictReadOneOperator(dict, rd, atd, file, 0, nullptr);
         if (read && vn_isWord("EndOfOPERATOR"))

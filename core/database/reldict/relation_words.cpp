@@ -104,14 +104,14 @@ static std::vector<std::string> split(std::string_view text, const char *separat
     return pieces;
 }
 
-int vn_wordToCondition(VN_AttribCond **cond)
+bool vn_wordToCondition(VN_AttribCond **cond)
 {
     *cond = nullptr;
     const std::vector<std::string> pieces = split(VN_dbInToken, "(=,)");
     if (pieces.empty() || strcasecmp(pieces[0].c_str(), "COND") != 0)
-        return 0;
+        return false;
     if (pieces.size() < 2)
-        return 1;
+        return true;
 
     int attrib = 0;
     while (attrib < VN_ATD.nbAttribs && strcasecmp(VN_ATD.attribs[attrib].name, pieces[1].c_str()) != 0)
@@ -133,7 +133,7 @@ int vn_wordToCondition(VN_AttribCond **cond)
     }
 
     *cond = made;
-    return 1;
+    return true;
 }
 
 static int wordToAccess()

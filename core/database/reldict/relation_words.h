@@ -21,9 +21,9 @@ int vn_wordToChapter(VN_ElemDict *dict);
 int vn_wordToGroup(); // -1: unknown
 int vn_wordToScope(); // VN_Scope
 
-// Reads a condition such as COND(lightType=SPOT,POINT) from VN_dbInToken. 1: read, 0: no condition. *cond is null for
-// COND(), which always holds; otherwise the caller calls free() for it and for its values.
-int vn_wordToCondition(VN_AttribCond **cond);
+// Reads a condition such as COND(lightType=SPOT,POINT) from VN_dbInToken. True: read, false: no condition. *cond is
+// null for COND(), which always holds; otherwise the caller calls free() for it and for its values.
+bool vn_wordToCondition(VN_AttribCond **cond);
 
 // Reads an attribute after EAT or OAT. brief: in the short form that effects use. False: the file ends within it
 bool vn_readAttribute(FILE *file, VN_Attribute *attrib, bool brief);

@@ -12,6 +12,7 @@
 #include "core/deform/wave.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/model/model.h"
 
 static void relate(int source, int dest, int id)
@@ -41,7 +42,7 @@ static bool isJoint(const __VN_Model *model)
 }
 
 // The first children of a chain lead to its effector. Makes another child of a joint wait for this effector.
-void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, int add)
+void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, bool add)
 {
     __VN_Model *effector = joint->son;
     while (effector && !vn_modelIsEffector(effector))
@@ -70,7 +71,7 @@ static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Mode
         {VN_REL_EXPRESSION_LINK, VN_RELGR_GEOM},         {VN_REL_CLUSTER_CENTRE, VN_RELGR_GEOM}};
     for (const auto &tie : ties)
         for (const __VN_Elem *followed :
-             vn_relatedElems(dict, elem, 1, tie.group, tie.id, chapters::models)) {
+             vn_relationTargets(dict, elem, tie.group, tie.id, chapters::models)) {
             __VN_Model *joint = vn_modelOf(followed);
             if (joint && isJoint(joint) &&
                 !(isJoint(model) && VN_skeChainRoot(model) == VN_skeChainRoot(joint)))
@@ -155,9 +156,10 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
             relate(to, to, VN_REL_ORDER_SHAPE_PARAM);
         } else if (id == VN_REL_ORDER_SHAPE_MODEL)
             relate(to, from, id);
-        else if (id == VN_REL_ORDER_MODEL_SHAPE && !vn_relatedElems(dict, node.elem, 1, VN_RELGR_GEOM,
-                                                                    VN_REL_ANIMATED_BOOLEAN, chapters::models)
-                                                        .empty())
+        else if (id == VN_REL_ORDER_MODEL_SHAPE &&
+                 !vn_relationTargets(dict, node.elem, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
+                                     chapters::models)
+                      .empty())
             relate(to, from, VN_REL_ORDER_SHAPE_MODEL); // made from other models below, so it comes first
         else
             relate(from, to, id);
@@ -166,7 +168,7 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
 
 static bool holds(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id, int chapter)
 {
-    return !vn_relatedElems(dict, elem, 1, group, id, chapter).empty();
+    return !vn_relationTargets(dict, elem, group, id, chapter).empty();
 }
 
 static bool headHolds(VN_ElemDict *dict, const __VN_Elem *elem, int id)
@@ -282,7 +284,7 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add)
         relateModel(dict, elem, model, add);
         if (!add)
             removeOrderRelations(dict, chapters::models, elem);
-        else if (!vn_relatedElems(dict, elem, 0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, chapters::models)
+        else if (!vn_relationSources(dict, elem, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, chapters::models)
                       .empty())
             markMaster(model);
     });
@@ -290,7 +292,7 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add)
     forEachObject(VN_CHAP_TEXTURES2D, [=](__VN_Elem *elem) {
         if (!add)
             removeOrderRelations(dict, chapters::textures2D, elem);
-        else if (vn_texture2DOf(elem)->anim == 2)
+        else if (vn_texture2DOf(elem)->anim == VN_T2D_SCRIPT)
             VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_PICTURE_SCRIPT, 1, 0);
     });
 }

@@ -55,7 +55,7 @@ static void unrelate(VN_ElemDict *dict, const Use &use, int owner, int used)
 
 static std::vector<__VN_Elem *> usedBy(VN_ElemDict *dict, const Use &use, const __VN_Elem *owner)
 {
-    return vn_relatedElems(dict, owner, 1, VN_RELGR_RENDER, use.id, VN_cid.id[use.used]);
+    return vn_relationTargets(dict, owner, VN_RELGR_RENDER, use.id, VN_cid.id[use.used]);
 }
 
 static __VN_Elem *element(VN_ElemDict *dict, VN_ChapKind kind, int index)

@@ -37,7 +37,7 @@ static void showMaterialLink(__VN_Material *material)
 {
     __VN_Elem *elem = vn_elementOf(material);
     const std::vector<__VN_Elem *> models =
-        vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models);
+        vn_relationSources(vn_currentDict(), elem, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models);
     if (models.empty())
         showLink(elem, VN_CHAP_MATERIALS);
     else
@@ -130,7 +130,7 @@ void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave)
 
     const int id = waveRelation(wave);
     __VN_Elem *elem = vn_elementOf(wave);
-    if (!vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, id, chapters::models).empty())
+    if (!vn_relationSources(vn_currentDict(), elem, VN_RELGR_PARAM, id, chapters::models).empty())
         return;
 
     for (const int rule : {1, 2})

@@ -165,7 +165,7 @@ int VN_modelHasSelfModellingRel(__VN_Model *model)
 
 // Removing construction relations
 
-static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, int fwd, int id)
+static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, bool fwd, int id)
 {
     std::vector<__VN_Elem *> models =
         vn_relatedElems(vn_currentDict(), elem, fwd, VN_RELGR_GEOM, id, chapters::models);
@@ -198,7 +198,7 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
                                   chapters::models) == 0)
         return;
 
-    const std::vector<__VN_Elem *> generators = relatedModels(elem, 1, id);
+    const std::vector<__VN_Elem *> generators = relatedModels(elem, true, id);
     removeRelations(elem->index, id);
     if (id == VN_REL_SURFACE_ZIP) {
         vn_zipMarkPoints(model);
@@ -216,9 +216,9 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
     if (!elem)
         return;
 
-    for (__VN_Elem *made : relatedModels(elem, 0, id)) {
+    for (__VN_Elem *made : relatedModels(elem, false, id)) {
         // A surface keeps its other trimming curves, and its relations with other surfaces to which it is zipped.
-        const std::vector<__VN_Elem *> from = relatedModels(made, 1, id);
+        const std::vector<__VN_Elem *> from = relatedModels(made, true, id);
         const bool keepsOthers =
             id == VN_REL_SURFACE_ZIP ||
             (id == VN_REL_TRIM_OR_PROJECTION && source->type == VN_MODELTYPE_NURBS_CURVE &&

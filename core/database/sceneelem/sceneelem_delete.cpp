@@ -31,7 +31,7 @@ static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     const bool isModel = chapter == chapters::models;
     std::vector<__VN_Elem *> roots;
     if (isModel)
-        roots = vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
+        roots = vn_relationSources(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
 
     VN_relRemoveRelations(dict, elem, chapter, index, 1);
     VN_relRemoveRelations(dict, elem, chapter, index, 0);
@@ -57,8 +57,8 @@ static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data,
 }
 
 // Changes the state of an element. True: it was restored, and the caller must call sortAgain.
-static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del, void *data,
-                        __VN_GrafNode *node, int freeSlot)
+static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool del, void *data,
+                        __VN_GrafNode *node, bool freeSlot)
 {
     if (!dict || !elem || !VN_addInDictionary)
         return false;
@@ -107,8 +107,8 @@ static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 {
     auto freeElement = [=](__VN_Model *model) {
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
-        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, 1,
-                    nullptr, nullptr, 1);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, true,
+                    nullptr, nullptr, true);
     };
 
     for (__VN_Model *top = first; top; top = top->brother) {
@@ -128,8 +128,8 @@ static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root, __VN_Elem *
 
         vn_edModelTakeBackAppearance(model);
         const int index = VN_elemdictFindElemByDelData(dict, chapters::models, model);
-        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, 0,
-                    model, node, 0);
+        changeState(dict, VN_elemdictGetElem(dict, chapters::models, index), chapters::models, index, false,
+                    model, node, false);
         __VN_GrafNode *parent =
             model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr;
         if (parent)

@@ -22,7 +22,7 @@
 
 static std::vector<__VN_Elem *> usersOf(__VN_Elem *elem, int relation, VN_ChapKind kind)
 {
-    return vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]);
+    return vn_relationSources(vn_currentDict(), elem, VN_RELGR_PARAM, relation, VN_cid.id[kind]);
 }
 
 // Deletes an element and its node.

@@ -77,15 +77,15 @@ static void markRoots(VN_ElemDict *dict)
     }
 }
 
-int vn_edIsAlwaysDirty(int chapter)
+bool vn_edIsAlwaysDirty(int chapter)
 {
     for (const VN_ChapKind kind :
          {VN_CHAP_ANIMATION, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES, VN_CHAP_CAMERAS,
           VN_CHAP_LIGHTS, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK, VN_CHAP_WAVES,
           VN_CHAP_EXPRESSIONS})
         if (VN_cid.id[kind] == chapter)
-            return 1;
-    return 0;
+            return true;
+    return false;
 }
 
 void vn_edGetDirtyFlags(VN_ElemDict *dict)
@@ -144,7 +144,7 @@ static __VN_Elem *selectedWith(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
         if (chapter == VN_cid.id[part.kind]) {
             isPart = true;
             const std::vector<__VN_Elem *> owners =
-                vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, part.relation, chapters::models);
+                vn_relationSources(dict, elem, VN_RELGR_PARAM, part.relation, chapters::models);
             if (!owners.empty())
                 return owners.front();
         }

@@ -44,7 +44,7 @@ static __VN_Model *restingModelOf(VN_ElemDict *dict, __VN_Model *model)
 static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, int id)
 {
     __VN_Elem *headElem = vn_elementOf(head);
-    for (const __VN_Elem *plane : vn_relatedElems(dict, former, 1, VN_RELGR_TRANSFO, id, chapters::models)) {
+    for (const __VN_Elem *plane : vn_relationTargets(dict, former, VN_RELGR_TRANSFO, id, chapters::models)) {
         const auto relationOf = [&](__VN_Elem *held) {
             return VN_elemdictGetRelationFromIds(dict, held, id, chapters::models, plane->index, -1);
         };
@@ -108,7 +108,7 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
     if (!childElem || !parentElem || !headElem || !headElem->listNode)
         return;
 
-    if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models).empty())
+    if (vn_relationTargets(dict, childElem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models).empty())
         VN_elemdictAddRelation(dict, &VN_RD, childElem->index, parentElem->index, VN_REL_PARENT_LINK, 1, 0);
     // If the parent is only a group, a model that rests on a plane keeps its constraint.
     if (__VN_Model *resting = restingModelOf(dict, parentModel))
@@ -139,7 +139,7 @@ void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
     const int child = VN_elemdictFindElemByData(dict, chapters::models, model);
     VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
     if (oldParent->type == VN_MODELTYPE_JOINT && !isChainPart(model))
-        vn_edEffectorRelation(model, oldParent, 0);
+        vn_edEffectorRelation(model, oldParent, false);
 
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, child))
         vn_elemdictNewRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});

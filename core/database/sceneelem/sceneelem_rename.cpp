@@ -74,12 +74,12 @@ static bool isSame(const char *a, const char *b)
 }
 
 // Tells the user the reason, and gives the caller a name that would be possible.
-static int refuse(char **name, const char *proposal, const std::string &line1, const std::string &line2,
-                  const char *line3)
+static bool refuse(char **name, const char *proposal, const std::string &line1, const std::string &line2,
+                   const char *line3)
 {
     VN_statusNotice(VN_SEVERITY_ERROR, line1.c_str(), line2.c_str(), line3);
     VN_strSet(name, proposal);
-    return 0;
+    return false;
 }
 
 // Renaming a scene also renames its elements.
@@ -91,25 +91,25 @@ static void saveHistoryName(__VN_Elem *elem, int chapter)
         vn_elementSaveHistoryName(elem, chapter);
 }
 
-int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted)
+bool vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || !elem || !elem->listNode || vn_isNamedByUnreadFile(dict, chapter, elem))
-        return 0;
+        return false;
     saveHistoryName(elem, chapter);
     const VN_DbListNode *names = elem->listNode;
     const std::string former = names->name ? names->name : "";
     if (!VN_elemdictChangeName(dict, chapter, elem, names->prefix, wanted)) {
         const std::string other = VN_elemdictGetNewName(dict, chapter, wanted);
         if (!VN_elemdictChangeName(dict, chapter, elem, names->prefix, other.c_str()))
-            return 0;
+            return false;
     }
 
     // Characters that file names can't have were replaced.
     const std::string name = names->name;
     vn_edAnimElemChangeName(elem, chapter, former.c_str(), names->prefix, name.c_str());
     VN_edVantElemChangeName(elem, chapter, name.c_str());
-    return 1;
+    return true;
 }
 
 int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name)

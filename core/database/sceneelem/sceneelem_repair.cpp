@@ -197,7 +197,7 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 }
 
 // Moves the geometry of a node into the model with the same name in the old hierarchy.
-static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, int down)
+static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, bool down)
 {
     const int index = VN_elemdictFindElemByNameOnly(dict, chapters::models, nullptr, node->name, root, 0);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, index);

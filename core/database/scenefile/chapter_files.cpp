@@ -238,30 +238,30 @@ __VN_Model *vn_elemdictOwnerModel(VN_ElemDict *dict, __VN_Elem *elem, int relati
 namespace
 {
 
-int writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
+bool writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
     if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE))
         return VN_elemdictWriteLattice(path, 0, model);
     if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE))
         return VN_elemdictWriteLattice(path, 1, model);
-    return 1;
+    return true;
 }
 
-int writeAnimation(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
+bool writeAnimation(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
     int chapter;
     __VN_Elem *owner = vn_animFileOwner(dict, elem, &chapter);
     return vn_elemdictWriteAnimFile(dict, path, elem, owner, chapter);
 }
 
-int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
+bool writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
     __VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_MODEL_CLUSTER);
-    return model ? VN_elemdictWriteClusters(path, model, vn_clusterOf(elem)) : 1;
+    return !model || VN_elemdictWriteClusters(path, model, vn_clusterOf(elem));
 }
 
 // These elements have no object: VN_elemdictCheckSetupElem sets `data` only to mark them, and this clears it.
-int dropMark(__VN_Elem *elem, int written)
+bool dropMark(__VN_Elem *elem, bool written)
 {
     elem->data = nullptr;
     return written;

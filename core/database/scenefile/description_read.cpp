@@ -274,7 +274,7 @@ void readData(const Reading &in, Relation &rel)
     rel.data = VN_elemdictReadRelationData(in.file, rel.id);
 }
 
-int addSerial(const Reading &in, const Relation &rel, int srcGroup, int dstGroup, int rule, int checkFanout)
+bool addSerial(const Reading &in, const Relation &rel, int srcGroup, int dstGroup, int rule, bool checkFanout)
 {
     return VN_elemdictAddSerialRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, srcGroup, dstGroup,
                                         rel.source, rel.dest, rel.id, rel.serial, rule, rel.position,
@@ -302,20 +302,20 @@ void updateEffectName(VN_CustomRelData *data)
         VN_strSet(&data->moduleName, effect->module->name);
 }
 
-int addOperator(const Reading &in, Relation &rel)
+bool addOperator(const Reading &in, Relation &rel)
 {
     auto *data = static_cast<VN_CustomRelData *>(rel.data);
     updateEffectName(data);
     if (!data->dscId ||
         !VN_dbGetElemFromDscTokenId(in.dict, chapters::models, in.scene, data->dscId, &data->iconElem)) {
         vn_printMessage(VN_SEVERITY_WARNING, "Custom icon not found in dictionary");
-        return 0;
+        return false;
     }
     rel.serial = VN_cusIconSetSerialId(data->iconElem);
-    return addSerial(in, rel, data->resGroup, data->argGroup, std::max(rel.rule, 1), 1);
+    return addSerial(in, rel, data->resGroup, data->argGroup, std::max(rel.rule, 1), true);
 }
 
-int addPlain(const Reading &in, const Relation &rel)
+bool addPlain(const Reading &in, const Relation &rel)
 {
     // Without data, the rule's number is the place of an object in the list of those that an effect's icon reads.
     const bool placed = rel.id == VN_REL_CUSTOM_EFFECT;
@@ -362,37 +362,37 @@ bool mayJoin(const Reading &in, const Relation &rel, int rule)
     return false;
 }
 
-// 0: the relation wasn't added, and the reader still owns its data.
-int addRelation(const Reading &in, Relation &rel)
+// False: the relation wasn't added, and the reader still owns its data.
+bool addRelation(const Reading &in, Relation &rel)
 {
     if (!mayJoin(in, rel, std::max(rel.rule, 1)))
-        return 0;
+        return false;
 
     switch (rel.id) {
     case VN_REL_IK_GOAL: // created again from the models
     case VN_REL_IK_ORDER:
     case 208:
-        return 0;
+        return false;
     case VN_REL_MODEL_ENVELOPE: // likewise, except the user's setting for when a skin follows its skeleton
         return rel.source == rel.dest && addPlain(in, rel);
     case VN_REL_EXPRESSION_LINK:
         if (!rel.data)
-            return 0;
+            return false;
         rel.serial = VN_elemdictGetRelSerialNumber();
         rel.group = curveGroup(rel);
-        return addSerial(in, rel, rel.group, rel.group, 1, 1);
+        return addSerial(in, rel, rel.group, rel.group, 1, true);
     case VN_REL_CLUSTER_CENTRE:
         if (in.version < 2.99913f)
             return addPlain(in, rel);
         [[fallthrough]];
     case VN_REL_CLUSTER_CENTRE_MATRIX:
         rel.serial = VN_elemdictGetRelSerialNumber();
-        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, 1);
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, true);
     case VN_REL_SHADER_REFERENCE: {
         int srcGroup = -1, dstGroup = -1;
         VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup,
                                    nullptr, nullptr);
-        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, 0);
+        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, false);
     }
     case VN_REL_CUSTOM_EFFECT:
         return rel.data ? addOperator(in, rel) : addPlain(in, rel);
@@ -402,18 +402,18 @@ int addRelation(const Reading &in, Relation &rel)
 }
 
 // Adds a relation that follows `first` within the same line.
-int addFollowing(const Reading &in, const Relation &first, Relation &rel)
+bool addFollowing(const Reading &in, const Relation &first, Relation &rel)
 {
     rel.serial = first.serial;
     if (!mayJoin(in, rel, 0))
-        return 0;
+        return false;
 
     switch (rel.id) {
     case VN_REL_EXPRESSION_LINK:
-        return rel.data ? addSerial(in, rel, first.group, curveGroup(rel), 1, 1) : 0;
+        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), 1, true);
     case VN_REL_CLUSTER_CENTRE:
     case VN_REL_CLUSTER_CENTRE_MATRIX:
-        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, 2, 1);
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, 2, true);
     default:
         return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
                                                 rel.dest, rel.id, 0, 0, rel.data, rel.active);

@@ -41,6 +41,7 @@
 #include "core/system/latin.h"
 #include "core/system/plain_numbers.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/tokens.h"
 
 namespace
@@ -198,8 +199,7 @@ void chooseLines(Description &scene, int chapter)
 {
     // The chapter's own order is restored afterwards, since views may display it.
     VN_ElemList *list = &scene.dict->chapters[chapter];
-    int32_t *const shown = list->order;
-    list->order = nullptr;
+    const TemporaryValue shown(list->order, nullptr);
     if (!VN_pipedFiles && chapter != chapters::scenes)
         VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
 
@@ -211,7 +211,6 @@ void chooseLines(Description &scene, int chapter)
         scene.lines[chapter].push_back(index);
     }
     free(list->order);
-    list->order = shown;
 }
 
 Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selectedOnly, bool named)

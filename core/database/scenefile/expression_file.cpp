@@ -17,7 +17,7 @@
 
 static const int expressionTag = 0x53455850; // "SEXP"
 
-static int writeExpression(FILE *file, const char *name, VN_Expression *expression)
+static bool writeExpression(FILE *file, const char *name, VN_Expression *expression)
 {
     fprintf(file, "\nEXPRESSION %s \n", name);
     return VN_expressionWrite(file, expression);

@@ -91,7 +91,7 @@ static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem
 
     std::vector<VN_TreeElem> tree = {{elem, -1}};
     for (const int relation : {VN_REL_CAMERA_PAIR, VN_REL_LIGHT_PAIR})
-        for (__VN_Elem *other : vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, relation, chapter))
+        for (__VN_Elem *other : vn_relationSources(dict, elem, VN_RELGR_TRANSFO, relation, chapter))
             tree.push_back({other, 0});
     return tree;
 }
@@ -218,7 +218,7 @@ static bool shortenList(Hierarchy *hierarchy)
     return hierarchy->tree.size() <= limit;
 }
 
-static int writeTrack(FILE *file, const Track &track)
+static bool writeTrack(FILE *file, const Track &track)
 {
     const int kind = track.curve ? VN_HIERITEM_CURVE : VN_HIERITEM_STATIC_VALUE;
     VN_HaStaticVal value = track.value;

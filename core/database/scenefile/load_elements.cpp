@@ -306,23 +306,23 @@ void takeWorkNames(const std::string &path, size_t ending)
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%.*s", int(path.size() - ending), path.c_str());
 }
 
-// Writes the path to VN_dBWorkFname and VN_dBWorkFnameExt, where readers look for it; 0: no such file.
-int findFile(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
+// Writes the path to VN_dBWorkFname and VN_dBWorkFnameExt, where readers look for it; false: no such file.
+bool findFile(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 {
     if (ahead) {
         takeWorkNames(ahead->path, 1 + strlen(VN_edGetSuffixFromChapter(load.chapter)));
         if (elem->listNode->subdir && strncmp(elem->listNode->subdir, "SHARE", 5) == 0)
             elem->shared = 1;
-        return 1;
+        return true;
     }
 
     VN_ElemList *list = &load.dict->chapters[load.chapter];
     const char *subdir = nullptr;
     if (!VN_dbFileFindInChapter(load.db, load.dict, list, load.chapter, elem, &subdir, 0))
-        return 0;
+        return false;
     if (subdir)
         VN_strSet(&elem->listNode->subdir, subdir);
-    return 1;
+    return true;
 }
 
 void stampElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
@@ -370,7 +370,7 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
     files.add(status);
     if (hasFile && elem->shared)
         elem->sharedFile = files.addContent(file);
-    if (hasFile && load.dict->chapters[load.chapter].kind == 1)
+    if (hasFile && load.dict->chapters[load.chapter].kind == VN_STORED_IN_DATABASE)
         stampElement(load, elem, ahead);
     const auto tell = [&](const char *format) {
         vn_printMessage(VN_SEVERITY_ERROR, format, vn_elementInWords(load.dict, load.chapter, elem).c_str());

@@ -104,7 +104,7 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
     VN_strSet(&top->name, root->listNode->name); // the reader has used the name of the file
 
     const auto children = [&](const __VN_Elem *elem) {
-        return vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models);
+        return vn_relationSources(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models);
     };
     std::vector<__VN_Elem *> first = children(root);
     if (first.empty())
@@ -146,7 +146,7 @@ void vn_elemdictFollowModels(VN_ElemDict *dict)
 
         bool isLinked = !model->father;
         for (const __VN_Elem *above :
-             vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models))
+             vn_relationTargets(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models))
             if (above->data.object == model->father && !isLinked)
                 isLinked = true;
             else

@@ -35,6 +35,7 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 
 // The live elements of a chapter that the current load has added.
 static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
@@ -48,7 +49,7 @@ static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
     return elems;
 }
 
-static __VN_Elem *firstRelated(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id, int chapter)
+static __VN_Elem *firstRelated(VN_ElemDict *dict, __VN_Elem *elem, bool fwd, int group, int id, int chapter)
 {
     const std::vector<__VN_Elem *> related = vn_relatedElems(dict, elem, fwd, group, id, chapter);
     return related.empty() ? nullptr : related.front();
@@ -60,7 +61,7 @@ void vn_edUpdateClusterPointers(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : loaded(dict, chapters::clusters)) {
         const __VN_Elem *owner =
-            firstRelated(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
+            firstRelated(dict, elem, false, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
         if (!owner || !owner->data || !elem->listNode->name)
             continue;
 
@@ -112,7 +113,7 @@ static void vn_udfConnectElem(const __VN_Elem *elem, __VN_UDF *&slot)
 
 static __VN_Elem *shaderOf(VN_ElemDict *dict, __VN_Elem *owner, VN_ChapKind kind)
 {
-    return firstRelated(dict, owner, 1, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, VN_cid.id[kind]);
+    return firstRelated(dict, owner, true, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, VN_cid.id[kind]);
 }
 
 static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
@@ -136,7 +137,7 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
     __VN_Elem *shader = shaderOf(dict, owner, kind);
     connectShader(dict, kind, shader, slot);
     if (!slot || !shader ||
-        firstRelated(dict, shader, 0, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1) == owner)
+        firstRelated(dict, shader, false, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1) == owner)
         return;
 
     if (__VN_UDF *copy = VN_udfCopy(slot)) {
@@ -259,9 +260,8 @@ static bool isChangedByOthers(VN_ElemDict *dict, const __VN_Elem *end)
 static void place(__VN_Model *model, const VN_Vector &scaling, const VN_Vector &rotation,
                   const VN_Vector &translation)
 {
-    const uint32_t changed = model->changed; // it is in the description, so it needn't be saved
+    const TemporaryValue changed(model->changed); // it is in the description, so it needn't be saved
     VN_modelSetState(model, &scaling, &rotation, &translation);
-    model->changed = changed;
 }
 
 static void placeAsDescribed(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)

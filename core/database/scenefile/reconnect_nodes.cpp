@@ -18,6 +18,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 
 namespace
@@ -44,7 +45,7 @@ static void vn_graflistLinkElem(__VN_GrafNode *node, __VN_Elem *elem, bool copyD
     }
 }
 
-static __VN_GrafNode *addNode(const Load &load, __VN_Elem *elem, VN_GrafType type, int select = 0)
+static __VN_GrafNode *addNode(const Load &load, __VN_Elem *elem, VN_GrafType type, bool select = false)
 {
     __VN_GrafNode *node = VN_graflistAddData(load.list, elem->data, type, select);
     vn_graflistLinkElem(node, elem, load.described);
@@ -77,10 +78,8 @@ static void addModel(const Load &load, __VN_Elem *elem)
     __VN_GrafNode *node = addNode(load, elem, VN_GRAF_MODEL, VN_cusReadingAnimModel());
     VN_modelUpdateDependency(model, nullptr);
     if (node && !load.described) {
-        const int former = VN_addInDictionary;
-        VN_addInDictionary = 1;
+        const TemporaryValue addsElements(VN_addInDictionary, 1);
         vn_graflistAddModelBranch(load, node, elem->index);
-        VN_addInDictionary = former;
     }
 }
 

@@ -14,8 +14,9 @@
 #include "core/model/view.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 
-static void replace(VN_ElemDict *dict, __VN_GrafNode *root, int down)
+static void replace(VN_ElemDict *dict, __VN_GrafNode *root, bool down)
 {
     int chapter = -1, index = -1;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(root, &chapter, &index);
@@ -41,8 +42,7 @@ void VN_edReplacePrecision(int down)
         return;
 
     std::set<__VN_GrafNode *> roots; // several selected members may belong to one hierarchy
-    const int32_t addsElements = VN_addInDictionary;
-    VN_addInDictionary = 0; // only the geometry of the new models is used, so they need no elements
+    const TemporaryValue noElements(VN_addInDictionary, 0); // only the geometry of the new models is used
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
         if (!vn_graftypeIsModel(node->type) || !node->selected)
             continue;
@@ -50,7 +50,5 @@ void VN_edReplacePrecision(int down)
         if (root && roots.insert(root).second)
             replace(dict, root, down);
     }
-    VN_addInDictionary = addsElements;
-
     vn_checkScene();
 }

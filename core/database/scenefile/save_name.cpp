@@ -199,7 +199,7 @@ int vn_askForSaveName(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *
     return result;
 }
 
-int vn_isFileOfScene(int chapter)
+bool vn_isFileOfScene(int chapter)
 {
     constexpr VN_ChapKind kinds[] = {VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK,
                                      VN_CHAP_EXPRESSIONS};

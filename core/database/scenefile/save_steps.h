@@ -35,5 +35,5 @@ struct SceneSteps {
 std::string vn_latestFile(const VN_DbInfo *db, const __VN_Elem *scene);
 
 // Calls VN_elemdictSaveElements for all chapters
-int vn_saveElementsOfScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int *ask,
-                           SceneSteps *scene);
+bool vn_saveElementsOfScene(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, bool backup, int *ask,
+                            SceneSteps *scene);

@@ -385,7 +385,7 @@ static __VN_Model *shapedBy(VN_ElemDict *dict, int chapter, const __VN_Elem *ele
     if (vn_chapterKind(chapter) != VN_CHAP_CLUSTERS)
         return nullptr;
     const std::vector<__VN_Elem *> owners =
-        vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
+        vn_relationSources(dict, elem, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
     return owners.empty() ? nullptr : vn_modelOf(owners[0]);
 }
 

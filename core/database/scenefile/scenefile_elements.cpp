@@ -554,11 +554,11 @@ void vn_tellSaveFailure(int reason)
         [=] { VN_statusNotice(VN_SEVERITY_ERROR, (why + ",").c_str(), file.c_str(), "Save aborted."); });
 }
 
-static int saveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter, int *ask,
-                        SceneSteps *scene)
+static bool saveElements(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, bool backup, int chapter,
+                         int *ask, SceneSteps *scene)
 {
     const vn_UsersValues users(dict);
-    Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt};
+    Save save = {dict, db, selectedOnly, backup, chapter, ask, std::nullopt};
     save.scene = scene;
     const Outcome outcome = saveAll(save);
     // The open scene still needs its own files if a selection is saved separately or into another database.
@@ -581,8 +581,8 @@ int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, 
     return saveElements(dict, db, selectedOnly, backup, chapter, ask, nullptr);
 }
 
-int vn_saveElementsOfScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int *ask,
-                           SceneSteps *scene)
+bool vn_saveElementsOfScene(VN_ElemDict *dict, VN_DbInfo *db, bool selectedOnly, bool backup, int *ask,
+                            SceneSteps *scene)
 {
     return saveElements(dict, db, selectedOnly, backup, -1, ask, scene);
 }

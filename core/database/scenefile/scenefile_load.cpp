@@ -67,6 +67,7 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 
@@ -188,7 +189,7 @@ static void dropNewElements(VN_ElemDict *dict)
 }
 
 // Returns the frame rate of the description, which an open scene doesn't take over, or 0 if it can't be read.
-static float readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions, bool joinsScene)
+static float readDescription(VN_ElemDict *dict, VN_DbInfo *db, bool latestVersions, bool joinsScene)
 {
     std::optional<vn_KeptFrames> kept;
     if (joinsScene)
@@ -228,9 +229,8 @@ static bool addMissingModels()
         __VN_Model *model = vn_modelOf(node);
         if (!model || model->elem >= 0)
             continue;
-        VN_addInDictionary = 1;
+        const TemporaryValue addsElements(VN_addInDictionary, 1);
         VN_edAddModel(model, node, 0);
-        VN_addInDictionary = 0;
         isAny = true;
     }
     return isAny;
@@ -243,9 +243,8 @@ static void addMissingCamera()
     __VN_GrafNode *node = vn_cameraNode(camera, VN_GRAF_CAMERA);
     if (!node || vn_elementOf(camera))
         return;
-    VN_addInDictionary = 1;
+    const TemporaryValue addsElements(VN_addInDictionary, 1);
     VN_edAddCamera(node, vn_cameraNode(camera, VN_GRAF_CAMERA_INTEREST), 0);
-    VN_addInDictionary = 0;
 }
 
 // Removes what drives the settings of the loaded scene, and their shaders, since they would act on the open scene.
@@ -295,7 +294,7 @@ static void readBesideOthers(VN_ElemDict *dict, VN_DbInfo *db)
         setup->isNew = VN_ELEM_ENTERED;
 }
 
-static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, bool joinsScene)
+static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, bool wholeScene, bool joinsScene)
 {
     if (joinsScene) {
         readBesideOthers(dict, db);
@@ -362,7 +361,7 @@ static bool isDynamic(const __VN_Elem *elem)
     return model && (model->chnVars || model->phyProps || model->consList);
 }
 
-static void reconnect(VN_ElemDict *dict, int wholeScene, bool joinsScene)
+static void reconnect(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
 {
     VN_shapeCleanAll(dict);
     vn_edUpdateClusterPointers(dict);
@@ -375,9 +374,8 @@ static void reconnect(VN_ElemDict *dict, int wholeScene, bool joinsScene)
     }
     VN_modelUpdateDep();
     if (wholeScene) {
-        VN_glbSchem.loading = 1;
+        const TemporaryValue loading(VN_glbSchem.loading, 1);
         vn_scnRelationsFromElemDict(dict, &VN_RD, chapters::models, VN_RELGR_CUSTOM, VN_REL_CUSTOM_EFFECT);
-        VN_glbSchem.loading = 0;
     }
 
     vn_dbCheckConvertModelsMatTxt(dict);
@@ -440,16 +438,15 @@ static void restoreEffectOrder(VN_ElemDict *dict)
 
 // --- the editor and other users of the scene
 
-static void updateEditors(VN_ElemDict *dict, int wholeScene, bool joinsScene)
+static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
 {
     if (wholeScene) {
         if (anyNew(dict, VN_CHAP_MODELS, isIcon))
             VN_cusRestoreCustomEffects(dict);
         restoreEffectOrder(dict);
-        VN_glbSchem.loading = 1;
+        const TemporaryValue loading(VN_glbSchem.loading, 1);
         if (anyNew(dict, VN_CHAP_NSELECTIONS))
             VN_nselectionUpdate(dict);
-        VN_glbSchem.loading = 0;
     }
     if (!VN_standaloneRenderer) {
         VN_schemProcessAllNewElems(dict, !wholeScene || VN_cusReadingAnimModel());
@@ -570,7 +567,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     if (!joinsOthers && (!VN_standaloneRenderer || vn_savedState(dict).hasCutFiles))
         vn_noteAllSaved();
     vn_noteStandIns(dict);
-    vn_checkScene(1);
+    vn_checkScene(true);
     tellWhatIsWrong(troubles.texts);
     return 1;
 }
@@ -610,8 +607,6 @@ int VN_dbLoadScenePIPE(VN_ElemDict *dict)
 {
     // Also covers the evaluation of the scene, since the effect that loads it runs in each frame.
     const MarkLoad loading(dict);
-    VN_pipedFiles = 1;
-    const int loaded = VN_dbLoadScene(dict, VN_pDbiin, "test");
-    VN_pipedFiles = 0;
-    return loaded;
+    const TemporaryValue piped(VN_pipedFiles, 1);
+    return VN_dbLoadScene(dict, VN_pDbiin, "test");
 }

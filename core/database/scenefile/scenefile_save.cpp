@@ -45,6 +45,7 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 
 namespace
@@ -235,8 +236,8 @@ struct NextScene {
 
 } // namespace
 
-static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
-                      const char *oldName, int noNameCheck, SceneSteps *steps)
+static bool writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, bool backup, bool selectedOnly,
+                       const char *oldName, bool noNameCheck, SceneSteps *steps)
 {
     int ask = 1; // 0 once the user wants no more questions
     const bool isAsked = !VN_standaloneRenderer && !backup;
@@ -267,7 +268,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
         return true;
     };
     if (!vn_saveElementsOfScene(dict, db, selectedOnly, backup, &ask, steps))
-        return 0;
+        return false;
 
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
@@ -278,7 +279,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     };
     if (!vn_writeVersion(db, chapters::scenes, scene->listNode, use, next.former, next.superfluous, write)) {
         vn_tellSaveFailure(errno);
-        return 0;
+        return false;
     }
     if (!backup)
         followed.tell(next.latest, expected, next.isNew);
@@ -288,7 +289,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
         vn_savedState(dict).files.addContent(written.full);
         vn_edResetDirtyFlags();
     }
-    return 1;
+    return true;
 }
 
 // Notes the saved state. Elements that the user has skipped still count as unsaved.
@@ -409,7 +410,7 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
 
     const vn_WithoutMergedMaterials unmerged(dict);
     const vn_UsersValues values(dict);
-    VN_pipedFiles = 1;
+    const TemporaryValue piped(VN_pipedFiles, 1);
     __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
     VN_edGetElementsGrafNodeInfo(dict);
     std::optional<SelectedScene> selection;
@@ -423,7 +424,5 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
     if (selectedOnly)
         selection.emplace(dict);
     int ask = 1;
-    saved = saved && VN_elemdictSaveElements(dict, db, selectedOnly, 1, -1, &ask);
-    VN_pipedFiles = 0;
-    return saved;
+    return saved && VN_elemdictSaveElements(dict, db, selectedOnly, 1, -1, &ask);
 }

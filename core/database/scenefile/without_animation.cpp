@@ -96,7 +96,7 @@ void WithoutAnimation::clearHeldPoints(__VN_Model *model)
     void *geometry = model->data[0];
     bool isHeld = false;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
-        if (cluster->anim && cluster->anim->active && vn_seriesCurve(vn_clusterSeries(cluster), false))
+        if (cluster->anim && cluster->anim->active && vn_seriesCurve(vn_clusterSeries(cluster)))
             vn_eachClusterPoint(cluster, model->type, geometry, [&](int run, int point, int) {
                 clearPoint({geometry, model->type, run}, point);
                 isHeld = true;

@@ -18,6 +18,7 @@
 #include "core/system/long_work.h"
 #include "core/system/process.h"
 #include "core/system/read_file.h"
+#include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "core/system/tokens.h"
 
@@ -158,7 +159,8 @@ bool vn_setupScalesOtherwise(const char *path)
 {
     const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path), fclose);
     return file && VN_fileTokenReach(file.get(), "PREF_CLASSICAL_SCALING", ';') &&
-           VN_fileTokenRead(file.get()) && (atoi(VN_dbInToken) != 0) != (VN_glbManip.scalingMethod != 0);
+           VN_fileTokenRead(file.get()) &&
+           (atoi(VN_dbInToken) != 0) != (VN_glbManip.scalingMethod != VN_SCALING_DEFAULT);
 }
 
 void vn_preferencesRead(FILE *file)

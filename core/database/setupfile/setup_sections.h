@@ -13,9 +13,9 @@ struct VN_RenControl;
 
 bool vn_isSetupSection(const char *word); // whether a section begins with this word
 
-// Opens the file, or uses the pipe, and reads its header; read() reads the rest. 0: a system error, see errno. The user
-// is told, with the kind of file.
-int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version));
+// Opens the file, or uses the pipe, and reads its header; read() reads the rest. False: a system error, see errno. The
+// user is told, with the kind of file.
+bool vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version));
 
 // ---- Render settings: setup_render.cpp ----
 

@@ -48,7 +48,7 @@ static bool findMovers(const __VN_Model *model, float time, std::vector<Mover> *
         if (!anim || !anim->active || cluster->nbPoints < 1)
             continue;
         const vn_KeySeries series = vn_clusterSeries(cluster);
-        fcurve *fcv = vn_seriesCurve(series, false);
+        fcurve *fcv = vn_seriesCurve(series);
         if (!fcv)
             continue;
 
@@ -148,18 +148,18 @@ static void bringUpToDate(VN_ModelType type, void *shape)
     }
 }
 
-int vn_clustersMovePoints(__VN_Model *model, float time)
+bool vn_clustersMovePoints(__VN_Model *model, float time)
 {
     if (!model->clusterAnim || !model->clusterAnim->active || !model->klusters || model->nbdef < 1)
-        return 0;
+        return false;
     void *shape = model->data[0];
     const bool displace = model->clusterAnim->mode == VN_CLUSTERS_DISPLACE;
     if (displace && !vn_samePoints(model->type, model->orgdef, shape))
-        return 0;
+        return false;
 
     std::vector<Mover> movers;
     if (!findMovers(model, time, &movers) || movers.empty())
-        return 0;
+        return false;
 
     std::atomic<bool> moved = false;
     vn_PointRun points;

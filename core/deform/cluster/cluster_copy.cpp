@@ -130,7 +130,7 @@ static void copyAnimation(kluster *from, kluster *to, VN_ModelType type)
     VN_updateWeightFcvNames(target, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }
 
-static kluster *copyCluster(__VN_Model *model, const kluster *cluster, int enlist)
+static kluster *copyCluster(__VN_Model *model, const kluster *cluster, bool enlist)
 {
     const size_t count = size_t(cluster->nbPoints) * (model->type == VN_MODELTYPE_FACE ? 2 : 1);
     auto *indexes = static_cast<int32_t *>(VN_malloc(std::max<size_t>(count, 1) * sizeof(int32_t)));
@@ -184,7 +184,7 @@ __VN_Model *modelLoadFcurveCluster(__VN_Model *to, __VN_Model *from)
 {
     const vn_KeySeries source = vn_clusterSeries(VN_klusterGetActive(from));
     const vn_KeySeries target = vn_clusterSeries(VN_klusterGetActive(to));
-    if (!vn_seriesCurve(source, false) || !target)
+    if (!vn_seriesCurve(source) || !target)
         return refuse("Cannot copy cluster.");
 
     vn_singleFcurveCopy(source.elem, target.elem, target.index, VN_ATTR_CLUSTER_INTERPOLATION);

@@ -148,11 +148,11 @@ int vn_clusterAddKey(__VN_Model *model)
     return -2;
 }
 
-int vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number)
+bool vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number)
 {
     VN_ClusterKey *key = vn_clusterKey(cluster, number);
     if (!key)
-        return 0;
+        return false;
 
     vn_modelSaveHistoryClusters(model);
     VN_ClusterData *anim = cluster->anim;
@@ -168,7 +168,7 @@ int vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number)
         vn_seriesRemove(series, number, anim->nbKeys);
     }
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    return 1;
+    return true;
 }
 
 int vn_clusterDeleteKey(__VN_Model *model)

@@ -161,7 +161,7 @@ static void bind(const Binding &binding, __VN_Model *model, int level, int colou
     }
 }
 
-int vn_canBeSkin(const __VN_Model *model, int role)
+bool vn_canBeSkin(const __VN_Model *model, int role)
 {
     if (model->role != VN_ALGO_NONE || model->envInfo)
         return false;
@@ -381,7 +381,7 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
     if (!envelope || !skeleton || (!vn_isLocalEnvelope(envelope) && !vn_isGlobalEnvelope(envelope)))
         return;
 
-    Binding binding = {{}, levels, vn_isLocalEnvelope(envelope) != 0};
+    Binding binding = {{}, levels, vn_isLocalEnvelope(envelope)};
     if (envelope->envRole == VN_ENV_RIGID)
         vn_takeWorldRest(envelope);
     else
@@ -445,7 +445,7 @@ void vn_envelopeBind(__VN_Model *envelope, VN_EnvRole role, __VN_Model *skeleton
     VN_envelopHierUpdate(skeleton);
 }
 
-void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method)
+void vn_envelopReassign(__VN_Model *envelope, bool selected, VN_AssMthd method)
 {
     __VN_Model *root = VN_envelopSkelRoot(envelope);
     if (!root || method == VN_ASSMTHD_CANCELLED)

@@ -24,7 +24,7 @@ int vn_jointColour(__VN_Model *joint); // colour of its graph node, VN_select1WM
 void vn_skinFollows(__VN_Model *skin);
 void vn_skinEnds(__VN_Model *former); // shows its own geometry again
 
-int vn_canBeSkin(const __VN_Model *model, int role); // role: the VN_EnvRole that it would get
+bool vn_canBeSkin(const __VN_Model *model, int role); // role: the VN_EnvRole that it would get
 
 // The number of levels in a skeleton. Without a skin: the levels that would belong to it
 int vn_skeletonDepth(__VN_Model *root);

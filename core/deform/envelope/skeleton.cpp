@@ -10,29 +10,29 @@
 
 // ---- Roles of models
 
-int vn_isLocalEnvelope(const __VN_Model *model)
+bool vn_isLocalEnvelope(const __VN_Model *model)
 {
     return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_FLEXIBLE;
 }
 
-int vn_isGlobalEnvelope(const __VN_Model *model)
+bool vn_isGlobalEnvelope(const __VN_Model *model)
 {
     return model->envRole == VN_ENV_GLOBAL || model->envRole == VN_ENV_RIGID;
 }
 
-int vn_isEnvelopeSkeleton(const __VN_Model *model)
+bool vn_isEnvelopeSkeleton(const __VN_Model *model)
 {
     return model->envRole == VN_ENV_SKEL || model->envRole == VN_ENV_ROOT_CHAIN ||
            model->envRole == VN_ENV_ROOT_GLOBAL || model->envRole == VN_ENV_ROOT_LOCAL;
 }
 
-int vn_isLocalRoot(const __VN_Model *model)
+bool vn_isLocalRoot(const __VN_Model *model)
 {
     return model->envRole == VN_ENV_ROOT_LOCAL ||
            (vn_modelIsChainRoot(model) && model->son && model->son->envRole == VN_ENV_ROOT_CHAIN);
 }
 
-int vn_isAssignmentBound(const __VN_Model *model)
+bool vn_isAssignmentBound(const __VN_Model *model)
 {
     return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
 }

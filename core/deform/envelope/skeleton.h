@@ -20,11 +20,11 @@ struct vn_Bone {
 // The models that move the envelope, in the order in which they act: parents first, then sibling after sibling
 std::vector<vn_Bone> vn_bonesOf(const __VN_Model *envelope, __VN_Model *root);
 
-int vn_isLocalEnvelope(const __VN_Model *model);    // a skin that is a child of its skeleton
-int vn_isGlobalEnvelope(const __VN_Model *model);   // a skin that is a parent of its skeleton
-int vn_isEnvelopeSkeleton(const __VN_Model *model); // has one of the roles for models of a skeleton
-int vn_isLocalRoot(const __VN_Model *model);        // root of a skeleton with a local skin
-int vn_isAssignmentBound(const __VN_Model *model);
+bool vn_isLocalEnvelope(const __VN_Model *model);    // a skin that is a child of its skeleton
+bool vn_isGlobalEnvelope(const __VN_Model *model);   // a skin that is a parent of its skeleton
+bool vn_isEnvelopeSkeleton(const __VN_Model *model); // has one of the roles for models of a skeleton
+bool vn_isLocalRoot(const __VN_Model *model);        // root of a skeleton with a local skin
+bool vn_isAssignmentBound(const __VN_Model *model);
 
 // The model at the end of a bone: the next part of the chain; the model itself if it is no joint or the last part
 const __VN_Model *vn_boneEnd(const __VN_Model *bone);

@@ -25,8 +25,8 @@ struct vn_FittedBox {
     }
 };
 
-// branch 1: includes all models below, in the space of the model
-inline vn_FittedBox vn_boxToFit(__VN_Model *model, int branch, bool toCurve)
+// branch true: includes all models below, in the space of the model
+inline vn_FittedBox vn_boxToFit(__VN_Model *model, bool branch, bool toCurve)
 {
     vn_FittedBox box;
     if (branch)

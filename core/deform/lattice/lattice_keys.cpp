@@ -21,17 +21,17 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 
-static int curveRelation(int branch)
+static int curveRelation(bool branch)
 {
     return branch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS;
 }
 
-static VN_Lattice **latticesOf(const __VN_Model *model, int branch)
+static VN_Lattice **latticesOf(const __VN_Model *model, bool branch)
 {
     return branch ? model->branchLat : model->nodeLat;
 }
 
-static int nbKeysOf(const __VN_Model *model, int branch)
+static int nbKeysOf(const __VN_Model *model, bool branch)
 {
     return (branch ? model->nbBranchLat : model->nbNodeLat) - 1;
 }
@@ -64,14 +64,14 @@ static int numberAt(fcurve *fcv, int nbKeys, float time)
     return std::clamp(int(VN_fcurveValue(fcv, time, 0)) + 1, 0, nbKeys);
 }
 
-static fcurve *curveOfKeys(__VN_Model *model, int branch)
+static fcurve *curveOfKeys(__VN_Model *model, bool branch)
 {
     __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
     return elem ? VN_fcurveCheckAdd1(elem, curveRelation(branch)) : nullptr;
 }
 
 // -1: out of memory
-static int insertKey(__VN_Model *model, int branch, fcurve *fcv, float time)
+static int insertKey(__VN_Model *model, bool branch, fcurve *fcv, float time)
 {
     VN_Lattice *copy = VN_latticeCopy(latticesOf(model, branch)[0]);
     if (!copy)
@@ -83,7 +83,7 @@ static int insertKey(__VN_Model *model, int branch, fcurve *fcv, float time)
     return number;
 }
 
-int vn_latticeInsertKey(__VN_Model *model, int branch, float time)
+int vn_latticeInsertKey(__VN_Model *model, bool branch, float time)
 {
     fcurve *fcv = curveOfKeys(model, branch);
     if (!fcv)
@@ -133,12 +133,12 @@ int vn_modelSetLattice(__VN_Model *model, int next, int branch)
 
 // ---- Remove
 
-int vn_latticeRemoveKeyNumber(__VN_Model *model, int branch, int number)
+bool vn_latticeRemoveKeyNumber(__VN_Model *model, bool branch, int number)
 {
     __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
     fcurve *fcv = elem ? VN_edFindFcv(elem, VN_RELGR_GEOM, curveRelation(branch)) : nullptr;
     if (!fcv || number < 0 || number >= nbKeysOf(model, branch))
-        return 0;
+        return false;
 
     vn_modelSaveHistoryLattices(model);
     VN_modelDeleteILattice(model, branch, number + 1);
@@ -149,7 +149,7 @@ int vn_latticeRemoveKeyNumber(__VN_Model *model, int branch, int number)
         vn_edFcvRemoveCurve(elem->data, chapters::lattices, fcv);
 
     VN_latticeTouch(model, branch);
-    return 1;
+    return true;
 }
 
 int vn_latticeRemoveKey(__VN_Model *model, int branch)

@@ -23,7 +23,7 @@ struct LatticeList {
 };
 } // namespace
 
-static LatticeList listOf(__VN_Model *model, int branch)
+static LatticeList listOf(__VN_Model *model, bool branch)
 {
     if (branch)
         return {model->branchLat, model->nbBranchLat};
@@ -32,7 +32,7 @@ static LatticeList listOf(__VN_Model *model, int branch)
 
 // ---- The working lattice
 
-static VN_Lattice *activeLattice(__VN_Model *model, int branch)
+static VN_Lattice *activeLattice(__VN_Model *model, bool branch)
 {
     if (!model)
         return nullptr;
@@ -43,12 +43,12 @@ static VN_Lattice *activeLattice(__VN_Model *model, int branch)
 
 VN_Lattice *VN_modelNodeLattice(__VN_Model *model)
 {
-    return activeLattice(model, 0);
+    return activeLattice(model, false);
 }
 
 VN_Lattice *VN_modelTreeLattice(__VN_Model *model)
 {
-    return activeLattice(model, 1);
+    return activeLattice(model, true);
 }
 
 VN_Lattice *VN_modelLattice(__VN_Model *model, int *branch)
@@ -77,7 +77,7 @@ int VN_isLatticeDeformed(__VN_Model *model)
 }
 
 // The element's data must be the first entry of the list, since the evaluation finds lattices through it.
-static void setWorkingLattice(__VN_Model *model, int branch, void *lattice)
+static void setWorkingLattice(__VN_Model *model, bool branch, void *lattice)
 {
     if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
         elem->data = lattice;
@@ -87,7 +87,7 @@ static void setWorkingLattice(__VN_Model *model, int branch, void *lattice)
 
 // ---- Adding a lattice
 
-VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], const VN_LatInterp interp[3])
+VN_Lattice *vn_latticeAround(__VN_Model *model, bool branch, const int cells[3], const VN_LatInterp interp[3])
 {
     constexpr int mostCells = 32766;
     constexpr double mostPoints = 100'000'000;
@@ -109,7 +109,7 @@ VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], 
                                 lower, upper);
 }
 
-void vn_modelPutIntoLattice(__VN_Model *model, int branch, VN_Lattice *lattice)
+void vn_modelPutIntoLattice(__VN_Model *model, bool branch, VN_Lattice *lattice)
 {
     VN_modelAddILattice(model, branch, 0, lattice);
     VN_edAddLattice(model, branch);
@@ -187,12 +187,11 @@ int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattice
     return 1;
 }
 
-void vn_copyLattice(__VN_Model *setup, __VN_Model *model, int branch)
+static void copyLattice(__VN_Model *setup, __VN_Model *model, bool branch, bool withKeys)
 {
     if (!model || !activeLattice(setup, branch))
         return;
 
-    const bool withKeys = VN_glbDuplic.latticeAnim;
     const auto [lattices, count] = listOf(setup, branch);
     for (int i = 0; i < (withKeys ? count : 1); ++i)
         if (VN_Lattice *copy = VN_latticeCopy(lattices[i]))
@@ -214,10 +213,15 @@ void vn_copyLattice(__VN_Model *setup, __VN_Model *model, int branch)
 void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model)
 {
     for (const int branch : {0, 1})
-        vn_copyLattice(setup, model, branch);
+        copyLattice(setup, model, branch, VN_glbDuplic.latticeAnim);
 }
 
-int vn_modelHasLattice(__VN_Model *model)
+void vn_copyBranchLattice(__VN_Model *setup, __VN_Model *model)
+{
+    copyLattice(setup, model, true, true);
+}
+
+bool vn_modelHasLattice(__VN_Model *model)
 {
     return (model->nodeLat || model->branchLat) && VN_modelLattice(model, nullptr);
 }

@@ -51,7 +51,7 @@ __VN_Model *vn_newMetaballModel()
     return ball ? model : nullptr;
 }
 
-static VN_MetaSystem *addSystem(int select)
+static VN_MetaSystem *addSystem(bool select)
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *model = list ? vn_newMetaSystemModel() : nullptr;
@@ -83,7 +83,7 @@ VN_MetaSystem *VN_getActiveMetaSystem(int create)
     if (meant.count == 1)
         return meant.last;
     if (meant.count == 0 && create)
-        return addSystem(0);
+        return addSystem(false);
 
     VN_statusDisplayMessage(selected.count ? "Too many metaball system selected"
                             : others.count ? "There are many metaball systems, select one"
@@ -105,7 +105,7 @@ void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
 void VN_addMetaSystem()
 {
     vn_unselectAll();
-    addSystem(1);
+    addSystem(true);
 }
 
 void VN_addMetaball()

@@ -107,7 +107,7 @@ static metaUnblend *findPair(VN_MetaSystem *system, const metaGroup *a, const me
     return pair;
 }
 
-void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b, int blend)
+void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b, bool blend)
 {
     metaUnblend *pair = findPair(system, a, b);
     if (blend && pair)
@@ -290,6 +290,6 @@ void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source)
     }
     for (const metaUnblend *pair = from->unblends; pair; pair = pair->next)
         if (pair->a && pair->b)
-            vn_metaSystemSetBlending(to, groups[pair->a], groups[pair->b], 0);
+            vn_metaSystemSetBlending(to, groups[pair->a], groups[pair->b], false);
     VN_metaballTouch(nullptr, to);
 }

@@ -42,10 +42,10 @@ void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int ele
 
 VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system)
 {
-    return vn_metaMesh(system, 0);
+    return vn_metaMesh(system, false);
 }
 
-VN_Mesh *vn_metaMesh(VN_MetaSystem *system, int fine)
+VN_Mesh *vn_metaMesh(VN_MetaSystem *system, bool fine)
 {
     VN_metaSysGetSurface(system, 1, fine);
     VN_Mesh *mesh = VN_meshAllocate();

@@ -15,5 +15,5 @@ void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int 
 void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int elem, int *nbVrt,
                               VN_RVertex **vrt, int *nbTri, tn **tri, int fine);
 
-VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);          // a new mesh
-VN_Mesh *vn_metaMesh(VN_MetaSystem *system, int fine); // the same; fine 1: with the cell size of renders
+VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);           // a new mesh
+VN_Mesh *vn_metaMesh(VN_MetaSystem *system, bool fine); // the same; fine true: with the cell size of renders

@@ -23,6 +23,7 @@
 #include "core/model/parenting.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 
 // ---- The lists
@@ -182,13 +183,11 @@ static __VN_Model *addBall(VN_MetaSystem *system, const __VN_Model *beside, cons
 
     place(model, beside);
     shape(recordOf(model), recordOf(beside), 0);
-    const int32_t current = VN_frameCurrent;
     for (const int frame : keys) {
         VN_metaballSaveInternalParameters(recordOf(model), frame);
-        VN_frameCurrent = frame;
+        const TemporaryValue now(VN_frameCurrent, frame);
         VN_savekeyObjectAll(model);
     }
-    VN_frameCurrent = current;
     return model;
 }
 

@@ -217,7 +217,7 @@ void VN_metaSystemPreserveVolume()
         return vn_user().wantsToStop({gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE});
     };
     for (int frame = VN_frameStart; frame <= VN_frameEnd && !isStopped(); frame += step) {
-        VN_frameCurrent = frame;
+        VN_frameCurrent = frame; // the views show it
         VN_sceneFrameUpdate(frame);
         const double volume = worldVolume(system);
         if (frame == VN_frameStart)
@@ -240,14 +240,12 @@ void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
     if (!ball)
         return;
 
-    const int frameBefore = VN_frameCurrent;
-    VN_frameCurrent = frame;
     __VN_Elem *elem = vn_elementOf(ball->owner);
     const vn_UsersValues users(vn_currentDict(), ball->owner);
-    vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_WEIGHT, float(ball->weight));
+    vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_WEIGHT, float(ball->weight), frame);
     for (int axis = 0; axis < 3; ++axis)
-        vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_FIELD1 + axis, float(ball->exponents[axis]));
-    VN_frameCurrent = frameBefore;
+        vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_FIELD1 + axis, float(ball->exponents[axis]),
+                        frame);
 }
 
 void VN_metaSystemSaveShape()

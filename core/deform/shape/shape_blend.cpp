@@ -107,7 +107,7 @@ static void blendNormals(const std::vector<BlendedShape> &keys, VN_Mesh *result)
     });
 }
 
-static int blend(const __VN_Model *model, const std::vector<BlendedShape> &parts)
+static bool blend(const __VN_Model *model, const std::vector<BlendedShape> &parts)
 {
     void *result = model->data[0];
     vn_PointRun points;
@@ -120,7 +120,7 @@ static int blend(const __VN_Model *model, const std::vector<BlendedShape> &parts
         blendNormals(parts, static_cast<VN_Mesh *>(result));
 
     vn_pointsMoved(model->type, result, model->shapeInterp != VN_SHAPES_CARDINAL);
-    return 1;
+    return true;
 }
 
 // False: the points of a key don't match shape 0
@@ -135,24 +135,24 @@ static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vect
     return !keys.empty();
 }
 
-int vn_shapesBlendAt(__VN_Model *model, float position)
+bool vn_shapesBlendAt(__VN_Model *model, float position)
 {
     const bool cardinal = model->shapeInterp == VN_SHAPES_CARDINAL;
     std::vector<BlendedShape> parts;
     return takeKeys(model, vn_blendAt(position, model->nbdef - 1, cardinal), &parts) && blend(model, parts);
 }
 
-int vn_shapesBlendByWeights(__VN_Model *model, float time)
+bool vn_shapesBlendByWeights(__VN_Model *model, float time)
 {
     const vn_KeySeries series = vn_shapeSeries(model);
     if (!series || model->nbdef < 2 || !vn_samePoints(model->type, model->orgdef, model->data[0]))
-        return 0;
+        return false;
 
     const bool relative = model->shapeWeight != 0;
     const vn_KeyBlend keys = vn_blendByWeights(series, model->nbdef - 1, time, relative);
     std::vector<BlendedShape> parts;
     if (!takeKeys(model, keys, &parts) && !(relative && keys.empty()))
-        return 0;
+        return false;
 
     // With relative weights, each key adds its offset from the rest geometry. But the weights of NURBS points are added
     // in full.

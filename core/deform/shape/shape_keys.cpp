@@ -106,7 +106,7 @@ static vn_KeySeries startSeries(__VN_Model *model)
     if (!vn_shapeSeries(model))
         VN_edAddShape(model);
     const vn_KeySeries series = vn_shapeSeries(model);
-    const fcurve *fcv = vn_seriesCurve(series, true);
+    const fcurve *fcv = vn_seriesMakeCurve(series);
     if (fcv && fcv->nbKeys == 0)
         VN_modelCopyOrgDef(model, model->data[0]);
     return fcv ? series : vn_KeySeries();
@@ -178,7 +178,7 @@ void vn_leaveRestGeometry(__VN_Model *model)
 void VN_shapeRemoveKey(__VN_Model *model, int shape)
 {
     const vn_KeySeries series = vn_shapeSeries(model);
-    if (!vn_seriesCurve(series, false) || shape < 1)
+    if (!vn_seriesCurve(series) || shape < 1)
         return;
     vn_modelSaveHistoryShapes(model);
     if (!VN_modelDeleteIDefinition(model, shape))

@@ -12,6 +12,7 @@
 #include "core/anim/savekey/keying.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -130,7 +131,7 @@ void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType)
     int relation, rule, component;
     VN_fcvGetRelInfo(fcvType, &relation, &rule, &component);
     if (const vn_CurveTarget *target = vn_curveTarget(relation, fcvType))
-        vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), vn_curveValue(*target, wave->icon));
+        vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), vn_curveValue(*target, wave->icon), VN_frameCurrent);
 }
 
 // --- its own times

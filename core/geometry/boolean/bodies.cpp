@@ -90,13 +90,9 @@ static csg_face *uniteHeap(std::vector<SolidBody> &heap)
     std::stable_sort(heap.begin(), heap.end(), [](const SolidBody &a, const SolidBody &b) {
         return std::fabs(a.volume) > std::fabs(b.volume);
     });
-    const bool keepsOutside = vn_bool.keepsOutside;
     csg_face *united = heap[0].faces;
-    for (size_t i = 1; i < heap.size(); ++i) {
-        vn_bool.keepsOutside = heap[i].volume > 0;
-        united = vn_combineSolids(united, heap[i].faces);
-    }
-    vn_bool.keepsOutside = keepsOutside;
+    for (size_t i = 1; i < heap.size(); ++i)
+        united = vn_combineSolids(united, heap[i].faces, heap[i].volume > 0);
     return united;
 }
 

@@ -450,7 +450,8 @@ csg_face *vn_outerFaces(csg_face *faces)
     return faces;
 }
 
-csg_face *vn_combineSolids(csg_face *first, csg_face *second)
+csg_face *vn_combineSolids(csg_face *first, csg_face *second, bool keepsOutside)
 {
+    vn_bool.keepsOutside = keepsOutside;
     return SolidCombiner().combine(first, second);
 }

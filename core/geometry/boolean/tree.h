@@ -298,8 +298,8 @@ csg_face *vn_uniteBodies(csg_face *faces); // unites the bodies of one mesh; no 
 bool vn_uncross(csg_face *&faces);
 csg_face *vn_outerFaces(csg_face *faces); // drops all such parts; no face may cross another one
 
-// Returns the union or the intersection of two solids, depending on vn_bool.keepsOutside. Takes both lists
-csg_face *vn_combineSolids(csg_face *first, csg_face *second);
+// Returns the union of two solids, or without `keepsOutside` their intersection. Takes both lists
+csg_face *vn_combineSolids(csg_face *first, csg_face *second, bool keepsOutside);
 
 // ---- The result
 

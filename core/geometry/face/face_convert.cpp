@@ -45,7 +45,7 @@ static VN_Vector unitNormal(VN_Face *face, int curve)
 // Calls wrong(curve) for the outer contour if its normal should point towards +Z and doesn't, then for each hole that
 // turns like the contour.
 template <class Wrong>
-static void findWrongCurves(VN_Face *face, int towardsZ, Wrong wrong)
+static void findWrongCurves(VN_Face *face, bool towardsZ, Wrong wrong)
 {
     const int outer = face->isSpline ? -1 : 0;
     if (outer >= face->nbHoles)
@@ -81,7 +81,7 @@ int VN_isFaceVisible(VN_Face *face, int towardsZ)
 
 // ---- Conversion to straight edges
 
-static bool takeStraight(VN_Spline *from, VN_Spline *to, int steps, int cleanup)
+static bool takeStraight(VN_Spline *from, VN_Spline *to, int steps, bool cleanup)
 {
     VN_Spline *line = VN_splineConvertToLinear(from, 1, steps, 0);
     if (!line)
@@ -94,7 +94,7 @@ static bool takeStraight(VN_Spline *from, VN_Spline *to, int steps, int cleanup)
     return true;
 }
 
-static bool straightenSplines(VN_Face *from, VN_Face *to, int steps, int cleanup)
+static bool straightenSplines(VN_Face *from, VN_Face *to, int steps, bool cleanup)
 {
     if (!takeStraight(&from->contour, &to->contour, steps, cleanup))
         return false;

@@ -16,7 +16,7 @@ static int firstCurve(const VN_Face *face)
     return face->isSpline ? -1 : 0;
 }
 
-static int pointsOf(VN_Face *face, int curve, int handles)
+static int pointsOf(VN_Face *face, int curve, bool handles)
 {
     if (!face->isSpline)
         return face->nurbsCurves[curve].dir.noPoints;
@@ -57,7 +57,7 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
 
     int found = 0;
     for (int curve = firstCurve(face); curve < face->nbHoles; ++curve)
-        for (int point = 0; point < pointsOf(face, curve, 0); ++point) {
+        for (int point = 0; point < pointsOf(face, curve, false); ++point) {
             const uint32_t flags = face->isSpline ? vn_faceSpline(face, curve)->keys[point].flags
                                                   : face->nurbsCurves[curve].points[point].flags;
             if (taggedOnly && !(flags & VN_POINT_TAGGED))

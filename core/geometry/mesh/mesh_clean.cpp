@@ -655,7 +655,7 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     link(mesh, marked, hasShrunk);
 }
 
-void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
+void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly)
 {
     VN_Bound box = vn_emptyBound;
     for (int i = 0; i < mesh->nbVertices; ++i)

@@ -97,7 +97,8 @@ int vn_meshInsertIPolygon(VN_Mesh *mesh, int polygon);
 // Returns false and links nothing if a polygon needs special treatment
 bool vn_meshLinkAll(VN_Mesh *mesh);
 
-int vn_meshLinkPolygons(VN_Mesh *mesh); // vn_meshLinkAll, or if that fails, one by one. 0: some aren't linked
+// vn_meshLinkAll, or if that fails, one by one. False: some aren't linked
+bool vn_meshLinkPolygons(VN_Mesh *mesh);
 
 // Edges as a file stores them
 struct vn_StoredEdge {
@@ -122,8 +123,8 @@ struct vn_MarkedSide {
     int32_t from, to; // vertex numbers
     uint16_t marks;   // flags of VN_EDGE_SET_BY_USER
 };
-// Keeps the corner normals. Returns 0 if polygons collide
-int vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked);
+// Keeps the corner normals. Returns false if polygons collide
+bool vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked);
 
 // Links corner c of the polygon, whose loop runs a, c, b. Returns the signed edge from c to b, or 0 if refused
 int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);
@@ -216,7 +217,7 @@ void clearTagMark(__VN_MeshListNode *list); // clears both marks of the listed p
 
 // Joins vertices in the same place, but for rounding, as a sampled surface has them at poles and seams. neighboursOnly:
 // see VN_newMeshCleanup
-void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly);
+void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly);
 
 // ---- Others
 

@@ -191,11 +191,11 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
     return back ? -end.neighbors[at].edge : start.neighbors[at].edge;
 }
 
-int vn_meshLinkPolygons(VN_Mesh *mesh)
+bool vn_meshLinkPolygons(VN_Mesh *mesh)
 {
     const vn_SumUpCollisions told;
     delete std::exchange(mesh->waiting, nullptr);
-    int linked = 1;
+    bool linked = true;
     if (!vn_meshLinkAll(mesh))
         for (int i = 0; i < mesh->nbPolygons; ++i)
             linked &= vn_meshInsertIPolygon(mesh, i);
@@ -232,7 +232,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
     if (!mesh)
         return 0;
 
-    const int linked = vn_meshLinkPolygons(mesh);
+    const bool linked = vn_meshLinkPolygons(mesh);
     VN_showActivity();
     VN_meshComputesPolygonNormal(mesh, -1);
     VN_showActivity();
@@ -253,9 +253,9 @@ void VN_meshUpdate(VN_Mesh *mesh)
     VN_meshUpdateNodes(mesh, 1);
 }
 
-int vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked)
+bool vn_meshLinkMarked(VN_Mesh *mesh, const std::vector<vn_MarkedSide> &marked)
 {
-    const int linked = VN_meshUpdateNodes(mesh, 0);
+    const bool linked = VN_meshUpdateNodes(mesh, 0);
     for (const vn_MarkedSide &side : marked)
         if (const int edge = vn_meshFindEdge(mesh, side.from, side.to))
             vn_meshEdge(mesh, edge).flags |= side.marks;

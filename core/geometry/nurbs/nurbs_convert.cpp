@@ -139,14 +139,14 @@ __VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline)
 
 // --- NURBS curves to splines
 
-static VN_Spline *splineOf(VN_SplineType type, int closed, int steps, int keys)
+static VN_Spline *splineOf(VN_SplineType type, bool closed, int steps, int keys)
 {
     VN_Spline *spline = VN_splineAllocate();
     if (!spline)
         return nullptr;
 
     spline->type = type;
-    spline->closed = closed != 0;
+    spline->closed = closed;
     spline->step = steps;
     spline->keys = VN_splineKeyAllocate(keys);
     if (!spline->keys) {
@@ -275,7 +275,7 @@ VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve)
     vn_nurbsCrvClamp(pieces);
     for (int i = vn_firstKnot(curve->dir); i <= vn_lastKnot(curve->dir); ++i) {
         double u = curve->dir.knots[i];
-        vn_nurbsCrvInsert(pieces, &u, curve->dir.order - 1, 1, nullptr);
+        vn_nurbsCrvInsert(pieces, &u, curve->dir.order - 1, true, nullptr);
     }
     VN_Spline *spline = bezierOf(bezierPieces(*pieces), *pieces);
     VN_nurbsCrvDispose(&pieces);

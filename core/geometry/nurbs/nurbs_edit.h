@@ -13,13 +13,13 @@
 // Models that are computed from curves need the latter, since clusters and textures in saved scenes rely on it. Not for
 // surfaces with trims or projected curves
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam = false);
-void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map, bool movesSeam = false);
-int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
+void vn_nurbsSrfReverse(VN_NurbsSrf *srf, bool inU, bool inV, int32_t *map, bool movesSeam = false);
+bool vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
 int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point); // after a reversal that keeps the seam
 
 // Like VN_nurbsCrvKnotInsert, but *u becomes the value of the inserted knot
-int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, int32_t *map);
-int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map);
+bool vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, bool correct, int32_t *map);
+bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map);
 
 // Describe the same shape with the knots of `to`, which has the same order or one more, and may be open where the shape
 // was closed. They take over the knots of `to`; if they fail, they free them, return false and change nothing else.

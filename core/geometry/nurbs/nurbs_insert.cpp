@@ -9,7 +9,7 @@
 // at the rim of de Boor's triangle at this parameter: the left side, the last level computed, and the right side.
 
 // Snaps *u to an existing knot and limits *times. Returns false if no knot can be inserted
-static bool canInsert(const VN_NurbsDir &dir, double *u, int *times, int correct)
+static bool canInsert(const VN_NurbsDir &dir, double *u, int *times, bool correct)
 {
     if (!vn_nurbsDirFilled(dir) || !(*u > dir.start - NURBS_SAME && *u < dir.end + NURBS_SAME))
         return false;
@@ -93,18 +93,18 @@ static void takeKnots(VN_NurbsDir &dir, double *knots, int span, double u, int t
     vn_nurbsDirSetRange(&dir);
 }
 
-int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, int32_t *map)
+bool vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, bool correct, int32_t *map)
 {
     VN_NurbsDir &dir = curve->dir;
     if (!canInsert(dir, u, &times, correct))
-        return 0;
+        return false;
 
     VN_NurbsPoint *points = VN_nurbsPointsAllocate(dir.noPoints + times);
     double *knots = vn_knotsAllocate(dir.noKnots + times);
     if (!points || !knots) {
         free(points);
         free(knots);
-        return 0;
+        return false;
     }
 
     const Insertion insertion = {vn_NurbsSpan(dir, *u), times, dir.noPoints};
@@ -117,7 +117,7 @@ int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, i
     curve->points = points;
     curve->uniformity = 2;
     takeKnots(dir, knots, insertion.at.span, *u, times);
-    return 1;
+    return true;
 }
 
 int VN_nurbsCrvKnotInsert(__VN_NurbsCrv *curve, double u, int times, int correct)
@@ -125,12 +125,12 @@ int VN_nurbsCrvKnotInsert(__VN_NurbsCrv *curve, double u, int times, int correct
     return vn_nurbsCrvInsert(curve, &u, times, correct, VN_gblIndex);
 }
 
-int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map)
+bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map)
 {
     const bool inU = direction == 0;
     VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
-    if (!canInsert(dir, u, &times, 1))
-        return 0;
+    if (!canInsert(dir, u, &times, true))
+        return false;
 
     const int lines = (inU ? srf->vDir : srf->uDir).noPoints;
     const int64_t total = int64_t(lines) * (dir.noPoints + times);
@@ -139,7 +139,7 @@ int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int
     if (!points || !knots) {
         free(points);
         free(knots);
-        return 0;
+        return false;
     }
 
     // A row or column of control points starts at line x lineStep, and its points are `stride` apart.
@@ -160,7 +160,7 @@ int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int
     srf->uniformity = 2;
     takeKnots(dir, knots, insertion.at.span, *u, times);
     VN_nurbsSrfDisposeLines(srf);
-    return 1;
+    return true;
 }
 
 int VN_nurbsSrfKnotInsert(VN_NurbsSrf *srf, double u, int times, int direction)

@@ -15,7 +15,7 @@ bool vn_nurbsKnotsUsable(const VN_NurbsDir &dir)
     return dir.knots[vn_firstKnot(dir)] < dir.knots[vn_lastKnot(dir)];
 }
 
-int vn_nurbsDirValid(const VN_NurbsDir *dir)
+bool vn_nurbsDirValid(const VN_NurbsDir *dir)
 {
     return vn_nurbsKnotsUsable(*dir) && dir->start < dir->end &&
            dir->start >= dir->knots[vn_firstKnot(*dir)] && dir->end <= dir->knots[vn_lastKnot(*dir)];

@@ -100,7 +100,7 @@ static void reverseTrimLine(VN_trimLine *line)
     VN_trmCvrRve(line);
 }
 
-void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map, bool movesSeam)
+void vn_nurbsSrfReverse(VN_NurbsSrf *srf, bool inU, bool inV, int32_t *map, bool movesSeam)
 {
     const VN_NurbsDir &u = srf->uDir, &v = srf->vDir;
     reversePoints(srf->points, u.noPoints, v.noPoints, inU ? &u : nullptr, inV ? &v : nullptr, map,
@@ -142,11 +142,11 @@ void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)
 
 // --- exchanging U and V
 
-int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
+bool vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
 {
     VN_NurbsPoint *points = VN_nurbsPointsAllocate(srf->noPoints);
     if (!points)
-        return 0;
+        return false;
 
     const int columns = srf->uDir.noPoints, rows = srf->vDir.noPoints;
     for (int i = 0; i < srf->noPoints; ++i) {
@@ -174,7 +174,7 @@ int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
         exchange(trim);
         reverseTrimLine(trim->trimLine);
     });
-    return 1;
+    return true;
 }
 
 int VN_nurbsSrfSwapUV(VN_NurbsSrf *srf)

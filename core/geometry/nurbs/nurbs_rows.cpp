@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <stdlib.h>
-#include <utility>
 
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/point_numbers.h"
+#include "core/system/temporary_value.h"
 
 // Deleting rows and columns of a surface, which changes its shape.
 
@@ -51,10 +51,10 @@ int VN_nurbsSrfDeleteRow(VN_NurbsSrf *srf, int point, int column)
     --dir.noKnots;
     --dir.noPoints;
 
-    const int trims = std::exchange(srf->noTrims, 0), projs = std::exchange(srf->noProjs, 0);
-    VN_knotsSrfReparametrization(srf);
-    srf->noTrims = trims;
-    srf->noProjs = projs;
+    {
+        const TemporaryValue trims(srf->noTrims, 0), projs(srf->noProjs, 0);
+        VN_knotsSrfReparametrization(srf);
+    }
     stretchCurvesOn(srf, uBefore, vBefore);
     return 1;
 }

@@ -68,7 +68,7 @@ void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **firs
         return;
 
     __VN_NurbsCrv *whole = *first;
-    vn_nurbsCrvInsert(whole, &u, whole->dir.order - 1, 1, nullptr);
+    vn_nurbsCrvInsert(whole, &u, whole->dir.order - 1, true, nullptr);
     const int at = pointAt(whole->dir, u), count = whole->dir.noPoints;
     *first = whole->dir.closed ? curvePiece(*whole, at, count + 1) : curvePiece(*whole, 0, at + 1);
     if (!whole->dir.closed)
@@ -86,8 +86,8 @@ void vn_nurbsCrvClamp(__VN_NurbsCrv *curve)
         flags.push_back(curve->points[i].flags);
 
     double start = curve->dir.start, end = curve->dir.end;
-    vn_nurbsCrvInsert(curve, &start, curve->dir.order - 1, 1, nullptr);
-    vn_nurbsCrvInsert(curve, &end, curve->dir.order - 1, 1, nullptr);
+    vn_nurbsCrvInsert(curve, &start, curve->dir.order - 1, true, nullptr);
+    vn_nurbsCrvInsert(curve, &end, curve->dir.order - 1, true, nullptr);
     const int count = pointAt(curve->dir, end) - pointAt(curve->dir, start) + 1;
     __VN_NurbsCrv *inside = curvePiece(*curve, pointAt(curve->dir, start), count);
     if (!inside)

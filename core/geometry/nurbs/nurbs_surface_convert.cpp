@@ -154,6 +154,6 @@ VN_Mesh *vn_nurbsSurfaceMesh(VN_NurbsSrf *srf, bool textured)
 
     VN_meshUpdate(mesh.get());
     VN_meshInitVertexColors(mesh.get());
-    vn_meshCloseSeams(mesh.get(), 0);
+    vn_meshCloseSeams(mesh.get(), false);
     return mesh.release();
 }

@@ -1,5 +1,4 @@
 #include <stdlib.h>
-#include <utility>
 
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/render_triangle.h"
@@ -7,6 +6,7 @@
 #include "core/geometry/trim/tessellation.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 
 // An untrimmed surface becomes a grid of vertices with two triangles in each cell. Each sample in U is a row: there,
@@ -230,10 +230,8 @@ void VN_nurbs2Triangle(VN_NurbsSrf *, VN_NurbsSrf *srf, __VN_Material **mat, int
         return;
     }
 
-    const int uBefore = std::exchange(srf->uNoStep, uSteps), vBefore = std::exchange(srf->vNoStep, vSteps);
+    const TemporaryValue u(srf->uNoStep, uSteps), v(srf->vNoStep, vSteps);
     TriangulateTrimmedNurbsSrf(srf, mat, elem, nbVrt, nbTri, vrt, tri, 0, nullptr);
-    srf->uNoStep = uBefore;
-    srf->vNoStep = vBefore;
 }
 
 int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf)

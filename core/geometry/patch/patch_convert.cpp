@@ -53,7 +53,7 @@ VN_Mesh *vn_patchMesh(VN_Patch *patch, bool textured)
     VN_meshUpdate(mesh.get());
     VN_meshInitVertexColors(mesh.get());
     const vn_IgnoreIndexTables aside;
-    vn_meshCloseSeams(mesh.get(), 1);
+    vn_meshCloseSeams(mesh.get(), true);
     return mesh.release();
 }
 

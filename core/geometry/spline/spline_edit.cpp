@@ -6,6 +6,7 @@
 #include "core/geometry/point_numbers.h"
 #include "core/geometry/spline.h"
 #include "core/system/matrix.h"
+#include "core/system/temporary_value.h"
 
 void VN_splineInverse(VN_Spline *spline)
 {
@@ -42,8 +43,8 @@ void vn_splineToggleClosed(VN_Spline *spline)
     if (spline->phantom && windowed) {
         // Paths don't number the phantom keys, so nothing is notified. `phantom` is cleared so that VN_splineTouch
         // doesn't place them too early.
-        const int path = std::exchange(spline->path, 0);
-        const int16_t phantom = std::exchange(spline->phantom, int16_t(0));
+        const TemporaryValue path(spline->path, 0);
+        const TemporaryValue phantom(spline->phantom, 0);
         if (spline->closed) {
             VN_splineDeletePoint(spline, spline->nbKey - 1);
             VN_splineDeletePoint(spline, 0);
@@ -51,8 +52,6 @@ void vn_splineToggleClosed(VN_Spline *spline)
             VN_splineAddPoint(spline, 0, &VN_origin);
             VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
         }
-        spline->phantom = phantom;
-        spline->path = path;
     }
     VN_splineTouch(spline);
 }

@@ -8,7 +8,7 @@ static VN_Vector between(const VN_Vector &from, const VN_Vector &to, float t)
     return from + t * (to - from);
 }
 
-int vn_splineSplit(VN_Spline *spline, int segment, float t)
+bool vn_splineSplit(VN_Spline *spline, int segment, float t)
 {
     VN_Vector p[4];
     vn_splineSegmentPoints(spline, segment, p);
@@ -22,11 +22,11 @@ int vn_splineSplit(VN_Spline *spline, int segment, float t)
         const VN_Vector point = between(p[0], p[3], t);
         VN_SplineKey *key = VN_splineAddPoint(spline, segment + 1, &point);
         if (!key)
-            return 0;
+            return false;
         key->constraint = VN_HANDLES_FREE;
         key->segment = VN_SEGMENT_STRAIGHT;
         VN_splineTouch(spline);
-        return 1;
+        return true;
     }
 
     // De Casteljau's algorithm, which also gives the control points of both halves.
@@ -35,7 +35,7 @@ int vn_splineSplit(VN_Spline *spline, int segment, float t)
     const VN_Vector point = between(ab, bc, t);
     VN_SplineKey *key = VN_splineAddPoint(spline, segment + 1, &point);
     if (!key)
-        return 0;
+        return false;
 
     key->inHandle = ab;
     key->outHandle = bc;
@@ -46,7 +46,7 @@ int vn_splineSplit(VN_Spline *spline, int segment, float t)
 
     // VN_splineAddPoint updated lengths and path keys before the handles were set.
     VN_splineTouch(spline);
-    return 1;
+    return true;
 }
 
 int splineRefinement(VN_Spline *spline, float u)

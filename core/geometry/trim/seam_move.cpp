@@ -74,7 +74,7 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
     }
 }
 
-static int moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
+static bool moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
 {
     std::vector<MovedOutline> parts;
     addParts(*srf, seam, false, &parts);
@@ -163,15 +163,15 @@ static bool moveProjected(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsC
     return true;
 }
 
-int vn_moveSeam(VN_NurbsSrf *srf, int inV, int spans)
+bool vn_moveSeam(VN_NurbsSrf *srf, bool inV, int spans)
 {
     const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
     if (!dir.closed || !vn_nurbsDirValid(&dir) || (srf->noTrims < 1 && srf->noProjs < 1))
-        return 1;
+        return true;
     const int ahead = (spans % dir.noPoints + dir.noPoints) % dir.noPoints;
-    const NewSeam seam = {inV != 0, (dir.knots[ahead] - dir.start) / (dir.end - dir.start)};
+    const NewSeam seam = {inV, (dir.knots[ahead] - dir.start) / (dir.end - dir.start)};
     if (!(seam.at > 0.0 && seam.at < 1.0))
-        return 1;
+        return true;
 
     VN_nurbsSrfDisposeLines(srf);
     bool done = srf->noTrims < 1 || moveTrims(srf, seam);

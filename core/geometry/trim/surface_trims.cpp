@@ -109,20 +109,20 @@ static VN_NurbsCompCrv *newTrim(const VN_NurbsSrf &srf, const vn_RegionLoop &loo
     return vn_trimLoop(srf, loop, styles);
 }
 
-int vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
-                    const std::vector<vn_CurveStyle> &styles)
+bool vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
+                     const std::vector<vn_CurveStyle> &styles)
 {
     const int count = isWholeSurface(loops) ? 0 : int(loops.size());
     auto **trims = static_cast<VN_NurbsCompCrv **>(VN_calloc(unsigned(count), sizeof(VN_NurbsCompCrv *)));
     if (!trims && count > 0)
-        return 0;
+        return false;
 
     const auto isOld = [&](int i) { return loops[i].whole >= 0 && loops[i].whole < srf->noTrims; };
     for (int i = 0; i < count; ++i)
         if (!isOld(i) && !(trims[i] = newTrim(*srf, loops[i], styles))) {
             std::for_each(trims, trims + i, [](VN_NurbsCompCrv *&trim) { VN_nurbsCompDispose(&trim); });
             free(trims);
-            return 0;
+            return false;
         }
     for (int i = 0; i < count; ++i)
         if (isOld(i))
@@ -133,5 +133,5 @@ int vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
     srf->noTrims = count;
     srf->autoBorder = 0;
     srf->flags |= VN_NURBS_TRIMS_ON_BORDER | VN_NURBS_CHANGED;
-    return 1;
+    return true;
 }

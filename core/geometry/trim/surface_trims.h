@@ -25,10 +25,10 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
                                            vn_KnownOutlines *known = nullptr);
 
 // Like VN_nurbsTrimTrim, for many cuts into the same surface
-int vn_nurbsTrimNext(Trim *trim, vn_KnownOutlines *known);
+bool vn_nurbsTrimNext(Trim *trim, vn_KnownOutlines *known);
 
 // Replaces the trims. `styles` are those of vn_surfaceOutlines, followed by those of further sources. A loop that is a
-// whole trim keeps its curves. If the only loop is the border, there are no trims. 0: no memory, and the surface is
+// whole trim keeps its curves. If the only loop is the border, there are no trims. False: no memory, and the surface is
 // unchanged
-int vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
-                    const std::vector<vn_CurveStyle> &styles);
+bool vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
+                     const std::vector<vn_CurveStyle> &styles);

@@ -192,7 +192,7 @@ static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &imag
     return composite;
 }
 
-static int project(Trim *trim)
+static bool project(Trim *trim)
 {
     std::vector<VN_NurbsCompCrv *> added;
     for (const CurveOrient *image : includedImages(*trim))
@@ -217,7 +217,7 @@ static int project(Trim *trim)
     srf->projs = all;
     srf->noProjs = int(old + added.size());
     srf->flags |= VN_NURBS_STALE;
-    return 1;
+    return true;
 }
 
 // --- trimming
@@ -276,8 +276,8 @@ static std::vector<vn_Outline> cuttingOutlines(const VN_NurbsSrf &srf,
     return allOutlines();
 }
 
-static int cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images, vn_CurveStyle style,
-               trimOpType operation, vn_KnownOutlines *known = nullptr)
+static bool cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images, vn_CurveStyle style,
+                trimOpType operation, vn_KnownOutlines *known = nullptr)
 {
     std::vector<vn_CurveStyle> styles;
     const std::vector<vn_Outline> kept = vn_surfaceOutlines(*srf, &styles, known);
@@ -292,7 +292,7 @@ static int cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images,
         loops = vn_combineRegions(kept, inside, trimOpUnion, smallest);
     if (loops.empty()) {
         vn_printMessage(VN_SEVERITY_ERROR, "Nothing would be left of the surface: it stays.");
-        return 0;
+        return false;
     }
     return vn_replaceTrims(srf, loops, styles);
 }
@@ -313,7 +313,7 @@ static std::vector<CurveOrient> imagesOf(const VN_NurbsSrf &srf, const std::vect
     return images;
 }
 
-int vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<Points> &lines, trimOpType operation)
+bool vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<Points> &lines, trimOpType operation)
 {
     const std::vector<CurveOrient> images = imagesOf(*srf, lines);
     std::vector<const CurveOrient *> all;
@@ -376,7 +376,7 @@ int vn_intersectTrimLines(VN_TrimStatus *status)
 
     // The lines are applied one after the other to a copy, since a later one may be refused.
     VN_NurbsSrf *trimmed = VN_nurbsSrfCopy(srf);
-    int done = trimmed != nullptr;
+    bool done = trimmed != nullptr;
     for (size_t i = 0; done && i < lines.size(); ++i)
         done = vn_nurbsTrimByLines(trimmed, {lines[i]}, operation);
     if (done) {
@@ -390,10 +390,10 @@ int vn_intersectTrimLines(VN_TrimStatus *status)
     return !done;
 }
 
-int vn_nurbsTrimNext(Trim *trim, vn_KnownOutlines *known)
+bool vn_nurbsTrimNext(Trim *trim, vn_KnownOutlines *known)
 {
     if (!trim || (!trim->orientList && !vn_nurbsTrimPreview(trim)))
-        return 0;
+        return false;
     return trim->surfaceOp == surfaceOpProject
                ? project(trim)
                : cut(trim->srf, includedImages(*trim), styleOf(*trim), trim->trimOp, known);

@@ -70,5 +70,5 @@ void vn_nurbsTrimShowPreview(Trim *trim, int show); // sets whether `shape` draw
 int VN_nurbsTrimTrim(Trim *trim);
 
 // Trims by given loops in (u, v), which have the inside on their left. They may cross seams
-int vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<std::vector<VN_Dpoint2D>> &lines,
-                        trimOpType operation);
+bool vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<std::vector<VN_Dpoint2D>> &lines,
+                         trimOpType operation);

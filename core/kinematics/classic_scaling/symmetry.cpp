@@ -7,8 +7,9 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/manipulation.h"
+#include "core/system/temporary_value.h"
 
-static bool isUniform(__VN_Model *model, int branch)
+static bool isUniform(__VN_Model *model, bool branch)
 {
     if (!vn_isUniform(model->cScl))
         return false;
@@ -19,7 +20,7 @@ static bool isUniform(__VN_Model *model, int branch)
     return true;
 }
 
-static __VN_Model *copyAlone(__VN_Model *model, int branch)
+static __VN_Model *copyAlone(__VN_Model *model, bool branch)
 {
     __VN_Model *copy = VN_modelCopyNode(model, 1);
     if (copy && branch && model->son)
@@ -38,7 +39,7 @@ static __VN_Model *copyPlacement(const __VN_Model *model)
 }
 
 // Returns a copy with null models in place of all ancestors: the topmost one, or null if memory runs out
-static __VN_Model *copyWithAncestors(__VN_Model *model, int branch)
+static __VN_Model *copyWithAncestors(__VN_Model *model, bool branch)
 {
     __VN_Model *top = copyAlone(model, branch);
     for (const __VN_Model *above = model->father; top && above; above = above->father) {
@@ -59,11 +60,8 @@ static __VN_Model *copyWithAncestors(__VN_Model *model, int branch)
 __VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int branch)
 {
     if (isUniform(*model, branch)) {
-        const int32_t mode = VN_glbManip.scaleMode;
-        VN_glbManip.scaleMode = VN_MANIP_UNI;
-        __VN_Model *mirrored = VN_modelSymmetry(*model, plane, branch);
-        VN_glbManip.scaleMode = mode;
-        return mirrored;
+        const TemporaryValue uniform(VN_glbManip.scaleMode, VN_MANIP_UNI);
+        return VN_modelSymmetry(*model, plane, branch);
     }
     // Nothing above can shear it. The caller finds the keys only at the model itself.
     if (!(*model)->father)

@@ -94,16 +94,16 @@ class Curve
 };
 } // namespace
 
-// Converts a direction to a unit vector in the world. 0: it has no length
-static int tellWorld(const __VN_Model *curve, VN_Vector direction, VN_Vector *tangent)
+// Converts a direction to a unit vector in the world. False: it has no length
+static bool tellWorld(const __VN_Model *curve, VN_Vector direction, VN_Vector *tangent)
 {
     const VN_Vector world = vn_alongRows(direction, vn_geometryPlacement(curve));
     const float size = length(world);
     if (!(size > 0.0f))
-        return 0;
+        return false;
 
     *tangent = {world.x / size, world.y / size, world.z / size};
-    return 1;
+    return true;
 }
 
 tangent_data *vn_tanConstrCreateData()

@@ -34,23 +34,23 @@ static VN_Vector underFather(const __VN_Model *model, VN_Vector direction)
 }
 
 // roll: a turn about the model's X axis before. Only that angle contains it, since a formula may replace the angle.
-static int turn(__VN_Model *model, const float rotation[4][4], float roll = 0.0f)
+static bool turn(__VN_Model *model, const float rotation[4][4], float roll = 0.0f)
 {
     VN_Vector angles = VN_origin;
     VN_matrixExtractXyzRotation(rotation, &angles);
     angles.x = std::remainder(angles.x + roll, 2 * std::numbers::pi_v<float>);
     VN_modelSetRotation(model, &angles, VN_SELECT_BRANCH, 0);
-    return 1;
+    return true;
 }
 
 // Turns the model so that its Y axis points along the normal
-static int stand(__VN_Model *model, VN_Vector x, VN_Vector normal, float roll)
+static bool stand(__VN_Model *model, VN_Vector x, VN_Vector normal, float roll)
 {
     x = underFather(model, x);
     normal = underFather(model, normal);
     float rotation[4][4], own[4][4];
     if (!VN_matrixAlignYAxes(&x, &normal, rotation))
-        return 0;
+        return false;
 
     VN_matrixYRotation(roll, own);
     VN_matrixMultiply(own, rotation, rotation);

@@ -1,7 +1,6 @@
 // Updates what depends on the items that the user moves, at each step of the mouse, without evaluating the whole scene.
 
 #include <optional>
-#include <utility>
 
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
@@ -25,6 +24,7 @@
 #include "core/model/history/hand_values.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/temporary_value.h"
 #include "platform/gl/devices.h"
 
 // --- building the list
@@ -207,11 +207,11 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     if (!VN_glbManip.interactiveUpdate)
         return;
 
-    VN_cusInteractiveEdit = 1;
+    const TemporaryValue editing(VN_cusInteractiveEdit, 1);
     selectWithSons(dict);
     VN_UpdList &list = dict->localUpdList;
     vn_updListSetCurrent(&list);
-    VN_glbAnim.constraintUpdating = 1;
+    const TemporaryValue updating(VN_glbAnim.constraintUpdating, 1);
     vn_endEditedRelations(&list);
     vn_exprTakeBack(&list);
 
@@ -237,8 +237,6 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     vn_noteSurfaces(&list);
     if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(dict);
-    VN_glbAnim.constraintUpdating = 0;
-    VN_cusInteractiveEdit = 0;
 }
 
 void vn_updateAfterCommand()
@@ -246,7 +244,6 @@ void vn_updateAfterCommand()
     if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0))
         return;
     // Otherwise the curves below a selected root would undo poses that aren't saved as keys.
-    const int32_t followsCurves = std::exchange(VN_glbManip.interactiveFcvUpdate, 0);
+    const TemporaryValue withoutCurves(VN_glbManip.interactiveFcvUpdate, 0);
     VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
-    VN_glbManip.interactiveFcvUpdate = followsCurves;
 }

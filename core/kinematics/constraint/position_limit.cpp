@@ -96,15 +96,15 @@ void vn_poslimSetDefault(VN_RelPosLimData *limit)
     limit->isAreaBox = 1;
 }
 
-int vn_poslimApply(const VN_RelPosLimData *entered)
+bool vn_poslimApply(const VN_RelPosLimData *entered)
 {
     vn_poslimDefaults = *entered;
     if (!entered->isRefWorld)
-        return 1;
+        return true;
 
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (VN_grafNodeIsSelected(node) && vn_graftypeIsModel(node->type))
             VN_itemSetConstraint(node->data, node->type, node->data, node->type, VN_REL_POSITION_LIMIT);
-    return 0;
+    return false;
 }

@@ -173,7 +173,7 @@ int VN_constraintRelaxFromData(void *item, VN_GrafType type)
     const __VN_Elem *elem = vn_elementOf(model);
     for (int id = VN_REL_DEFAULT_GRAVITY; id <= VN_REL_DYNAMIC_OBSTACLE; ++id)
         for (const __VN_Elem *moved :
-             vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_TRANSFO, id, chapters::models))
+             vn_relationSources(vn_currentDict(), elem, VN_RELGR_TRANSFO, id, chapters::models))
             if (__VN_Model *owner = vn_modelOf(moved); owner && owner->consList)
                 released = VN_dynaConstraintRelaxFromData(owner, model);
     return released;

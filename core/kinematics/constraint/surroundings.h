@@ -25,12 +25,12 @@ inline const float (*vn_geometryPlacement(const __VN_Model *model))[4]
     return model->latdep ? model->latdep->gmat : model->gmat;
 }
 
-// The position of a model in the space of another model's geometry. 0: that model is scaled to 0 along an axis
-inline int vn_placeSeenFrom(const __VN_Model *geometry, const __VN_Model *model, float inverse[4][4],
-                            VN_Vector *place)
+// The position of a model in the space of another model's geometry. False: that model is scaled to 0 along an axis
+inline bool vn_placeSeenFrom(const __VN_Model *geometry, const __VN_Model *model, float inverse[4][4],
+                             VN_Vector *place)
 {
     if (!vn_placementInverse(vn_geometryPlacement(geometry), inverse))
-        return 0;
+        return false;
     VN_vectorMultiplyMatrix(&model->gtrs, inverse, place, 1);
-    return 1;
+    return true;
 }

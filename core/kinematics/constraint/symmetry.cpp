@@ -195,7 +195,7 @@ struct Mirror {
 };
 } // namespace
 
-static VN_Vector mirroredPosition(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, int local)
+static VN_Vector mirroredPosition(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, bool local)
 {
     if (!mirror.axes)
         return mirror.point(local ? reference->trans : reference->gtrs);
@@ -216,7 +216,7 @@ static VN_Vector mirroredPosition(const Mirror &mirror, __VN_Model *model, __VN_
 
 // Mirrors the rotation of the reference, and applies it to the rotation that the model had when the constraint was
 // made.
-static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, int local,
+static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, bool local,
                                   const VN_RelSymmData *data)
 {
     float turn[4][4], start[4][4], across[4][4], result[4][4];

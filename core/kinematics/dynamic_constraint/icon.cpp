@@ -70,7 +70,7 @@ __VN_Model *VN_dynaConstraintGet(int type, int select)
     return model;
 }
 
-VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, int scaled)
+VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, bool scaled)
 {
     // Uses gmat, since gscl loses the sign of a scaling under classic scaling.
     const float *row = scaled ? icon->gmat[axis] : icon->grot[axis];

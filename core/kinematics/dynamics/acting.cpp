@@ -41,12 +41,12 @@ static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, std
         }
 }
 
-// 0: the model has no surface
-static int addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::vector<vn_Patch> &patches)
+// False: the model has no surface
+static bool addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::vector<vn_Patch> &patches)
 {
     const vn_MeshPtr mesh(VN_modelConvertToMesh(model));
     if (!mesh)
-        return 0;
+        return false;
 
     VN_meshTriangulate(mesh.get(), 1);
     const double side = model->gscl.x * model->gscl.y * model->gscl.z < 0 ? -1 : 1;
@@ -66,7 +66,7 @@ static int addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::v
                                across * (side / size),
                                size / 2});
     }
-    return 1;
+    return true;
 }
 
 // The surfaces of a joint are those of the models attached to it, or of its bone; a dynamic model has those of all its
@@ -104,7 +104,7 @@ static VN_Dvector gravityOf(const __VN_Model *model, bool *own)
             (entry->type != VN_DYNCONS_GRAVITY && (entry->type != VN_DYNCONS_DEF_GRAVITY || *own)))
             continue;
         *own |= entry->type == VN_DYNCONS_GRAVITY;
-        sum += vn_constraintDirection(entry->model, nullptr, 1, 1);
+        sum += vn_constraintDirection(entry->model, nullptr, 1, true);
         ++count;
     }
     return toDouble(count ? sum * (1.0f / float(count)) : sum);
@@ -226,7 +226,7 @@ void vn_gatherForces(vn_ActedBody &acted)
     addForce(body, centre, acted.gravity * body.mass);
     for (const __VN_DynaConstrInfo *entry : acted.forces) {
         if (entry->type == VN_DYNCONS_FORCE)
-            addForce(body, centre, toDouble(vn_constraintDirection(entry->model, nullptr, 1, 1)));
+            addForce(body, centre, toDouble(vn_constraintDirection(entry->model, nullptr, 1, true)));
         else if (entry->type == VN_DYNCONS_WIND || entry->type == VN_DYNCONS_FAN)
             blow(acted, Wind(*entry));
     }

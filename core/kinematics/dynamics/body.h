@@ -82,15 +82,15 @@ inline __VN_Model *vn_bodyOfJoint(const __VN_Model *joint)
     return body;
 }
 
-int vn_modelIsSolid(const __VN_Model *model); // a surface, mesh or metaball, which can have a mass
+bool vn_modelIsSolid(const __VN_Model *model); // a surface, mesh or metaball, which can have a mass
 
 void vn_dynaPropertiesRemove(__VN_Model *model); // also from the other models of its body
 
 // Makes `child` a part of the parent's body again, for undo; asks no questions
 void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child);
 
-// 1: the body of a joint, or a skin, which moves with its skeleton. Such models aren't simulated by themselves
-int vn_isMovedByChain(const __VN_Model *model);
+// True: the body of a joint, or a skin, which moves with its skeleton. Such models aren't simulated by themselves
+bool vn_isMovedByChain(const __VN_Model *model);
 
 // Calls visit(model) for `start`, its later siblings, and all models below these, until it returns false. In a group,
 // the next body ends the walk, also if it is deeper in the hierarchy

@@ -16,12 +16,13 @@
 #include "core/system/progress.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/user.h"
 
 // ---- Runs
 
 // Removes old results. A run from the start removes all, since segments and positions may have changed.
-static void clearFormerRun(int fromStart)
+static void clearFormerRun(bool fromStart)
 {
     vn_eachChain([=](__VN_GrafNode *, __VN_Model *chain) {
         int first, last;
@@ -50,20 +51,21 @@ void vn_simulateSegmentLaunch(int fromStart)
         VN_displayStatusMessage("Current frame is >= than all end transitions");
 
     VN_sceneUpdate(VN_frameToSec(first));
-    vn_dynaSimulationSetup(first, 1, fromStart);
+    vn_prepareSegments(first, fromStart);
     const VN_KeepThreads threads;
-    VN_glbAnim.simulating = 1;
-    VN_showActivity();
-    VN_frameCurrent = first;
-    while (VN_frameCurrent < last && !vn_simulationStopped()) {
-        VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
-        ++VN_frameCurrent;
-        vn_user().showScene();
+    {
+        const TemporaryValue simulating(VN_glbAnim.simulating, 1);
+        VN_showActivity();
+        VN_frameCurrent = first;
+        while (VN_frameCurrent < last && !vn_simulationStopped()) {
+            VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+            ++VN_frameCurrent;
+            vn_user().showScene();
+        }
+        vn_dynaRunningFlagsClear();
+        vn_dynaMeshesForget();
+        VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last frame that was evaluated
     }
-    vn_dynaRunningFlagsClear();
-    vn_dynaMeshesForget();
-    VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last frame that was evaluated
-    VN_glbAnim.simulating = 0;
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // shows the frame as it will be played
     // Runs key an end where the film ends. It stays there when the film becomes longer.
     if (end < VN_frameEnd)
@@ -87,7 +89,7 @@ void vn_stabilizeLaunch()
         return;
 
     const float time = VN_frameToSec(VN_frameCurrent);
-    vn_dynaSimulationSetup(VN_frameCurrent, 0, 1);
+    vn_prepareStabilizing(VN_frameCurrent);
     switchRoles(time, true);
     std::vector<__VN_Model *> chains;
     vn_eachChain([&](__VN_GrafNode *, __VN_Model *chain) {
@@ -110,7 +112,7 @@ void vn_stabilizeLaunch()
 
 // Calls visit(chain) until it returns false. Each node is shown as unselected during its call.
 template <class Visit>
-static int eachSelectedChain(Visit visit)
+static bool eachSelectedChain(Visit visit)
 {
     std::vector<std::pair<__VN_GrafNode *, __VN_Model *>> selected;
     vn_eachChain([&](__VN_GrafNode *node, __VN_Model *chain) {
@@ -118,11 +120,8 @@ static int eachSelectedChain(Visit visit)
             selected.emplace_back(node, chain);
     });
     for (const auto &[node, chain] : selected) {
-        const VN_SelectState state = node->selected;
-        node->selected = VN_SELECTED_NOT;
-        const bool goOn = visit(chain);
-        node->selected = state;
-        if (!goOn)
+        const TemporaryValue unselected(node->selected, VN_SELECTED_NOT);
+        if (!visit(chain))
             break;
     }
     return !selected.empty();
@@ -170,16 +169,15 @@ static bool mayLoseSimulations()
 
 void vn_doOperationDynamics(int operation)
 {
-    enum { SWITCH_OFF = 4, SWITCH_ON, CLEAR, CLEAR_WITH_TRANSITIONS };
-    if (operation >= CLEAR && !mayLoseSimulations())
+    if (operation >= VN_DYNA_CLEAR && !mayLoseSimulations())
         return;
     eachSelectedChain([=](__VN_Model *chain) {
-        if (operation == SWITCH_OFF || operation == SWITCH_ON) {
-            chain->chnVars->freeze = operation == SWITCH_OFF;
+        if (operation == VN_DYNA_SWITCH_OFF || operation == VN_DYNA_SWITCH_ON) {
+            chain->chnVars->freeze = operation == VN_DYNA_SWITCH_OFF;
             return true;
         }
         VN_dynaSimulationDispose(chain, 1);
-        if (operation == CLEAR_WITH_TRANSITIONS)
+        if (operation == VN_DYNA_CLEAR_ALL)
             vn_dynaTransitionsClear(chain);
         return true;
     });

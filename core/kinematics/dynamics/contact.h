@@ -76,8 +76,8 @@ int vn_dynaEvaluateContactStability(__VN_Model *body, VN_SurfOfContact *record, 
                                     VN_Vector *exitPoint);
 
 // The same for other contacts. All obstacles that the body touches count together, such as two bricks below a third one
-int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
-                       VN_Vector force);
+bool vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
+                        VN_Vector force);
 
 // The point at which the ground acts in an impact, in the axes of the body, like `normal`: below the centre of mass, so
 // that the body doesn't turn; the mean of the contact points if they aren't around that point

@@ -219,7 +219,7 @@ static std::vector<VN_Vector> commonCorners(const vn_PlacedShape &own, const vn_
 
 // The contact point is the mean of these corners. It is cached as long as both bodies move in the same way.
 static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __VN_Model *part,
-                     __VN_Model *body, const __VN_Model *obstacle, int addPoint, VN_SurfOfContact *record)
+                     __VN_Model *body, const __VN_Model *obstacle, bool addPoint, VN_SurfOfContact *record)
 {
     float place[4][4];
     VN_Vector out = {};

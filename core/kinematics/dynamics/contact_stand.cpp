@@ -160,17 +160,18 @@ static bool areAllRound(const std::vector<VN_Vector> &ways, VN_Vector normal)
     return gap < float(M_PI) + 0.05f;
 }
 
-int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry, VN_Vector force)
+bool vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry,
+                        VN_Vector force)
 {
     const Ground ground = groundOf(chain, body, *entry);
     const VN_Vector push = vn_directionOutOf(vn_axesOfChain(chain), force);
     const float press = -dot(push, ground.normal);
     if (ground.points.empty() || !(press > 0.01f * length(push)))
-        return 0;
+        return false;
     const VN_Vector centre = vn_bodyToWorld(chain, body, vn_centreOfMass(body));
     const float height = dot(centre - ground.points[0], ground.normal);
     if (isEdge(ground, entry->surfContact->depth, height))
-        return 0;
+        return false;
 
     // The body is stable if there is support in all directions around the point where the line of its weight meets the
     // ground.

@@ -23,6 +23,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector.h"
 
 // ---- Keys
@@ -140,13 +141,9 @@ static bool isAnimated(const __VN_Model *model)
 // Evaluates only the model and what it depends on, using the sorted list for it. The simulation itself doesn't advance.
 static void evaluateAt(int frame, float time)
 {
-    const int simulating = std::exchange(VN_glbAnim.simulating, 0),
-              customLock = std::exchange(VN_glbAnim.customLock, 1),
-              current = std::exchange(VN_frameCurrent, frame);
+    const TemporaryValue simulating(VN_glbAnim.simulating, 0), customLock(VN_glbAnim.customLock, 1),
+        current(VN_frameCurrent, frame);
     VN_updListUpdate(&vn_currentDict()->localUpdList, time);
-    VN_glbAnim.simulating = simulating;
-    VN_glbAnim.customLock = customLock;
-    VN_frameCurrent = current;
 }
 
 static vn_MovingObstacle motionOf(__VN_Model *model, const std::set<const void *> &bodies, float time,

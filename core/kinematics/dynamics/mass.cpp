@@ -1,7 +1,6 @@
 // Computes mass and inertia of bodies from their geometry and density.
 
 #include <algorithm>
-#include <utility>
 
 #include "core/construction/model_mesh.h"
 #include "core/geometry/mesh.h"
@@ -16,6 +15,7 @@
 #include "core/model/model.h"
 #include "core/model/scaling.h"
 #include "core/qstretch/quick_stretch.h"
+#include "core/system/temporary_value.h"
 
 // Gives flat models some volume, too.
 static constexpr double SMALLEST_VOLUME = 0.005;
@@ -119,10 +119,8 @@ static Solid solidMesh(VN_Mesh *mesh, const Box &box)
 // Uses one step per span, so that the display quality of a surface doesn't change its mass.
 static double volumeOfSurface(__VN_Model *model, const Box &box, int32_t &uStep, int32_t &vStep)
 {
-    const int32_t u = std::exchange(uStep, 1), v = std::exchange(vStep, 1);
+    const TemporaryValue u(uStep, 1), v(vStep, 1);
     VN_Mesh *mesh = vn_modelShownMesh(model);
-    uStep = u;
-    vStep = v;
     const double volume = mesh ? solidMesh(mesh, box).amount : 0;
     VN_meshDispose(&mesh);
     return volume;

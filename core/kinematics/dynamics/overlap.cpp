@@ -50,13 +50,13 @@ vn_ContactShape vn_surfaceShape(VN_Mesh *mesh)
     return {vn_MeshPtr(mesh)};
 }
 
-int vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4])
+bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4])
 {
     float back[4][4];
     if (!vn_placementInverse(to.place, back))
-        return 0;
+        return false;
     VN_matrixMultiply(from.place, back, place);
-    return 1;
+    return true;
 }
 
 // Adds a corner unless it is there, from this index on. Two polygons share each point at which an edge is cut.

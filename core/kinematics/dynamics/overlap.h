@@ -41,8 +41,8 @@ struct vn_PlacedShape {
     float place[4][4]; // matrix to the world
 };
 
-// Computes a matrix from the axes of one shape to those of another. 0: `to` is scaled to 0 along an axis
-int vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4]);
+// Computes a matrix from the axes of one shape to those of another. False: `to` is scaled to 0 along an axis
+bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4]);
 
 // All in the axes of the surface
 struct vn_Overlap {

@@ -55,12 +55,22 @@ int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, i
     return model->father || !model->son || !alone; // or its children would lose the model that is simulated
 }
 
-const char *vn_dynaRefusal(__VN_Model *model, VN_SelectState state, int copy)
+static const char *whyNot(__VN_Model *model, VN_SelectState state, bool copy)
 {
     if (!vn_modelHasBodies(model) || VN_dynaPhyPropsValidateCopyDelete(model, state, copy))
         return nullptr;
     return model->phyProps ? "The physical properties wouldn't be valid any more."
                            : "Bodies in this group prevent it: \"Cut\" takes them out.";
+}
+
+const char *vn_dynaCopyRefusal(__VN_Model *model, VN_SelectState state)
+{
+    return whyNot(model, state, true);
+}
+
+const char *vn_dynaDeleteRefusal(__VN_Model *model, VN_SelectState state)
+{
+    return whyNot(model, state, false);
 }
 
 // Removes the records that only the top of a chain has.
@@ -111,7 +121,7 @@ void vn_dynaBecomePartAgain(const __VN_Model *parent, __VN_Model *child)
 
 // ---- Adding properties
 
-static void becomeChain(__VN_Model *model, int posLock)
+static void becomeChain(__VN_Model *model, bool posLock)
 {
     vn_dynaGiveBodyRecords(model);
     if (!model->chnVars)
@@ -139,16 +149,16 @@ void VN_dynaPhyPropsSetNewRoot(__VN_Model *model)
         joint = joint->father;
     if (!chain)
         return;
-    becomeChain(model, 0);
+    becomeChain(model, false);
     VN_dynachnvarCopy(chain->chnVars, model->chnVars, 1);
     if (joint)
         VN_dynajntpropCopy(joint->jntInfo, model->jntInfo);
 }
 
-static int refuse(const char *line1, const char *line2, const char *line3)
+static bool refuse(const char *line1, const char *line2, const char *line3)
 {
     VN_dialogRequest(line1, line2, line3, "Cancel");
-    return 0;
+    return false;
 }
 
 int vn_dynaConfigurationCheck(__VN_Model *model)
@@ -189,7 +199,7 @@ int vn_dynaConfigurationCheck(__VN_Model *model)
             return refuse("An invalid configuration would", "result from this setting", "");
     }
     if (model == top && !vn_isMovedByChain(model))
-        becomeChain(model, 0);
+        becomeChain(model, false);
     else if (!model->phyProps)
         model->phyProps = VN_dynamatterAllocate();
     return 1;

@@ -13,12 +13,12 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/model/history.h"
 
-int vn_isMovedByChain(const __VN_Model *model)
+bool vn_isMovedByChain(const __VN_Model *model)
 {
     return (model->father && vn_bodyOfJoint(model->father) == model) || vn_modelIsSkin(model);
 }
 
-int vn_modelIsSolid(const __VN_Model *model)
+bool vn_modelIsSolid(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_MESH ||
            model->type == VN_MODELTYPE_METABALL || model->type == VN_MODELTYPE_NURBS_SURFACE;

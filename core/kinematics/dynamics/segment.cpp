@@ -27,6 +27,7 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 
 // ---- Transitions
 
@@ -43,11 +44,11 @@ bool vn_dynaStartsAt(const __VN_Model *chain, const fcurve *transitions, float t
            transitions->keys[vars.transKey].time <= time + 0.0001f;
 }
 
-int vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time)
+bool vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time)
 {
     const __VN_DynaChnVars *vars = chain->chnVars;
     if (VN_glbAnim.simulating && vars && vn_dynaStartsAt(chain, transitions, time))
-        return 0;
+        return false;
     const bool hasRun = !vars || vars->simExist || (VN_glbAnim.simulating && !vars->freeze);
     const auto isIn = [=](float at) { return VN_fcurveIntegerValue(transitions, at, 1, 1) == 1; };
     // The last simulated frame sets the keys of the frame after it, which is often the last one of the film.
@@ -136,12 +137,10 @@ __VN_Model *vn_dynamicsHolder(__VN_Model *chain)
     return end ? end : chain;
 }
 
-static void keyAlgorithm(__VN_Model *chain, int frame, int dynamic)
+static void keyAlgorithm(__VN_Model *chain, int frame, bool dynamic)
 {
-    const int former = VN_frameCurrent;
-    VN_frameCurrent = frame;
+    const TemporaryValue now(VN_frameCurrent, frame);
     VN_savekeyModel(chain, VN_FCV_MODEL_ALGORITHM, float(dynamic), 0);
-    VN_frameCurrent = former;
 }
 
 // Removes the existing end of the segment at a time, since a run adds an end to the last segment.
@@ -329,6 +328,16 @@ void vn_dynaSimulationSetup(int frame, int segment, int reset)
         VN_dynachnGeometryUpdate(chain);
         VN_dynachnObstacleBoundingUpdate(chain);
     });
+}
+
+void vn_prepareSegments(int frame, bool fromRest)
+{
+    vn_dynaSimulationSetup(frame, 1, fromRest);
+}
+
+void vn_prepareStabilizing(int frame)
+{
+    vn_dynaSimulationSetup(frame, 0, 1);
 }
 
 void vn_dynaRunningFlagsClear()

@@ -14,10 +14,10 @@ struct fcurve;
 
 fcurve *vn_dynaTransitionCurve(__VN_Model *chain); // null: the chain has no transitions
 
-// Whether a simulation moves the chain at this time, in seconds. 0: animation, constraints and nails do, as they also do
-// in segments that no run has reached yet. In the frame in which a run begins to simulate the chain, they place it once
-// more
-int vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time);
+// Whether a simulation moves the chain at this time, in seconds. False: animation, constraints and nails do, as they
+// also do in segments that no run has reached yet. In the frame in which a run begins to simulate the chain, they place
+// it once more
+bool vn_dynaIsSimulatedAt(const __VN_Model *chain, fcurve *transitions, float time);
 
 // Whether the run that is under way has to begin a segment of the chain now
 bool vn_dynaStartsAt(const __VN_Model *chain, const fcurve *transitions, float time);
@@ -33,10 +33,12 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame);
 enum vn_Transition { VN_TRANSITION_REFUSED, VN_TRANSITION_START, VN_TRANSITION_END };
 vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame);
 
-// Prepares a run that starts at a frame, for which the scene must have been evaluated. reset 1: all bodies start at
-// rest, even if a former simulation left them in motion
-void vn_dynaSimulationSetup(int frame, int segment, int reset);
-void vn_dynaRunningFlagsClear(); // call it after a run
+// Prepare a run that starts at a frame, for which the scene must have been evaluated: of chains with a segment at this
+// frame, or of all chains until they rest
+void vn_prepareSegments(int frame, bool fromRest); // false: bodies start as a former simulation left them
+void vn_prepareStabilizing(int frame);             // from rest
+void vn_dynaSimulationSetup(int frame, int segment, int reset); // the work of both
+void vn_dynaRunningFlagsClear();                                // call it after a run
 
 // Sets kineInfo to the motion that a simulation left at a frame. 0: there is none
 int VN_simulatedValuesGet(__VN_Model *model, int frame);

@@ -426,15 +426,15 @@ bool vn_simulationStopped()
     return isStopped;
 }
 
-int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration,
-                        const std::vector<vn_MovingObstacle> &obstacles)
+bool vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration,
+                         const std::vector<vn_MovingObstacle> &obstacles)
 {
     std::vector<__VN_Model *> chains;
     for (__VN_Model *model : models)
         if (vn_firstBody(model))
             chains.push_back(model);
     if (chains.empty())
-        return 1;
+        return true;
 
     // The result depends on the order of the chains, since the first of two touching bodies moves first. Sorting by
     // name gives the same order after a scene was saved and loaded.
@@ -449,10 +449,10 @@ int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration
         VN_showActivity();
         if (vn_simulationStopped()) {
             frame.write();
-            return 0;
+            return false;
         }
         frame.stride(done, std::min(STRIDE, vars.nbStep - done), vars.nbStep);
     }
     frame.write();
-    return 1;
+    return true;
 }

@@ -48,7 +48,7 @@ struct vn_MovingObstacle {
 void vn_simulationBegins();
 bool vn_simulationStopped(); // whether the user has stopped it since then, by the right mouse button or Escape
 
-// Simulates one frame. 0: the user stopped it, and the models stay where they were at that moment. Obstacles that
+// Simulates one frame. False: the user stopped it, and the models stay where they were at that moment. Obstacles that
 // aren't listed don't move, or move with a body
-int vn_simulateTogether(const std::vector<__VN_Model *> &chains, double duration,
-                        const std::vector<vn_MovingObstacle> &obstacles = {});
+bool vn_simulateTogether(const std::vector<__VN_Model *> &chains, double duration,
+                         const std::vector<vn_MovingObstacle> &obstacles = {});

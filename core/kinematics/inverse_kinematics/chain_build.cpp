@@ -105,7 +105,7 @@ static __VN_Model *beginChain(__VN_Model *root)
     return joint;
 }
 
-static __VN_Model *addEffector(__VN_Model *leaf, int is3D)
+static __VN_Model *addEffector(__VN_Model *leaf, bool is3D)
 {
     __VN_Model *effector = addPart("eff", leaf, {});
     if (!effector)
@@ -128,7 +128,7 @@ __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vec
     return vn_chainAddBone(model, is3D, byPosition, v, length, constraint, SHORTEST_BONE);
 }
 
-__VN_Model *vn_chainAddBone(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
+__VN_Model *vn_chainAddBone(__VN_Model *model, bool is3D, bool byPosition, VN_Vector v, float length,
                             VN_IKCnsType constraint, float shortest)
 {
     __VN_Model *leaf = model ? findLeaf(model) : nullptr;

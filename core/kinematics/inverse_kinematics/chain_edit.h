@@ -7,7 +7,7 @@ struct VN_Vector;
 struct __VN_Model;
 
 // Adds a joint like VN_chainAddJoint, which refuses bones below 0.2 units. Here the caller sets that limit.
-__VN_Model *vn_chainAddBone(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
+__VN_Model *vn_chainAddBone(__VN_Model *model, bool is3D, bool byPosition, VN_Vector v, float length,
                             VN_IKCnsType constraint, float shortest);
 
 // Moving joints by hand. The chain stays connected, so its bones change their lengths.

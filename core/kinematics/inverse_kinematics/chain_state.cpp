@@ -29,7 +29,7 @@ void VN_modelSpecialUpdateSonState(__VN_Model *parent, __VN_Model *son)
 
     VN_Vector size = son->gscl;
     if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) {
-        size = VN_glbManip.scaleMode == 1 ? son->cScl : VN_Vector{1, 1, 1};
+        size = VN_glbManip.scaleMode == VN_MANIP_UNI ? son->cScl : VN_Vector{1, 1, 1};
         son->cVec = son->gtrs;
     }
     float scaling[4][4];

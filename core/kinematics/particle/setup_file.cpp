@@ -103,11 +103,11 @@ void vn_particleSetupWrite(FILE *file, const VN_ParticleStatus *setup)
     fputs("End\n", file);
 }
 
-int vn_particleSetupSaveAs(const char *path, const VN_ParticleStatus *setup)
+bool vn_particleSetupSaveAs(const char *path, const VN_ParticleStatus *setup)
 {
     NewFile target(path);
     if (!target.file())
-        return 0;
+        return false;
 
     vn_particleSetupWrite(target.file(), setup);
     return target.keep();

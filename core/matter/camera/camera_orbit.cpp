@@ -111,7 +111,7 @@ void VN_camDolly(VN_ElemDict *dict, __VN_Elem *elem, float distance)
 
 // ---- Fit
 
-static bool isFramed(const __VN_Elem *elem, int selectedOnly)
+static bool isFramed(const __VN_Elem *elem, bool selectedOnly)
 {
     const __VN_GrafNode *node = elem->grafNode;
     return elem->deleteState == VN_ELEM_LIVE && elem->data && node && vn_graftypeIsModel(node->type) &&

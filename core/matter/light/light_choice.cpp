@@ -31,17 +31,17 @@ static void put(light *lig, const __VN_Model *model, bool in)
     lig->selectiveList[index] = in;
 }
 
-int vn_lightChooseModel(light *lig, __VN_Model *model, int in)
+bool vn_lightChooseModel(light *lig, __VN_Model *model, bool in)
 {
     if (!lig->selective)
-        return 0;
+        return false;
     if (in && vn_lightHolds(lig, model)) // a second relation would be too many
-        return 1;
+        return true;
 
-    put(lig, model, in != 0);
+    put(lig, model, in);
     if (in)
         VN_edModelSetLigSelection(lig, model);
     else
         VN_edModelRemoveLigSelection(lig, model);
-    return 1;
+    return true;
 }

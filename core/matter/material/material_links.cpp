@@ -88,7 +88,7 @@ void vn_projectUvTexture(__VN_Model *model, const __VN_Material *material, int p
     texture->method = VN_T2D_UV;
 }
 
-static void resetUvTexture(__VN_Model *model, int index, int ask)
+static void resetUvTexture(__VN_Model *model, int index, bool ask)
 {
     if (model->type != VN_MODELTYPE_MESH || !findUvTexture(model, index))
         return;
@@ -166,14 +166,14 @@ int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int rela
 }
 
 // The order matters for undo: the material must be restored before the model uses it.
-int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material)
+bool vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material)
 {
     const __VN_Elem *elem = vn_elementOf(material);
     const bool isLast =
         vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS) == std::vector{model};
     const int index = findMaterial(model, material);
     if (index < 0 || (index == 0 && model->nbMtrl > 1))
-        return 0;
+        return false;
 
     vn_modelSaveHistoryMaterials(model);
     if (isLast)
@@ -181,7 +181,7 @@ int vn_modelRemoveMaterial(__VN_Model *model, __VN_Material *material)
     VN_materialDisassociate(model, material, 1, 1);
     if (!VN_materialStillUsed(material))
         VN_edDisposeMaterial(material, 1);
-    return 1;
+    return true;
 }
 
 void vn_modelSetMaterials(__VN_Model *model, std::span<__VN_Material *const> materials)

@@ -59,7 +59,7 @@ static bool lookTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
            moveTheSame(dict, a, b) && haveTexturesThatMoveTheSame(dict, *one, *other);
 }
 
-static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
+static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, bool selectedOnly)
 {
     return elem->deleteState == VN_ELEM_LIVE && !hasExpressions(dict, elem) &&
            !(selectedOnly && elem->grafNode && elem->grafNode->selected == VN_SELECTED_NOT);
@@ -71,7 +71,7 @@ static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_El
 {
     std::vector<const __VN_Elem *> found;
     for (const __VN_Elem *model :
-         vn_relatedElems(dict, material, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models))
+         vn_relationSources(dict, material, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models))
         for (const int forward : {0, 1})
             if (!vn_relatedElems(dict, model, forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
                                  chapters::models)
@@ -83,7 +83,7 @@ static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_El
 // Stores in each element's workFlag the index of the element that it merges into, its own if it stays. Of three similar
 // materials the first and the last may differ too much, so all are compared with the first one. Returns the number of
 // materials that will go.
-static int group(VN_ElemDict *dict, const VN_ElemList &materials, int selectedOnly)
+static int group(VN_ElemDict *dict, const VN_ElemList &materials, bool selectedOnly)
 {
     std::vector<__VN_Elem *> candidates;
     std::vector<std::vector<const __VN_Elem *>> counted;
@@ -162,7 +162,7 @@ static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
             continue;
         __VN_Material *survivor = vn_materialOf(materials.elems[elem->workFlag]);
         for (__VN_Elem *user :
-             vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models)) {
+             vn_relationSources(dict, elem, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models)) {
             __VN_Model *model = vn_modelOf(user);
             if (!model || !model->mtrl)
                 continue;

@@ -306,7 +306,7 @@ class PictureMove
             if (known != sharedCopies.end()) {
                 now[i] = known->copy;
             } else {
-                now[i] = vn_materialCopyWithTextures(material, lookOwner, model, true);
+                now[i] = vn_materialCopyWithTextures(material, lookOwner, model, VN_WITH_ANIMATION);
                 put(now[i], places[i]);
                 if (sharing)
                     sharedCopies.push_back({material, places[i], now[i]});
@@ -357,7 +357,7 @@ class PictureMove
         tellOfSons(PICTURES);
         if (isShared) {
             leaveToSons(lookOwner, PICTURES);
-            useCopies(model, lookOwner, PICTURES, true);
+            useCopies(model, lookOwner, PICTURES, VN_WITH_ANIMATION);
         }
         __VN_LclMap *picture = model->txt;
         for (const TexturePosition &place : places) {
@@ -376,7 +376,7 @@ class PictureMove
         tellOfSons(SOLID);
         if (!isOnlyMine(lookOwner, SOLID) || nbUsers(lookOwner->txt3D) > 1) {
             leaveToSons(lookOwner, SOLID);
-            useCopies(model, lookOwner, SOLID, true);
+            useCopies(model, lookOwner, SOLID, VN_WITH_ANIMATION);
         }
         put(model->txt3D, place);
     }

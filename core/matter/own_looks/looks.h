@@ -4,6 +4,7 @@
 #include <stdint.h>
 #include <vector>
 
+#include "core/matter/appearance_copy.h"
 #include "core/matter/own_looks.h"
 #include "core/system/vector.h"
 
@@ -44,7 +45,7 @@ Pictures picturesOf(const __VN_Model *model);
 void assign(__VN_Model *model, const Materials &materials);
 void assign(__VN_Model *model, const Pictures &pictures);
 void assign(__VN_Model *model, __VN_Texture3D *solid);
-void useCopies(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind, bool moves);
+void useCopies(__VN_Model *model, const __VN_Model *lookOwner, LookKind kind, vn_CopyExtent extent);
 
 // All owners are found before: an instance that has got a material no longer inherits the rest.
 void useLooksOf(__VN_Model *model, const LookOwners &lookOwners, bool copies);

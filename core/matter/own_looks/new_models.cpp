@@ -66,9 +66,9 @@ void vn_meshTakeProjections(VN_Mesh *part, const __VN_Model *model, __VN_Model *
 static void paintOver(__VN_Material *material, const vn_Look &look, __VN_Model *made)
 {
     for (__VN_LclMap *over : picturesOf(look.painted))
-        vn_materialAddTexture(material, vn_textureCopyInScene(over, made, true));
+        vn_materialAddTexture(material, vn_textureCopyInScene(over, made, VN_WITH_ANIMATION));
     if (look.filled && !material->texture3D)
-        vn_texture3Dlassociate(material, vn_textureCopyInScene(look.filled->txt3D, true));
+        vn_texture3Dlassociate(material, vn_textureCopyInScene(look.filled->txt3D, VN_WITH_ANIMATION));
 }
 
 // Keeps a solid texture in its place in the world. False: it can't follow
@@ -85,7 +85,8 @@ static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_
 
 void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCopy how)
 {
-    const bool moves = how != VN_LOOKS_OF_NOW, byCorners = how == VN_LOOKS_BY_CORNERS;
+    const vn_CopyExtent extent = how == VN_LOOKS_OF_NOW ? VN_WITHOUT_ANIMATION : VN_WITH_ANIMATION;
+    const bool byCorners = how == VN_LOOKS_BY_CORNERS;
     if (looks.empty() || (!looks[0].owner && !byCorners))
         return;
 
@@ -93,7 +94,7 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
     bool isAnyLeft = false;
     for (const vn_Look &look : looks) {
         __VN_Material *copy = look.material
-                                  ? vn_materialCopyWithTextures(look.material, look.owner, made, moves)
+                                  ? vn_materialCopyWithTextures(look.material, look.owner, made, extent)
                                   : vn_materialCopyInScene(&VN_defaultMaterial);
         VN_materialAssociate(made, copy, 1, 0, VN_T2D_UV);
         if (!byCorners)
@@ -116,7 +117,7 @@ void vn_copyLooks(const std::vector<vn_Look> &looks, __VN_Model *made, vn_LookCo
     for (const LookKind kind : {PICTURES, SOLID})
         if (const __VN_Model *lookOwner = kind == PICTURES ? looks[0].painted : looks[0].filled;
             lookOwner && !byCorners)
-            useCopies(made, lookOwner, kind, moves);
+            useCopies(made, lookOwner, kind, extent);
 }
 
 void vn_showPart(__VN_Model *piece, bool alongV, float first, float last)

@@ -87,14 +87,14 @@ static void goOnWithCopy(__VN_Model *model, const __VN_LclMap *picture,
 {
     const __VN_Model *owner = lookOwnerOf(model, MATERIALS), *painted = lookOwnerOf(model, PICTURES);
     if (holds(picturesOf(painted), picture))
-        useCopies(model, painted, PICTURES, true);
+        useCopies(model, painted, PICTURES, VN_WITH_ANIMATION);
     const Materials former = materialsOf(owner);
     Materials now = former;
     for (__VN_Material *&material : now)
         if (holds(chainOf(material->texture2D), picture)) {
             __VN_Material *&copy = (*copies)[material];
             if (!copy)
-                copy = vn_materialCopyWithTextures(material, owner, model, true);
+                copy = vn_materialCopyWithTextures(material, owner, model, VN_WITH_ANIMATION);
             material = copy;
         }
     if (now != former)

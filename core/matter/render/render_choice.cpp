@@ -46,7 +46,7 @@ VN_Camera *VN_getRenderCamera(int verbose)
     return ofScene;
 }
 
-static VN_Camera *cameraOf(int batch)
+static VN_Camera *cameraOf(bool batch)
 {
     return batch ? VN_procData->camera : VN_getRenderCamera(0);
 }

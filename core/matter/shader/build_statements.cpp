@@ -40,7 +40,8 @@ template <typename Take> static void forEachBuild(VN_CustomShader *only, int kin
 }
 
 template <typename PathOf>
-static int writeFiles(VN_CustomShader *only, int kind, const char *title, const char *word, const PathOf &pathOf)
+static bool writeFiles(VN_CustomShader *only, int kind, const char *title, const char *word,
+                       const PathOf &pathOf)
 {
     VN_mrpipeFPRINTF("\n\n#---- Generation of '%s' statements\n", title);
 
@@ -112,10 +113,10 @@ static std::vector<std::string> wordsOf(int kind)
     return words;
 }
 
-static int append(const char *option, const std::vector<std::string> &values, char ***words, int *count)
+static bool append(const char *option, const std::vector<std::string> &values, char ***words, int *count)
 {
     if (values.empty())
-        return 1;
+        return true;
 
     std::vector<char *> all = {const_cast<char *>(option)};
     for (const std::string &value : values)

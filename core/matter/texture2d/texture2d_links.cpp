@@ -63,7 +63,7 @@ void VN_texture2DSetDirty(__VN_LclMap *texture)
 
 // Chains. Models and materials store them in the same way: the first texture, the current one and their count.
 
-int vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture)
+bool vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture)
 {
     while (first && first != texture)
         first = first->next;

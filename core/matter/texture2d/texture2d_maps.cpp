@@ -49,11 +49,11 @@ static glb_map *newEntry(const __VN_LclMap &texture)
 }
 
 // Finds or makes the entry for the texture's `fileName`.
-static int takeEntry(__VN_LclMap *texture)
+static bool takeEntry(__VN_LclMap *texture)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list || !texture->fileName)
-        return 0;
+        return false;
 
     glb_map *entry = list->mapList;
     while (entry && !shows(*entry, *texture))
@@ -62,14 +62,14 @@ static int takeEntry(__VN_LclMap *texture)
     if (!entry) {
         entry = newEntry(*texture);
         if (!entry)
-            return 0;
+            return false;
         entry->next = list->mapList;
         list->mapList = entry;
         VN_elemdictAddPicture(vn_currentDict(), texture->fileName, entry, 0);
     }
     ++entry->nbUsers;
     texture->mapEntry = entry;
-    return 1;
+    return true;
 }
 
 int VN_global2dMapInsert(__VN_LclMap *texture, int frame)
@@ -78,11 +78,11 @@ int VN_global2dMapInsert(__VN_LclMap *texture, int frame)
     return takeEntry(texture);
 }
 
-int vn_global2dMapUpdate(__VN_LclMap *texture, int frame)
+bool vn_global2dMapUpdate(__VN_LclMap *texture, int frame)
 {
     VN_setFileName(texture, frame);
     if (texture->mapEntry && texture->fileName && shows(*texture->mapEntry, *texture))
-        return 1;
+        return true;
 
     VN_global2dMapRemove(&texture->mapEntry);
     return takeEntry(texture);

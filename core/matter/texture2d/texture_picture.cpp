@@ -71,8 +71,8 @@ static bool samePreparation(const __VN_LclMap &a, const __VN_LclMap &b)
 }
 
 // The entry for the same preparation, else the first free one, else null.
-static VN_TxtCacheEntry *findEntry(VN_GraphicProps *props, const __VN_LclMap &texture, int border, int swap,
-                                   int tile, int rgb)
+static VN_TxtCacheEntry *findEntry(VN_GraphicProps *props, const __VN_LclMap &texture, bool border, bool swap,
+                                   bool tile, bool rgb)
 {
     const char *name = pictureName(texture);
     for (int i = 0; props && i < props->txtCacheCount; ++i) {
@@ -87,21 +87,21 @@ static VN_TxtCacheEntry *findEntry(VN_GraphicProps *props, const __VN_LclMap &te
     return nullptr;
 }
 
-// Returns 0 if there is no memory; the target then has no pixels.
-static int copyPicture(const VN_PictureRGBA &source, int rgb, VN_PictureRGBA *target)
+// Returns false if there is no memory; the target then has no pixels.
+static bool copyPicture(const VN_PictureRGBA &source, bool rgb, VN_PictureRGBA *target)
 {
     const int64_t bytes = int64_t(source.width) * source.height * (rgb ? 3 : 4);
     *target = source;
     target->pixels = static_cast<uint32_t *>(VN_malloc(bytes));
     if (!target->pixels)
-        return 0;
+        return false;
     memcpy(target->pixels, source.pixels, bytes);
 
-    return 1;
+    return true;
 }
 
 static void fillEntry(VN_TxtCacheEntry *entry, const VN_PictureRGBA &picture, const __VN_LclMap &texture,
-                      int border, int swap, int tile, int rgb)
+                      bool border, bool swap, bool tile, bool rgb)
 {
     const char *name = pictureName(texture);
     if (!name || !copyPicture(picture, rgb, &entry->picture))
@@ -119,22 +119,22 @@ static void fillEntry(VN_TxtCacheEntry *entry, const VN_PictureRGBA &picture, co
 
 // Reads the texture's picture, or the stand-in if it is missing. For a script, frameName gets the stand-in's name,
 // since it is read again for each frame; the user's picName stays.
-static int readOrNoIcon(__VN_LclMap *texture, VN_PictureRGBA *picture)
+static bool readOrNoIcon(__VN_LclMap *texture, VN_PictureRGBA *picture)
 {
     const bool isScript = texture->anim == VN_T2D_SCRIPT;
     const char *name = isScript ? texture->frameName : texture->picName;
     if (name && VN_pictureReadRGBA(name, picture))
-        return 1;
+        return true;
 
     const std::string standIn = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
-    const int read = VN_pictureReadRGBA(standIn.c_str(), picture);
+    const bool read = VN_pictureReadRGBA(standIn.c_str(), picture);
     if (isScript)
         VN_strSet(&texture->frameName, read ? standIn.c_str() : nullptr);
     return read;
 }
 
-// Replaces the old picture. Returns 0 if `made` is null.
-static int replace(VN_PictureRGBA **picture, VN_PictureRGBA *made)
+// Replaces the old picture. Returns false if `made` is null.
+static bool replace(VN_PictureRGBA **picture, VN_PictureRGBA *made)
 {
     VN_pictureDisposeRGBA(picture);
     *picture = made;
@@ -142,12 +142,12 @@ static int replace(VN_PictureRGBA **picture, VN_PictureRGBA *made)
     return made != nullptr;
 }
 
-static int cropAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
+static bool cropAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
 {
     const int16_t *u = texture.cropU, *v = texture.cropV;
     const int width = (*picture)->width, height = (*picture)->height;
     if (!texture.cropOn || (width == u[1] - u[0] + 1 && height == v[1] - v[0] + 1))
-        return 1;
+        return true;
 
     return replace(picture, VN_cropPic(*picture, {u[0], u[1], height - v[1], height - v[0]}));
 }
@@ -181,7 +181,7 @@ static void layTwice(VN_PictureRGBA **picture, __VN_LclMap *texture)
         clearGap(*picture, width, height, texture->uvSwap == 1);
 }
 
-VN_PictureRGBA *vn_picLayOut(const __VN_LclMap *texture, VN_PictureRGBA *picture, int tile)
+VN_PictureRGBA *vn_picLayOut(const __VN_LclMap *texture, VN_PictureRGBA *picture, bool tile)
 {
     if (tile)
         tileAsSet(&picture, *texture);
@@ -214,8 +214,8 @@ static VN_PictureRGBA *readTexture(__VN_LclMap *texture)
     return picture;
 }
 
-static VN_PictureRGBA *prepare(__VN_LclMap *texture, int border, int swap, int tile, int rgb, bool isTwice,
-                               VN_GraphicProps *props)
+static VN_PictureRGBA *prepare(__VN_LclMap *texture, bool border, bool swap, bool tile, bool rgb,
+                               bool isTwice, VN_GraphicProps *props)
 {
     VN_TxtCacheEntry *entry = findEntry(props, *texture, border, swap, tile, rgb);
     if (entry && entry->name) {
@@ -254,7 +254,7 @@ VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int t
     return prepare(texture, border, swap, tile, rgb, vn_textureHasSeam(*texture), props);
 }
 
-VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, int border, int tile, int rgb, VN_GraphicProps *props)
+VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, bool border, bool tile, bool rgb, VN_GraphicProps *props)
 {
-    return prepare(texture, border, 0, tile, rgb, false, props);
+    return prepare(texture, border, false, tile, rgb, false, props);
 }

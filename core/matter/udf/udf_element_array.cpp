@@ -17,6 +17,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/scene_text.h"
 #include "core/matter/udf.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/opensyst/custom_dialog.h"
@@ -52,7 +53,7 @@ static int isVisible(const char *name, VN_ElemDict *dict, int chapter)
 {
     const int index = VN_getElemId(name, dict, chapter);
     const __VN_Elem *elem = index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, index);
-    return elem && elem->dispState != 0;
+    return elem && elem->dispState != VN_SHOW_HIDDEN;
 }
 
 void VN_filterElemTokens(char **names, VN_ElemDict *dict, int chapter, int dropWhenTrue, VN_ElemNameTest test)

@@ -190,21 +190,21 @@ static void readDescription(__VN_UDF *instance, std::string_view text)
     vn_cusTrace("\t\t ... value[%s]\n", instance->description);
 }
 
-static int readEntries(__VN_UDF *instance, LineReader &lines, VN_ShaderChapInfo *info)
+static bool readEntries(__VN_UDF *instance, LineReader &lines, VN_ShaderChapInfo *info)
 {
     std::string_view line;
     do {
         if (!lines.next(&line)) {
             vn_cusTrace("\tError: EOF reached without _FILETYPE\n");
             vn_fileWasCut = true;
-            return 0;
+            return false;
         }
     } while (!line.starts_with("_FILETYPE"));
 
     while (lines.next(&line)) {
         vn_cusTrace("\tParsing [%.*s]\n", int(line.size()), line.data());
         if (line.starts_with("_END"))
-            return 1;
+            return true;
         if (line.starts_with("DATABASE"))
             readDatabase(instance, line.substr(8));
         else if (line.starts_with("NAME"))
@@ -219,23 +219,23 @@ static int readEntries(__VN_UDF *instance, LineReader &lines, VN_ShaderChapInfo 
 
     vn_cusTrace("\tError: EOF reached without _END\n");
     vn_fileWasCut = true;
-    return 0;
+    return false;
 }
 
-int vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *info)
+bool vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *info)
 {
     if (!instance || instance->internal || !path || !*path || !info)
-        return 0;
+        return false;
     if (access(path, R_OK) != 0) {
         const std::string message = "Shader Load Error: Cannot access [" + std::string(path) + "].";
         VN_displayStatusError(message.c_str());
         vn_cusTrace("%s\n", message.c_str());
-        return 0;
+        return false;
     }
     const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path), fclose);
     if (!file) {
         vn_cusTrace("\tError: Cannot open the parameter file for reading.\n");
-        return 0;
+        return false;
     }
 
     float version;
@@ -244,11 +244,11 @@ int vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *info
     VN_strSet(&instance->database, VN_cusShaderDbRoot_name);
     LineReader lines(file.get());
     if (!readEntries(instance, lines, info))
-        return 0;
+        return false;
 
     vn_udfDropValues(instance); // they are made from the text when they are first used
     free(instance->valuesText);
     instance->valuesText = VN_cusReadDataSection(file.get());
     vn_udfSetDirty(instance, 0);
-    return 1;
+    return true;
 }

@@ -2,6 +2,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/temporary_value.h"
 
 // Loops over brothers instead of recursing, since a model may have thousands of sons.
 void VN_removeTriangle(__VN_Model *model, int recurse)
@@ -41,9 +42,7 @@ int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precisi
         return 9;
 
     VN_removeTriangle(model, 0);
-    void *shown = model->definition;
-    model->definition = VN_modelGetData(model, geom, shape);
+    const TemporaryValue shown(model->definition, VN_modelGetData(model, geom, shape));
     VN_makeVertices(model, precision > 0 ? precision : -1);
-    model->definition = shown;
     return 0;
 }

@@ -96,8 +96,8 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
 static void leaveSelectiveLights(__VN_Model *model)
 {
     const __VN_Elem *elem = vn_elementOf(model);
-    for (__VN_Elem *source : vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
-                                             VN_REL_SELECTIVE_MODELS, chapters::lights)) {
+    for (__VN_Elem *source : vn_relationSources(vn_currentDict(), elem, VN_RELGR_PARAM,
+                                                VN_REL_SELECTIVE_MODELS, chapters::lights)) {
         light *lig = vn_lightOf(source);
         if (lig && lig->selectiveList && elem->index < lig->selectiveCount)
             lig->selectiveList[elem->index] = 0;
@@ -108,8 +108,8 @@ static void leaveSelectiveLights(__VN_Model *model)
 static void deleteSpeedControls(VN_GrafList *list, __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    for (const __VN_Elem *elem : vn_relatedElems(dict, vn_elementOf(model), 0, VN_RELGR_TRANSFO,
-                                                 VN_REL_VELOCITY_CONTROL, chapters::models)) {
+    for (const __VN_Elem *elem : vn_relationSources(dict, vn_elementOf(model), VN_RELGR_TRANSFO,
+                                                    VN_REL_VELOCITY_CONTROL, chapters::models)) {
         __VN_Model *control = vn_modelOf(elem);
         __VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr;
         if (!node)
@@ -152,7 +152,7 @@ static void leaveManipulation(const __VN_GrafNode *node)
         VN_glbManip.rotateMode = VN_MANIP_ADD;
     if (VN_glbManip.translateMode == VN_MANIP_REF) {
         VN_glbManip.translateMode = VN_MANIP_DRG;
-        VN_glbManip.inputKind = 4;
+        VN_glbManip.inputKind = VN_INPUT_DRAG;
     }
 }
 
@@ -290,7 +290,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     const int32_t role = model ? model->role : 0;
     if (canComeBack(node, role))
         vn_grafnodeSaveHistoryTies(node);
-    vn_schematicLeave(elem, 1);
+    vn_schematicLeave(elem, true);
 
     endEffects(node);
     VN_grafnodeCutConnections(node);

@@ -192,11 +192,11 @@ void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)
 
 // Models as boxes
 
-static void setBoxed(VN_GrafList *list, int boxed)
+static void setBoxed(VN_GrafList *list, bool boxed)
 {
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         __VN_Model *model = vn_modelOf(node);
-        if (!model || (model->bboxDisp != 0) == (boxed != 0))
+        if (!model || (model->bboxDisp != 0) == boxed)
             continue;
         model->bboxDisp = boxed;
         VN_modelTouchGeometry(model);
@@ -205,12 +205,12 @@ static void setBoxed(VN_GrafList *list, int boxed)
 
 void VN_boundGlAll(VN_GrafList *list)
 {
-    setBoxed(list, 1);
+    setBoxed(list, true);
 }
 
 void VN_unboundGlAll(VN_GrafList *list)
 {
-    setBoxed(list, 0);
+    setBoxed(list, false);
 }
 
 // Computes the bounding boxes of all that a master shows: its hierarchy, and the masters of instances in it.
@@ -248,7 +248,7 @@ void VN_toggleBoundGlSelected(VN_GrafList *list)
     }
 }
 
-int vn_modelHasSurface(const __VN_Model *model)
+bool vn_modelHasSurface(const __VN_Model *model)
 {
     switch (model->type) {
     case VN_MODELTYPE_PATCH:
@@ -256,9 +256,9 @@ int vn_modelHasSurface(const __VN_Model *model)
     case VN_MODELTYPE_MESH:
     case VN_MODELTYPE_META_SYSTEM:
     case VN_MODELTYPE_NURBS_SURFACE:
-        return 1;
+        return true;
     default:
-        return 0;
+        return false;
     }
 }
 
@@ -275,7 +275,7 @@ int vn_modelShowsLines(const __VN_Model *model)
     return isPlain && (!list || list->nullDisplay);
 }
 
-int vn_isControl(const __VN_Model *model)
+bool vn_isControl(const __VN_Model *model)
 {
     return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
 }

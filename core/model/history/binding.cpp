@@ -122,12 +122,12 @@ class SkinBindings : public State
 };
 } // namespace
 
-int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope)
+bool vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope)
 {
     if (!records() || !envelope || !VN_envelopSkelRoot(vn_modelOf(envelope)))
-        return 0;
+        return false;
     save(std::make_unique<Weights>(envelope));
-    return 1;
+    return true;
 }
 
 void vn_envelopeSaveHistoryColours(__VN_Model *skin)
@@ -140,9 +140,9 @@ void vn_envelopeSaveHistoryColours(__VN_Model *skin)
         saveFirst(std::make_unique<PointColours>(node));
 }
 
-void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch)
+void vn_envelopeReleaseDeleted(__VN_GrafNode *node, bool branch)
 {
-    auto holds = std::make_unique<SkinBindings>(node, branch != 0);
+    auto holds = std::make_unique<SkinBindings>(node, branch);
     holds->release();
     if (records() && !holds->isEmpty())
         save(std::move(holds));

@@ -151,7 +151,7 @@ class SavedFitting
     }
 
   private:
-    static int relationOf(int branch)
+    static int relationOf(bool branch)
     {
         return isCurve ? (branch ? VN_REL_BRANCH_CURVE_FITTING : VN_REL_NODE_CURVE_FITTING)
                        : (branch ? VN_REL_BRANCH_SURFACE_FITTING : VN_REL_NODE_SURFACE_FITTING);
@@ -182,7 +182,7 @@ class SavedLattices
             VN_latticeDispose(&lattice);
     }
 
-    void take(__VN_Model *model, int branch)
+    void take(__VN_Model *model, bool branch)
     {
         VN_Lattice **own = branch ? model->branchLat : model->nodeLat;
         for (int i = 0; i < (branch ? model->nbBranchLat : model->nbNodeLat); ++i)
@@ -197,7 +197,7 @@ class SavedLattices
         shown = model->curLat;
     }
 
-    bool isOf(__VN_Model *model, int branch) const
+    bool isOf(__VN_Model *model, bool branch) const
     {
         VN_Lattice **own = branch ? model->branchLat : model->nodeLat;
         const int count = branch ? model->nbBranchLat : model->nbNodeLat;
@@ -208,7 +208,7 @@ class SavedLattices
                                isSwitchOf(acting, model, relationOf(branch))));
     }
 
-    void apply(__VN_Model *model, int branch)
+    void apply(__VN_Model *model, bool branch)
     {
         VN_modelRemoveLattice(model, branch, 0);
         if (lattices.empty())
@@ -226,7 +226,7 @@ class SavedLattices
     }
 
   private:
-    static int relationOf(int branch) { return branch ? VN_REL_BRANCH_LATTICE : VN_REL_NODE_LATTICE; }
+    static int relationOf(bool branch) { return branch ? VN_REL_BRANCH_LATTICE : VN_REL_NODE_LATTICE; }
 
     std::vector<VN_Lattice *> lattices; // the active lattice and its keys
     std::vector<SwitchedCurve> curves;
@@ -309,10 +309,10 @@ void vn_modelSaveHistoryLattices(__VN_Model *model)
         save(std::make_unique<Deformers>(node));
 }
 
-int vn_modelSaveHistoryDeformers(__VN_GrafNode *node)
+bool vn_modelSaveHistoryDeformers(__VN_GrafNode *node)
 {
     if (!records() || !vn_modelOf(node))
-        return 0;
+        return false;
     save(std::make_unique<Deformers>(node));
-    return 1;
+    return true;
 }

@@ -641,27 +641,27 @@ std::unique_ptr<State> history::copyGeometry(const __VN_GrafNode *node)
     return std::make_unique<Geometry>(node);
 }
 
-static int saveGeometry(const __VN_GrafNode *node, bool withWeights)
+static bool saveGeometry(const __VN_GrafNode *node, bool withWeights)
 {
     const __VN_Model *model = vn_modelOf(node);
     if (!model->data || !model->data[0])
-        return 0;
+        return false;
     if (model->type == VN_MODELTYPE_METABALL) {
         save(std::make_unique<Ball>(node));
-        return 1;
+        return true;
     }
     if (model->type == VN_MODELTYPE_META_SYSTEM) {
         save(std::make_unique<BallSystem>(node));
-        return 1;
+        return true;
     }
     if (!vn_geometryKind(model->type))
-        return 0;
+        return false;
 
     auto geometry = std::make_unique<Geometry>(node, withWeights);
     if (!geometry->isWhole())
-        return 0;
+        return false;
     save(std::move(geometry));
-    return 1;
+    return true;
 }
 
 int vn_modelSaveHistoryVertices(__VN_GrafNode *node, std::span<const int32_t> moving)
@@ -678,13 +678,13 @@ int vn_modelSaveHistoryPoints(__VN_GrafNode *node)
     return vn_modelSaveHistoryVertices(node, {});
 }
 
-static int saveLattices(const __VN_GrafNode *node, int branch)
+static bool saveLattices(const __VN_GrafNode *node, int branch)
 {
     __VN_Model *model = vn_modelOf(node);
     if (!(branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model)))
-        return 0;
+        return false;
     save(std::make_unique<Lattices>(node, branch));
-    return 1;
+    return true;
 }
 
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target)

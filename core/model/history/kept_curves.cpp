@@ -141,7 +141,7 @@ static bool canCome(const fcurve *curve, const __VN_Elem *elem)
     const int relation = pathRelation(curve);
     return standsAlone(curve) ||
            (relation >= 0 &&
-            !vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relation, chapters::models)
+            !vn_relationTargets(vn_currentDict(), elem, VN_RELGR_TRANSFO, relation, chapters::models)
                  .empty());
 }
 

@@ -24,6 +24,7 @@
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/temporary_value.h"
 
 using namespace history;
 
@@ -155,9 +156,10 @@ class MaterialExistence : public State
         --material->deletedUsers;
         for (const auto &each : ties)
             each->restoreShaders(material);
-        const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // the material already has a unique name
-        vn_dbConvertMaterial2DB(material);
-        VN_uniqueNameFlag = former;
+        {
+            const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
+            vn_dbConvertMaterial2DB(material);
+        }
         for (const MaterialUser &owner : users)
             owner.putOn(material);
         for (const auto &each : ties)
@@ -184,9 +186,8 @@ class MaterialNode : public State
         const __VN_Elem *elem = vn_elementOf(material);
         if (!elem || elem->grafNode)
             return;
-        const int32_t former = std::exchange(VN_historyActive, 1); // its textures aren't saved again
+        const TemporaryValue unsaved(VN_historyActive, 1); // its textures aren't saved again
         VN_edDisposeMaterial(material, 1);
-        VN_historyActive = former;
     }
 
     bool exchange(Changes &) override
@@ -200,9 +201,7 @@ class MaterialNode : public State
             colour = elem->grafNode->colour;
             vn_materialRemoveNode(elem);
         } else if (elem) {
-            const auto former = std::exchange(VN_addInDictionary, 0);
-            __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
-            VN_addInDictionary = former;
+            __VN_GrafNode *node = newNodeOf(material, VN_GRAF_MATERIAL, false);
             VN_edElementSetDeleteFlag(elem, chapters::materials, index, 0, material, node, 0);
             elem->grafNode = node; // also for an element that was never deleted
             if (node)
@@ -292,16 +291,16 @@ void vn_materialSaveHistoryNode(__VN_Material *material)
         save(std::make_unique<MaterialNode>(node));
 }
 
-int vn_materialSaveHistoryDelete(__VN_Material *material)
+bool vn_materialSaveHistoryDelete(__VN_Material *material)
 {
     const __VN_Elem *elem = records() ? vn_elementOf(material) : nullptr;
     if (!elem || (commandIsOpen() && isNewObject(material)))
-        return 0; // made by the same command, so it needn't come back
+        return false; // made by the same command, so it needn't come back
     // The models are saved first, so that undo brings the material back before they use it.
     for (__VN_Model *model : vn_usersOf<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         vn_modelSaveHistoryMaterials(model);
     save(std::make_unique<MaterialExistence>(material, true));
-    return 1;
+    return true;
 }
 
 void history::saveNewMaterial(__VN_GrafNode *node)

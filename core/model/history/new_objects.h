@@ -16,6 +16,9 @@ bool commandIsOpen();
 void saveNewObjects(); // saves the objects that were noted since the last call
 void forgetNewObjects();
 
+// Returns a new node for an object that has its elements already
+__VN_GrafNode *newNodeOf(void *object, VN_GrafType type, bool isSelected);
+
 void saveExistence(__VN_GrafNode *node); // of a light, or of a model with all models below it
 void saveFirstParenting(__VN_GrafNode *child, __VN_GrafNode *father);
 void saveNewMaterial(__VN_GrafNode *node);

@@ -14,6 +14,7 @@
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
+#include "core/system/temporary_value.h"
 
 using namespace history;
 
@@ -67,21 +68,18 @@ class Existence : public State
     {
         if (ties && vn_modelOf(held))
             ties->restoreShaders(vn_modelOf(held));
-        // The old elements are still there, so the object gets no new ones.
-        const int former = std::exchange(VN_addInDictionary, 0);
-        __VN_GrafNode *node = VN_graflistAddData(
-            vn_currentGrafList(), held->data, held->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : held->type,
-            held->selected != VN_SELECTED_NOT);
-        VN_addInDictionary = former;
+        __VN_GrafNode *node =
+            newNodeOf(held->data, held->type == VN_GRAF_SPOT_INTEREST ? VN_GRAF_SPOT : held->type,
+                      held->selected != VN_SELECTED_NOT);
         if (!node)
             return;
 
         if (ties)
             ties->restoreLooks(node);
-        // Materials and textures already have unique names
-        const int named = std::exchange(VN_uniqueNameFlag, 0);
-        VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
-        VN_uniqueNameFlag = named;
+        {
+            const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // of materials and textures
+            VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
+        }
         free(std::exchange(held, nullptr));
         if (__VN_Model *root = vn_modelOf(node))
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
@@ -131,12 +129,18 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
     return 1;
 }
 
-int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node)
+bool vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node)
 {
     if (!records() || !node)
-        return 0;
+        return false;
     save(std::make_unique<Existence>(node, nullptr, false));
-    return 1;
+    return true;
+}
+
+__VN_GrafNode *history::newNodeOf(void *object, VN_GrafType type, bool isSelected)
+{
+    const TemporaryValue noElements(VN_addInDictionary, 0);
+    return VN_graflistAddData(vn_currentGrafList(), object, type, isSelected);
 }
 
 void history::saveExistence(__VN_GrafNode *node)

@@ -176,11 +176,11 @@ struct OnCurve {
     VN_Vector scaling, translation;
     float rotation;
 
-    static VN_SplFitting *of(__VN_Model *model, int branch)
+    static VN_SplFitting *of(__VN_Model *model, bool branch)
     {
         return branch ? VN_modelTreeSplineFitting(model) : VN_modelNodeSplineFitting(model);
     }
-    static void touch(VN_SplFitting *fitting, __VN_Model *model, int branch)
+    static void touch(VN_SplFitting *fitting, __VN_Model *model, bool branch)
     {
         VN_fittingUpdateMatrix(fitting);
         VN_splineFitTouch(model, branch);
@@ -190,11 +190,11 @@ struct OnCurve {
 struct OnSurface {
     VN_Vector scaling, translation, rotation;
 
-    static VN_PtchFitting *of(__VN_Model *model, int branch)
+    static VN_PtchFitting *of(__VN_Model *model, bool branch)
     {
         return branch ? VN_modelBranchPatchFitting(model) : VN_modelNodePatchFitting(model);
     }
-    static void touch(VN_PtchFitting *fitting, __VN_Model *model, int branch)
+    static void touch(VN_PtchFitting *fitting, __VN_Model *model, bool branch)
     {
         VN_pfittingUpdateMatrix(fitting);
         VN_patchFitTouch(model, branch);
@@ -252,12 +252,12 @@ class Deformation : public State
 };
 
 template <class Settings>
-int saveDeformation(const __VN_GrafNode *node, int branch)
+bool saveDeformation(const __VN_GrafNode *node, int branch)
 {
     if (!Settings::of(vn_modelOf(node), branch))
-        return 0;
+        return false;
     save(std::make_unique<Deformation<Settings>>(node, branch));
-    return 1;
+    return true;
 }
 
 } // namespace

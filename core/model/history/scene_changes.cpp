@@ -364,8 +364,8 @@ static std::vector<__VN_Model *> movedWith(__VN_Elem *elem, __VN_Model *model)
     if (vn_modelIsSkeletonPart(model) && root)
         for (__VN_Model *part = root->son; part && !vn_modelIsEffector(part); part = part->son)
             others.push_back(part);
-    for (const __VN_Elem *partner : vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO,
-                                                    VN_REL_SYMMETRY_CONSTRAINT, chapters::models))
+    for (const __VN_Elem *partner : vn_relationTargets(vn_currentDict(), elem, VN_RELGR_TRANSFO,
+                                                       VN_REL_SYMMETRY_CONSTRAINT, chapters::models))
         others.push_back(vn_modelOf(partner));
     return others;
 }

@@ -31,6 +31,7 @@
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 
 using namespace history;
@@ -443,19 +444,20 @@ class TextureExistence : public State
         }
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, Kind::graf))
             ties = std::make_unique<Ties>(node);
-        const int32_t former = std::exchange(VN_historyActive, 1); // the changes of takeOff() aren't saved
-        for (const TextureOwner &owner : all)
+        for (const TextureOwner &owner : all) {
+            const TemporaryValue unsaved(VN_historyActive, 1);
             owner.takeOff(texture);
-        VN_historyActive = former;
+        }
         Kind::detach(texture);
     }
 
     void putBack()
     {
         isGone = false;
-        const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // the texture already has a unique name
-        VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, 0);
-        VN_uniqueNameFlag = former;
+        {
+            const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
+            VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, 0);
+        }
         Kind::enter(texture);
         for (const TextureOwner &owner : owners)
             if (owner.isThere())
@@ -480,14 +482,14 @@ void saveTextureSet(const TextureOwner &owner)
 }
 
 template <class Kind>
-int saveDelete(typename Kind::Texture *texture)
+bool saveDelete(typename Kind::Texture *texture)
 {
     if (!commandIsOpen() || !records() || isNewObject(texture) || !Kind::elementOf(texture))
-        return 0;
+        return false;
     for (const TextureOwner &owner : ownersOf<Kind>(Kind::elementOf(texture)))
         saveTextureSet(owner);
     save(std::make_unique<TextureExistence<Kind>>(texture, true));
-    return 1;
+    return true;
 }
 
 } // namespace
@@ -536,12 +538,12 @@ void vn_materialSaveHistoryTextures(__VN_Material *material)
     saveTextureSet({nullptr, material});
 }
 
-int vn_textureSaveHistoryDelete(__VN_LclMap *texture)
+bool vn_textureSaveHistoryDelete(__VN_LclMap *texture)
 {
     return saveDelete<Kind2D>(texture);
 }
 
-int vn_textureSaveHistoryDelete(__VN_Texture3D *texture)
+bool vn_textureSaveHistoryDelete(__VN_Texture3D *texture)
 {
     return saveDelete<Kind3D>(texture);
 }

@@ -23,14 +23,14 @@
 #include "core/model/history/step.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 
 using namespace history;
 
-// Evaluates the scene at a frame, with the values that the user has set there, without drawing it
-static void evaluateAt(int frame, const std::optional<HandValues> &given)
+// Evaluates the scene with the values that the user has set at this frame, without drawing it
+static void evaluate(const std::optional<HandValues> &given)
 {
-    VN_frameCurrent = frame;
-    given ? given->evaluate() : VN_sceneFrameUpdate(frame);
+    given ? given->evaluate() : VN_sceneFrameUpdate(VN_frameCurrent);
 }
 
 static void showChanges(const Changes &changes, const std::optional<HandValues> &given)
@@ -70,9 +70,9 @@ static bool replay(const Step &step, bool forward, Changes &changes)
 static bool exchange(Step &step, bool redo, Changes &changes)
 {
     vn_SchematicPlaces places = vn_schematicPlaces();
-    const int32_t slides = std::exchange(VN_schemSlideItem, 0); // all boxes are placed together below
     bool replayed;
     {
+        const TemporaryValue atOnce(VN_schemSlideItem, 0); // all boxes are placed together below
         const vn_UsersValues values(vn_currentDict());
         vn_Rests rests; // the present ones: changing a model's father also changes its entry
         if (step.rests) {
@@ -95,7 +95,6 @@ static bool exchange(Step &step, bool redo, Changes &changes)
         std::swap(places, step.places);
     }
     vn_schematicSetPlaces(places);
-    VN_schemSlideItem = slides;
     if (replayed) {
         if (const std::optional<Selection> &selected = redo ? step.selectedAfter : step.selectedBefore)
             selected->restore();
@@ -106,14 +105,13 @@ static bool exchange(Step &step, bool redo, Changes &changes)
 
 // Replays a step at the frame where it was made, since its values belong to that frame, and then returns to the user's
 // frame.
-static int replayNext(int redo)
+static bool replayNext(bool redo)
 {
     Step *step = records() ? stepToReplay(redo) : nullptr;
     if (!step)
-        return 0;
+        return false;
 
-    VN_historyActive = 1;
-    const int shown = VN_frameCurrent;
+    const TemporaryValue active(VN_historyActive, 1);
     const std::optional<int> &from = redo ? step->frameBefore : step->frameAfter,
                              &to = redo ? step->frameAfter : step->frameBefore;
     const bool isElsewhere =
@@ -121,19 +119,20 @@ static int replayNext(int redo)
     std::optional<vn_IgnoreDopeZone> wholeScene;
     if (isElsewhere || from != to)
         wholeScene.emplace();
-    if (isElsewhere)
-        evaluateAt(*from, redo ? step->handValuesBefore : step->handValuesAfter);
+    std::optional<TemporaryValue<int32_t>> there;
+    if (isElsewhere) {
+        there.emplace(VN_frameCurrent, *from);
+        evaluate(redo ? step->handValuesBefore : step->handValuesAfter);
+    }
 
     Changes changes;
     const bool replayed = exchange(*step, redo, changes);
-    if (isElsewhere)
-        VN_frameCurrent = shown;
+    there.reset();
     if (replayed && from != to) // the command itself went to another frame
         VN_frameCurrent = std::clamp(*to, VN_frameStart, std::max(VN_frameStart, VN_frameEnd));
     changes.placement |= isElsewhere;
     if (replayed || isElsewhere)
         showChanges(changes, redo ? step->handValuesAfter : step->handValuesBefore);
-    VN_historyActive = 0;
     vn_checkScene();
     return replayed;
 }
@@ -141,7 +140,7 @@ static int replayNext(int redo)
 int VN_historyUndoRedo(int redo)
 {
     vn_historyNextStep(); // an open command's changes so far become a step, which is undone first
-    const int replayed = replayNext(redo);
+    const bool replayed = replayNext(redo);
     if (commandIsOpen()) {
         const vn_UsersValues users(vn_currentDict());
         copySettingsBefore();
@@ -150,7 +149,7 @@ int VN_historyUndoRedo(int redo)
 }
 
 // Undo or redo as a command of its own, with a message for the user
-static void tell(int redo)
+static void tell(bool redo)
 {
     dropSettingsBefore();
     const Step *step = stepToReplay(redo);
@@ -168,10 +167,10 @@ static void tell(int redo)
 
 void vn_historyUndoCommand()
 {
-    tell(0);
+    tell(false);
 }
 
 void vn_historyRedoCommand()
 {
-    tell(1);
+    tell(true);
 }

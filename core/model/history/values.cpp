@@ -347,12 +347,12 @@ std::unique_ptr<State> history::copyCamera(const __VN_GrafNode *node)
     return std::make_unique<Settings<VN_Camera>>(node); // as for models, hiding alone makes no step
 }
 
-int vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node)
+bool vn_grafnodeSaveHistoryDisplay(__VN_GrafNode *node)
 {
     if (!records() || !node)
-        return 0;
+        return false;
     save(std::make_unique<Display>(node));
-    return 1;
+    return true;
 }
 
 int VN_cameraSaveHistory(__VN_GrafNode *)

@@ -178,21 +178,21 @@ class WaveSettings : public State
 
 } // namespace
 
-int vn_waveSaveHistory(__VN_GrafNode *node)
+bool vn_waveSaveHistory(__VN_GrafNode *node)
 {
     if (!records() || !node || node->type != VN_GRAF_WAVE || !WavePlacement::iconOf(node))
-        return 0;
+        return false;
     save(std::make_unique<WavePlacement>(node));
     save(std::make_unique<WaveSettings>(node));
-    return 1;
+    return true;
 }
 
-int vn_waveSaveHistoryDelete(__VN_GrafNode *node)
+bool vn_waveSaveHistoryDelete(__VN_GrafNode *node)
 {
     if (!records() || !node || node->type != VN_GRAF_WAVE || !node->data)
-        return 0;
+        return false;
     save(std::make_unique<WaveExistence>(node, true));
-    return 1;
+    return true;
 }
 
 void history::saveNewWave(__VN_GrafNode *node)

@@ -226,7 +226,7 @@ class DeformPass
         return copy;
     }
 
-    void wave(VN_WaveLink *waves, int branch)
+    void wave(VN_WaveLink *waves, bool branch)
     {
         if (waves && copyToDeform(true))
             VN_waveTransform(waves, model, branch, time, 0);
@@ -253,7 +253,7 @@ class DeformPass
 
 void DeformPass::node()
 {
-    wave(model->waves ? VN_modelNodeWave(model) : nullptr, 0);
+    wave(model->waves ? VN_modelNodeWave(model) : nullptr, false);
     squeeze(model->nodeLat ? VN_modelNodeLattice(model) : nullptr);
     lay(VN_modelNodeSplineFitting(model), model, VN_splineFit);
     lay(VN_modelNodePatchFitting(model), model, VN_patchFit);
@@ -261,7 +261,7 @@ void DeformPass::node()
 
 void DeformPass::branchOf(__VN_Model *owner)
 {
-    wave(owner->waves ? VN_modelBranchWave(owner) : nullptr, 1);
+    wave(owner->waves ? VN_modelBranchWave(owner) : nullptr, true);
     squeeze(owner->branchLat ? VN_modelTreeLattice(owner) : nullptr);
     lay(VN_modelTreeSplineFitting(owner), owner, VN_splineFit);
     lay(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);

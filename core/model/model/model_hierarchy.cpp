@@ -252,15 +252,15 @@ static bool inModellingRelation(__VN_Model *model)
     return false;
 }
 
-int vn_modelHasBodies(__VN_Model *model)
+bool vn_modelHasBodies(__VN_Model *model)
 {
     if (model->phyProps)
-        return 1;
+        return true;
     for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
         if (son->phyProps)
-            return 1;
+            return true;
 
-    return 0;
+    return false;
 }
 
 static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
@@ -268,7 +268,7 @@ static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
     if (model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model))
         return "A part of a chain cannot be cut";
 
-    if (const char *refusal = vn_dynaRefusal(model, node->selected, 0))
+    if (const char *refusal = vn_dynaDeleteRefusal(model, node->selected))
         return refusal;
 
     if (model->father && model->father->type == VN_MODELTYPE_NULL && inModellingRelation(model))

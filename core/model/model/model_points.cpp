@@ -131,7 +131,7 @@ static bool hasNoGeometry(const __VN_Model *model)
     return model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT;
 }
 
-static const float (*placementOf(const __VN_Model *model, int ownMatrix))[4]
+static const float (*placementOf(const __VN_Model *model, bool ownMatrix))[4]
 {
     const bool own = ownMatrix || hasNoGeometry(model) || !model->latdep;
     return own ? model->gmat : model->latdep->gmat;
@@ -145,24 +145,24 @@ static void visitRuns(void *geometry, VN_ModelType type, Visitor &visit)
             visit(vn_readPosition(run, place));
 }
 
-static int visitControlPoints(__VN_Model *model, Visitor &visit)
+static bool visitControlPoints(__VN_Model *model, Visitor &visit)
 {
     switch (model->type) {
     case VN_MODELTYPE_NULL:
     case VN_MODELTYPE_JOINT:
         visit({0, 0, 0});
-        return 1;
+        return true;
 
     case VN_MODELTYPE_META_SYSTEM:
         if (model->definition)
             vn_metaballContourTraversePnts(static_cast<VN_MetaSystem *>(model->definition), visit.matrix,
                                            visit.function, visit.userData);
-        return 1;
+        return true;
 
     case VN_MODELTYPE_SPLINE: {
         const auto *spline = static_cast<VN_Spline *>(model->definition);
         if (spline && (spline->type < VN_SPLINETYPE_LINEAR || spline->type > VN_SPLINETYPE_CARDINAL))
-            return 0;
+            return false;
         [[fallthrough]];
     }
     case VN_MODELTYPE_PATCH:
@@ -171,10 +171,10 @@ static int visitControlPoints(__VN_Model *model, Visitor &visit)
     case VN_MODELTYPE_NURBS_CURVE:
     case VN_MODELTYPE_NURBS_SURFACE:
         visitRuns(model->definition, model->type, visit);
-        return 1;
+        return true;
 
     default:
-        return 0;
+        return false;
     }
 }
 
@@ -245,7 +245,7 @@ static VN_Vector startOfCurve(const VN_Spline *spline)
     return spline->type == VN_SPLINETYPE_BEZIER ? spline->keys[0].position : SegmentWalk(spline, 0).point();
 }
 
-static int visitSamples(const VN_Spline *spline, Visitor &visit)
+static bool visitSamples(const VN_Spline *spline, Visitor &visit)
 {
     const int segments = nbDrawnSegments(spline);
     if (segments > 0 || (spline->type == VN_SPLINETYPE_BEZIER && spline->nbKey > 0))
@@ -309,15 +309,15 @@ static void visitPatchLines(const VN_Patch *patch, Visitor &visit)
     visitLine(patch->vLines, int64_t(patch->vLinePoints) * patch->nbVLines, visit);
 }
 
-static int visitNurbsCurve(const __VN_NurbsCrv *curve, Visitor &visit)
+static bool visitNurbsCurve(const __VN_NurbsCrv *curve, Visitor &visit)
 {
     __VN_NurbsCrv *line = VN_nurbsCrvConvertToLinear(curve);
     if (!line)
-        return 0;
+        return false;
 
     visitRuns(line, VN_MODELTYPE_NURBS_CURVE, visit);
     VN_nurbsCrvDispose(&line);
-    return 1;
+    return true;
 }
 
 static void visitSurfaceLines(VN_NurbsSrf *surface, Visitor &visit)
@@ -424,7 +424,7 @@ void VN_modelGetPnt(__VN_Model *model, int index, VN_Vector *world)
 {
     VN_Vector point;
     if (model && world && findPoint(model, index, &point))
-        VN_vectorMultiplyMatrix(&point, placementOf(model, 0), world, 1);
+        VN_vectorMultiplyMatrix(&point, placementOf(model, false), world, 1);
 }
 
 // From one model's space to another's
@@ -447,10 +447,10 @@ VN_Vector *VN_elemConvertPos(__VN_Model *from, __VN_Model *to, const VN_Vector *
     updateRoots(from, to);
     VN_Vector point = *position;
     if (from)
-        VN_vectorMultiplyMatrix(&point, placementOf(from, 0), &point, 1);
+        VN_vectorMultiplyMatrix(&point, placementOf(from, false), &point, 1);
     if (to) {
         float inverse[4][4];
-        vn_intoPlacement(placementOf(to, 0), inverse);
+        vn_intoPlacement(placementOf(to, false), inverse);
         VN_vectorMultiplyMatrix(&point, inverse, &point, 1);
     }
 

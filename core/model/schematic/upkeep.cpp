@@ -26,6 +26,7 @@
 #include "core/model/schematic/tree.h"
 #include "core/model/view.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "core/system/user.h"
 #include "core/system/vector_operators.h"
 
@@ -124,10 +125,9 @@ static void moveTrees(const Trees &trees, const std::vector<float> &ways, __VN_G
             }
         if (!view)
             continue;
-        vn_schematicInOutlines = true;
+        const TemporaryValue outlines(vn_schematicInOutlines, true);
         vn_user().showScene();
         VN_pause(0.01f);
-        vn_schematicInOutlines = false;
     }
     if (view)
         vn_user().showScene();
@@ -329,7 +329,7 @@ static bool wasPart(const Pending &work, const Strip &strip)
     return false;
 }
 
-void vn_schematicLeave(__VN_Elem *root, int slides)
+void vn_schematicLeave(__VN_Elem *root, bool slides)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!root || !dict || !VN_glbSchem.update || vn_schematicNoRefreshFlag || !standsAlone(root))
@@ -351,19 +351,19 @@ void vn_schematicLeave(__VN_Elem *root, int slides)
         updatePlaces(view);
 }
 
-static int fold(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter, bool on)
+static bool fold(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter, bool on)
 {
     if (view)
         VN_glbSchem.dispFlags = view->camera->schematicFlags;
     vn_schematicUpdate();
     const bool isFolded = elem->schemFlags & VN_SCHEM_COLLAPSED;
     if (on ? elem->schemHidden || !vn_SchematicWalk(dict).tree(elem, chapter)[0].nbChildren : !isFolded)
-        return 0;
+        return false;
     elem->schemFlags ^= VN_SCHEM_COLLAPSED;
     pendingOf(dict).changed.insert(elem);
     vn_schematicHold(view, elem);
     updatePlaces(nullptr);
-    return 1;
+    return true;
 }
 
 int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,

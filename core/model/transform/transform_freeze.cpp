@@ -8,6 +8,7 @@
 #include "core/model/transform.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
+#include "core/system/scaling_method.h"
 
 // Changes the textures in the same way as the new placement will change the points
 static void carryTextures(__VN_Model *model)
@@ -58,7 +59,7 @@ void VN_modelFreezeScaling(__VN_Model *model)
         return;
 
     model->scal = {1.0f, 1.0f, 1.0f};
-    freezePlacement(model, VN_glbManip.scalingMethod != 1);
+    freezePlacement(model, VN_glbManip.scalingMethod != VN_SCALING_CLASSICAL);
 }
 
 void VN_modelFreezeRotation(__VN_Model *model)

@@ -27,6 +27,7 @@
 #include "core/model/transform/turn_back.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
+#include "core/system/scaling_method.h"
 
 static constexpr float SMALLEST_SCALING = 1e-5f;
 
@@ -36,7 +37,7 @@ static constexpr int WITHOUT_LOCAL_MATRIX = 16;
 
 static bool classicScaling()
 {
-    return VN_glbManip.scalingMethod == 1;
+    return VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL;
 }
 
 // The rows of the rotation, each multiplied by the scaling of its axis, with the position below them.
@@ -444,7 +445,7 @@ VN_Vector vn_classicScalingUnder(const __VN_Model *father, const VN_Vector &scal
     return result;
 }
 
-static VN_Vector scalingUnder(const __VN_Model *father, const VN_Vector &scaling, int relative)
+static VN_Vector scalingUnder(const __VN_Model *father, const VN_Vector &scaling, bool relative)
 {
     if (!classicScaling())
         return vn_scaleOver(scaling, father->gscl, SMALLEST_SCALING);

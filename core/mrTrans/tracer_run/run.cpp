@@ -49,7 +49,7 @@ class TracerProcess
     ~TracerProcess();
     TracerProcess(const TracerProcess &) = delete;
 
-    int carryOut(); // 1: completed
+    bool carryOut(); // true: completed
 
   private:
     bool startTracer();
@@ -256,10 +256,10 @@ bool TracerProcess::arePicturesThere() const
     return areThere;
 }
 
-int TracerProcess::carryOut()
+bool TracerProcess::carryOut()
 {
     if (parms->runTracer && !startTracer())
-        return 0;
+        return false;
 
     parms->status = VN_TRACER_TRANSLATING;
     parms->status = parms->batch ? translate() : translateWatched();
@@ -304,7 +304,7 @@ int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview)
         return 0;
     }
 
-    int done = 0;
+    bool done = false;
     try {
         done = TracerProcess(parms).carryOut();
     } catch (const std::system_error &error) { // no more threads can be created

@@ -14,7 +14,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 
-void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview)
+void vn_mrChooseMode(VN_renderExecuteParms *parms, bool preview)
 {
     const VN_RenControl &control = parms->control;
     const int mode = preview                   ? VN_TRACER_PREVIEW

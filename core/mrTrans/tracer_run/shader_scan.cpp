@@ -48,7 +48,7 @@ class Scan
 
     std::vector<__VN_Elem *> related(__VN_Elem *elem, int relation, VN_ChapKind kind) const
     {
-        return elem ? vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind])
+        return elem ? vn_relationTargets(dict, elem, VN_RELGR_RENDER, relation, VN_cid.id[kind])
                     : std::vector<__VN_Elem *>();
     }
 

@@ -20,7 +20,7 @@ VN_Vector vn_unit(VN_Vector v)
     return {v.x / size, v.y / size, v.z / size};
 }
 
-int vn_inverseTransform(const float m[4][4], float inverse[4][4])
+bool vn_inverseTransform(const float m[4][4], float inverse[4][4])
 {
     // The rows of a flattening matrix lie in a plane, whatever their lengths, so the determinant is compared with
     // these.
@@ -32,7 +32,7 @@ int vn_inverseTransform(const float m[4][4], float inverse[4][4])
     VN_matrixCopy(VN_identite, inverse);
     if (!(fabs(determinant) > 1e-7 * volumeOfBox)) {
         swarning("cannot invert singular object transform matrix");
-        return 0;
+        return false;
     }
 
     for (int i = 0; i < 3; ++i) {
@@ -42,5 +42,5 @@ int vn_inverseTransform(const float m[4][4], float inverse[4][4])
         inverse[2][i] = float(column.z);
         inverse[3][i] = float(-dot({m[3][0], m[3][1], m[3][2]}, column));
     }
-    return 1;
+    return true;
 }

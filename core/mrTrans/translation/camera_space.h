@@ -11,6 +11,6 @@ VN_Vector vn_point(VN_Vector point, const float m[4][4]); // transforms a point 
 // Scales a vector to unit length, however short it is. Without direction it becomes the Z axis, for the tracer
 VN_Vector vn_unit(VN_Vector v);
 
-// The inverse of a transformation of any scale. 0: the transformation flattens everything; `inverse` becomes the
+// The inverse of a transformation of any scale. False: the transformation flattens everything; `inverse` becomes the
 // identity, with a warning
-int vn_inverseTransform(const float m[4][4], float inverse[4][4]);
+bool vn_inverseTransform(const float m[4][4], float inverse[4][4]);

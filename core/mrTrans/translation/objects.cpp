@@ -14,6 +14,7 @@
 #include "core/mrTrans/translation/statements.h"
 #include "core/mrTrans/translation/traced_scene.h"
 #include "core/system/matrix.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 
 // Bits in `renderFlags` of a model
@@ -21,17 +22,6 @@ enum : int { SEEN_BY_EYE = 1, SEEN_BY_TRACED_RAYS = 2, CASTS_SHADOWS = 4 };
 
 namespace
 {
-// Sets the model that messages name while it is being translated.
-struct ModelAtWork {
-    explicit ModelAtWork(const __VN_Model *model) : before(std::exchange(vn_miText.model_name, model->name))
-    {
-    }
-    ~ModelAtWork() { vn_miText.model_name = before; }
-    ModelAtWork(const ModelAtWork &) = delete;
-
-    const char *before;
-};
-
 // Frees the triangles that were created to measure textures, when the statement of the model is complete.
 struct MadeArrays {
     explicit MadeArrays(__VN_Model *made) : model(made) {}
@@ -88,7 +78,7 @@ static void placeOf(const __VN_Model *model, const float world[4][4], float toCa
 static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &traced, const float world[4][4],
                         vn_Motion *motion)
 {
-    const ModelAtWork atWork(traced.model);
+    const TemporaryValue atWork(vn_miText.model_name, traced.model->name); // messages name it
     const MadeArrays arrays(traced.model);
     const std::unique_ptr<vn_TracedGeometry> geometry = geometryOf(traced.model);
     if (!geometry)

@@ -42,6 +42,7 @@
 #include "core/system/process.h"
 #include "core/system/progress.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 
@@ -234,14 +235,8 @@ void Sequence::evaluate(const SequenceFrame &sequenceFrame)
 void Sequence::bringTo(float time) const
 {
     const vn_RunLock locked(parms);
-    const int32_t before = std::exchange(VN_standaloneRenderer, 1);
-    try {
-        VN_renderSceneUpdate(time, &VN_database.camera, parms->sceneDict, parms->renderDict);
-    } catch (...) {
-        VN_standaloneRenderer = before;
-        throw;
-    }
-    VN_standaloneRenderer = before;
+    const TemporaryValue standalone(VN_standaloneRenderer, 1);
+    VN_renderSceneUpdate(time, &VN_database.camera, parms->sceneDict, parms->renderDict);
     VN_database.camera = **parms->cameras;
 }
 

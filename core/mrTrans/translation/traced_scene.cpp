@@ -50,7 +50,7 @@ static std::vector<__VN_Elem *> related(VN_ElemDict *dict, const __VN_Elem *elem
                                         VN_ChapKind kind)
 {
     std::vector<__VN_Elem *> found =
-        vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind]);
+        vn_relationTargets(dict, elem, VN_RELGR_RENDER, relation, VN_cid.id[kind]);
     std::erase_if(found, [](const __VN_Elem *other) { return !other->data; });
     return found;
 }
@@ -58,7 +58,7 @@ static std::vector<__VN_Elem *> related(VN_ElemDict *dict, const __VN_Elem *elem
 __VN_UDF *vn_tracedShader(VN_ElemDict *dict, __VN_Elem *elem, int chapter, std::string *name)
 {
     for (const __VN_Elem *other :
-         vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, chapter)) {
+         vn_relationTargets(dict, elem, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, chapter)) {
         __VN_UDF *shader = vn_shaderOf(other);
         char text[256];
         if (!shader || !VN_udfIsEnabled(shader) || !VN_udfGetShaderName(shader, text, sizeof text))

@@ -40,7 +40,7 @@ extern vn_CusDialogRun vn_cusDialogRun;
 // Calls the callbacks of an item. Returns VN_CUS_FINE, or the error that ended the calls, which is also stored in
 // vn_cusDialogRun.
 int vn_cusItemChanged(custom_effect_list_struct *effect, int item);
-int vn_cusMakeItemCallbacks(VN_CustomDialog *dialog); // allocates the lists of callbacks; 0: no memory
+bool vn_cusMakeItemCallbacks(VN_CustomDialog *dialog); // allocates the lists of callbacks; false: no memory
 void vn_cusFreeItemCallbacks(VN_CustomDialog *dialog);
 
 // ---- Buttons that key all values at once

@@ -12,14 +12,14 @@
 
 vn_CusDialogRun vn_cusDialogRun;
 
-int vn_cusMakeItemCallbacks(VN_CustomDialog *dialog)
+bool vn_cusMakeItemCallbacks(VN_CustomDialog *dialog)
 {
     if (!dialog->dialog)
-        return 1;
+        return true;
 
     auto *data = static_cast<VN_CustomDialogDsoData *>(VN_calloc(1, sizeof(VN_CustomDialogDsoData)));
     if (!data)
-        return 0;
+        return false;
     data->currentItem = -1;
     data->callbacks = static_cast<custom_item_callback_struct **>(
         VN_calloc(unsigned(dialog->dialog->nitems) + 1, sizeof(custom_item_callback_struct *)));

@@ -32,6 +32,7 @@
 #include "core/opensyst/custom_effect/effect_run.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 
@@ -45,19 +46,19 @@ static VN_CustomElem iconElem(const custom_effect_list_struct *effect)
     return {VN_procData->dictIndex, chapters::models, vn_edModelIndex(effect->icon), VN_RELGR_OTHER, 0};
 }
 
-int vn_cusMakeOperatorLines(custom_effect_list_struct *effect)
+bool vn_cusMakeOperatorLines(custom_effect_list_struct *effect)
 {
     const int operation = operatorOf(effect);
     if (operation >= 0)
         return vn_cusMakeLines(effect->dsoData, VN_reldictGetNbArgs(&VN_RD, operation),
                                VN_reldictGetNbRes(&VN_RD, operation));
     if (!vn_cusMakeLines(effect->dsoData, effect->icon != nullptr, 0))
-        return 0;
+        return false;
     if (effect->icon) {
         effect->dsoData->args[0] = iconElem(effect);
         effect->dsoData->argOccurrences[0] = 1;
     }
-    return 1;
+    return true;
 }
 
 // ---- Picking the elements
@@ -423,16 +424,14 @@ bool vn_cusRelateElements(custom_effect_list_struct *instance)
 // Calls the init function, which can get the running effect by VN_cusGetCurrentDsoEffect.
 int vn_cusInitInstance(custom_effect_list_struct *instance, VN_CusCallState state)
 {
-    custom_effect_list_struct *outer = std::exchange(vn_cusRunningDso, instance);
-    const int answer = vn_cusCall(instance, VN_CUS_ENTRY_INIT, state);
-    vn_cusRunningDso = outer;
-    return answer;
+    const TemporaryValue running(vn_cusRunningDso, instance);
+    return vn_cusCall(instance, VN_CUS_ENTRY_INIT, state);
 }
 
 // From here on, the instance owns the elements and keeps the shared object open until its icon is deleted. removeIcon
 // deletes the icon on failure.
 template <class RemoveIcon>
-static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, int update,
+static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, bool update,
                         RemoveIcon removeIcon)
 {
     custom_effect_list_struct *instance = vn_cusAddInstance(module, effect, -1);
@@ -468,7 +467,7 @@ bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effec
     effect->icon = icon;
     bool done = vn_cusMakeOperatorLines(effect) && Picker(effect).copyFrom(*source->dsoData);
     if (done) {
-        done = makeInstance(effect->module, effect, 1, VN_cusDeleteIcon) > 0;
+        done = makeInstance(effect->module, effect, true, VN_cusDeleteIcon) > 0;
     } else {
         vn_cusFreeLines(effect->dsoData);
         vn_cusEffectClose(effect);
@@ -489,7 +488,7 @@ static void saveResults(const VN_CustomDsoData &data)
     }
 }
 
-static int runOnce(custom_effect_list_struct *effect, int update)
+static int runOnce(custom_effect_list_struct *effect, bool update)
 {
     saveResults(*effect->dsoData);
     int answer = vn_cusInitInstance(effect, VN_CUS_STATE_CREATE);
@@ -512,8 +511,9 @@ namespace
 class DsoRun final : public vn_EffectRun
 {
   public:
-    DsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog)
-        : vn_EffectRun(module, effect, time, update, nullptr), hasDialog(dialog && effect->dialog.dialog),
+    DsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, const vn_EffectStart &start)
+        : vn_EffectRun(module, effect, start.time, start.update, nullptr),
+          hasDialog(start.hasDialog && effect->dialog.dialog),
           picksFirst(hasDialog && !effect->dsoData->pickTime)
     {
     }
@@ -626,7 +626,7 @@ class DsoRun final : public vn_EffectRun
 } // namespace
 
 std::unique_ptr<vn_EffectRun> vn_cusBeginDsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect,
-                                                float time, int update, int dialog)
+                                                const vn_EffectStart &start)
 {
-    return std::make_unique<DsoRun>(module, effect, time, update, dialog);
+    return std::make_unique<DsoRun>(module, effect, start);
 }

@@ -6,6 +6,7 @@
 #include "core/opensyst/custom_effect/effects.h"
 
 class vn_EffectRun;
+struct vn_EffectStart;
 
 // Shared by the sources of effects in shared objects
 
@@ -18,17 +19,17 @@ inline bool vn_cusIsRefusal(int answer)
 
 // ---- Elements
 
-int vn_cusLineStart(const int32_t *occurrences, int line);                   // of the line's first element
-int vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults); // without elements; 0: no memory
+int vn_cusLineStart(const int32_t *occurrences, int line);                    // of the line's first element
+bool vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults); // empty; false: no memory
 // Makes as many lines as the operator of the effect has, and one for the icon
-int vn_cusMakeOperatorLines(custom_effect_list_struct *effect);
+bool vn_cusMakeOperatorLines(custom_effect_list_struct *effect);
 void vn_cusFreeLines(VN_CustomDsoData *data);
 
 // ---- Functions
 
-// Opens the shared object, or counts another user if it is open, and looks up its functions. Returns 0 on failure,
+// Opens the shared object, or counts another user if it is open, and looks up its functions. Returns false on failure,
 // which was reported.
-int vn_cusEffectOpen(custom_effect_list_struct *effect);
+bool vn_cusEffectOpen(custom_effect_list_struct *effect);
 void vn_cusEffectClose(custom_effect_list_struct *effect);
 
 int vn_cusContextInit(__VN_CustomContext *context, custom_effect_list_struct *effect, int entry,
@@ -59,7 +60,7 @@ bool vn_cusRelateElements(custom_effect_list_struct *instance);
 
 // Applies an effect to the current scene, as a new instance if it has an icon
 std::unique_ptr<vn_EffectRun> vn_cusBeginDsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect,
-                                                float time, int update, int dialog);
+                                                const vn_EffectStart &start);
 
 // The same with the elements and values of another instance, for an icon that is already in the scene. The icon stays
 // there on failure.

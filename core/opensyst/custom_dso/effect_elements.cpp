@@ -60,16 +60,16 @@ static bool makeLines(int lines, int32_t **occurrences, int32_t *count, VN_Custo
     return true;
 }
 
-int vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults)
+bool vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults)
 {
     data->nbArgLines = nbArguments;
     data->nbResLines = nbResults;
     data->instanceData = nullptr;
     if (makeLines(nbArguments, &data->argOccurrences, &data->nbArgs, &data->args) &&
         makeLines(nbResults, &data->resOccurrences, &data->nbResults, &data->results))
-        return 1;
+        return true;
     vn_cusFreeLines(data);
-    return 0;
+    return false;
 }
 
 void vn_cusFreeLines(VN_CustomDsoData *data)

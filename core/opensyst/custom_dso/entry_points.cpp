@@ -50,7 +50,7 @@ static bool findFunctions(custom_effect_list_struct *effect)
     return true;
 }
 
-int vn_cusEffectOpen(custom_effect_list_struct *effect)
+bool vn_cusEffectOpen(custom_effect_list_struct *effect)
 {
     dynamic_link *link = effect->dsoData->link;
     const std::string beside = std::string(effect->folder) + "/" + link->path;
@@ -59,14 +59,14 @@ int vn_cusEffectOpen(custom_effect_list_struct *effect)
     if (VN_dynalinkLoad(isBeside ? beside.c_str() : link->path, &handle) != 0) {
         vn_printMessage(VN_SEVERITY_ERROR,
                         "Could not load dynamic/shared library/object for custom effect %s.", effect->name);
-        return 0;
+        return false;
     }
     link->handle = handle;
     ++link->users;
     if (findFunctions(effect))
-        return 1;
+        return true;
     vn_cusEffectClose(effect);
-    return 0;
+    return false;
 }
 
 void vn_cusEffectClose(custom_effect_list_struct *effect)

@@ -19,6 +19,7 @@
 #include <utility>
 
 #include "core/opensyst/custom_dso/replaced_calls.h"
+#include "core/system/temporary_value.h"
 
 #ifndef sigev_notify_thread_id
 #define sigev_notify_thread_id _sigev_un._tid
@@ -293,18 +294,6 @@ void keepLoaded(const void *function)
         dlopen(object.dli_fname, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
 }
 
-class Nested // effects may evaluate scenes that have effects
-{
-  public:
-    explicit Nested(Call *call) : outer(std::exchange(current, call)) {}
-    ~Nested() { current = outer; }
-    Nested(const Nested &) = delete;
-    Nested &operator=(const Nested &) = delete;
-
-  private:
-    Call *outer;
-};
-
 } // namespace
 
 vn_CallEnd vn_guardedCall(const void *function, double seconds, const std::function<void()> &call)
@@ -313,7 +302,7 @@ vn_CallEnd vn_guardedCall(const void *function, double seconds, const std::funct
     own.code = codeAround(function);
     const Handlers handlers;
     const Signals signals;
-    const Nested nested(&own);
+    const TemporaryValue nested(current, &own); // effects may evaluate scenes that have effects
     const Timer timer(&own, seconds);
     if (sigsetjmp(own.back, 0) == 0) {
         own.isUnderWay = 1;

@@ -71,6 +71,11 @@ class vn_EffectRun
     const custom_effect_list_struct *const formerInstance;
 };
 
-// The arguments are those of VN_cusEffect. The effect must be loaded.
+struct vn_EffectStart {
+    float time = 0;
+    bool update = false;          // evaluates an instance again
+    bool hasDialog = false;       // lets the user change the values
+    _vn_ChnDrv *driver = nullptr; // the channel driver that the effect sets up
+};
 std::unique_ptr<vn_EffectRun> vn_cusBeginRun(__VN_CustomStatus *module, custom_effect_list_struct *effect,
-                                             float time, int update, int dialog, _vn_ChnDrv *driver);
+                                             const vn_EffectStart &start); // the effect must be loaded

@@ -61,6 +61,7 @@
 #include "core/system/read_file.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 
 namespace
@@ -95,10 +96,8 @@ using OwnModel = std::unique_ptr<__VN_Model, ModelDeleter>;
 // Reads a model without adding it to the scene.
 OwnModel readModel(FILE *file)
 {
-    const int former = std::exchange(VN_addInDictionary, 0);
-    OwnModel model(file ? VN_fdmodelBinaryRead(file, nullptr, 0) : nullptr);
-    VN_addInDictionary = former;
-    return model;
+    const TemporaryValue noElements(VN_addInDictionary, 0);
+    return OwnModel(file ? VN_fdmodelBinaryRead(file, nullptr, 0) : nullptr);
 }
 
 // Adds the model to the scene and selects it like any new object, so that the user can open an icon's parameters at
@@ -507,13 +506,13 @@ int replaceTags(const vn_CusRun &run, const Command *command)
     count = ntohl(count);
     vn_PointRun points = {};
     int number = 0, place = 0;
-    bool hasRun = vn_pointRun(model->definition, model->type, 0, &points) != 0;
+    bool hasRun = vn_pointRun(model->definition, model->type, 0, &points);
     for (uint32_t i = 0; i < count; ++i, ++place) {
         const int tag = fgetc(in.file());
         if (tag == EOF)
             return fail("Cannot read custom tag file.");
         while (hasRun && place >= points.count) {
-            hasRun = vn_pointRun(model->definition, model->type, ++number, &points) != 0;
+            hasRun = vn_pointRun(model->definition, model->type, ++number, &points);
             place = 0;
         }
         if (hasRun && points.flags)
@@ -557,9 +556,8 @@ int writeModelCommand(const Command *command)
         model = bare.get();
     }
     Outgoing out;
-    const uint32_t former = model->changed;
+    const TemporaryValue changed(model->changed);
     writeModel(out.file(), model, isHierarchy(command), command->type == VN_CUS_WRITE);
-    model->changed = former;
     return out.deliver(command, ".hrc") < 0 ? -1 : result;
 }
 
@@ -662,13 +660,11 @@ int replaceParts(const vn_CusRun &run, const Command *command)
 template <class Work>
 int eachKeyedFrame(FILE *file, Work work)
 {
-    const int former = VN_frameCurrent;
     int frame, result = 1;
     while (result > 0 && fscanf(file, "%d", &frame) == 1 && fgetc(file) != EOF && frame >= 0) {
-        VN_frameCurrent = frame;
+        const TemporaryValue now(VN_frameCurrent, frame);
         result = work();
     }
-    VN_frameCurrent = former;
     return result;
 }
 

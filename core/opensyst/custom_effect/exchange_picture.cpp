@@ -10,6 +10,7 @@
 #include "core/opensyst/custom_effect/exchange_streams.h"
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
+#include "core/system/temporary_value.h"
 
 vn_CusPicture vn_cusPicture;
 
@@ -184,10 +185,9 @@ bool vn_cusWorksOnPictures()
 
 void vn_cusWorkOnPicture(const vn_CusPicture &picture, float time)
 {
-    vn_cusPicture = picture;
+    const TemporaryValue current(vn_cusPicture, picture);
     vn_cusEachInstance([=](__VN_CustomStatus *module, custom_effect_list_struct *effect) {
         if (isAtWork(effect))
             vn_cusRunInstance(module, effect, time);
     });
-    vn_cusPicture = {};
 }

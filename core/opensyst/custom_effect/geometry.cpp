@@ -13,7 +13,7 @@
 
 // Calls work for a model and, if hierarchy is set, its descendants.
 template <class Work>
-static void eachOf(__VN_Model *model, int hierarchy, Work work)
+static void eachOf(__VN_Model *model, bool hierarchy, Work work)
 {
     if (!model)
         return;

@@ -19,19 +19,19 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 
 custom_effect_list_struct *vn_cusDialogEffect = nullptr;
 
 // ---- Commands that exchange no data
 
-static int refresh()
+static bool refresh()
 {
     if (VN_standaloneRenderer)
-        return 1;
-    const int former = std::exchange(VN_glbAnim.customLock, 1);
+        return true;
+    const TemporaryValue locked(VN_glbAnim.customLock, 1);
     VN_sceneRefresh();
-    VN_glbAnim.customLock = former;
-    return 1;
+    return true;
 }
 
 // Returns whether the command has to run now.
@@ -232,10 +232,9 @@ namespace
 class ProgramRun final : public vn_EffectRun
 {
   public:
-    ProgramRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int dialog,
-               _vn_ChnDrv *driver)
-        : vn_EffectRun(module, effect, time, 0, driver), hasDialog(dialog != 0),
-          isDriver(effect->kind == VN_CUS_DRIVER && driver)
+    ProgramRun(__VN_CustomStatus *module, custom_effect_list_struct *effect, const vn_EffectStart &start)
+        : vn_EffectRun(module, effect, start.time, 0, start.driver), hasDialog(start.hasDialog),
+          isDriver(effect->kind == VN_CUS_DRIVER && start.driver)
     {
         if (isDriver)
             VN_chnDrvDialogUpd(driver);
@@ -278,19 +277,20 @@ class ProgramRun final : public vn_EffectRun
 // ---- Running an effect
 
 std::unique_ptr<vn_EffectRun> vn_cusBeginRun(__VN_CustomStatus *module, custom_effect_list_struct *effect,
-                                             float time, int update, int dialog, _vn_ChnDrv *driver)
+                                             const vn_EffectStart &start)
 {
     if (vn_cusIsDso(effect))
-        return vn_cusBeginDsoRun(module, effect, time, update, dialog);
-    return std::make_unique<ProgramRun>(module, effect, time, dialog, driver);
+        return vn_cusBeginDsoRun(module, effect, start);
+    return std::make_unique<ProgramRun>(module, effect, start);
 }
 
 int vn_cusRunInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time)
 {
     if (!effect->active)
         return 1;
-    return vn_cusIsDso(effect) ? vn_cusBeginDsoRun(module, effect, time, 1, 0)->runAlone({})
-                               : updateProgram(module, effect, time);
+    return vn_cusIsDso(effect)
+               ? vn_cusBeginDsoRun(module, effect, {.time = time, .update = true})->runAlone({})
+               : updateProgram(module, effect, time);
 }
 
 std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instance)
@@ -332,7 +332,7 @@ int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, 
     if (!vn_cusIsReady(status, found))
         return -1;
 
-    const auto run = vn_cusBeginRun(status, found, VN_frameToSec(VN_frameCurrent), 0, 0, nullptr);
+    const auto run = vn_cusBeginRun(status, found, {.time = VN_frameToSec(VN_frameCurrent)});
     const int result = run->runAlone({picked, size_t(count)});
     if (instance)
         *instance = run->instance;

@@ -23,8 +23,8 @@
 
 // ---- Evaluation
 
-// Returns 0 if a single model was picked, 1 for a whole hierarchy.
-static int withBelow(const custom_command_list_struct *command)
+// Returns false if a single model was picked, true for a whole hierarchy.
+static bool withBelow(const custom_command_list_struct *command)
 {
     return command->nameLink->type != VN_CUS_FIXED_MODEL;
 }

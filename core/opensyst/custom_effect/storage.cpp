@@ -99,7 +99,7 @@ void VN_cusStatMotionPointersUpdate()
         modules[i].status->sceneEffects = heads ? &(*heads)[i] : nullptr;
 }
 
-int vn_cusHasInstances()
+bool vn_cusHasInstances()
 {
     return std::any_of(std::begin(modules), std::end(modules), [](const Module &module) {
         return module.status != &VN_cusChns && module.status->sceneEffects &&

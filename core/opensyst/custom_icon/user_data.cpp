@@ -23,6 +23,7 @@
 #include "core/system/alloc.h"
 #include "core/system/binary_file.h"
 #include "core/system/plain_numbers.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 
@@ -174,9 +175,8 @@ static std::string curvesOf(const custom_effect_list_struct &effect)
             out.write<int16_t>(count);
             for (int i = 0; i < count; ++i) {
                 fcurve *curve = value->fcv[i] ? value->fcv[i] : &none;
-                const int32_t type = std::exchange(curve->type, 0); // the reader sets the type
+                const TemporaryValue type(curve->type, 0); // the reader sets the type
                 VN_fcurveBinaryWrite(out.file, curve);
-                curve->type = type;
             }
         }
     });
@@ -528,9 +528,8 @@ static void giveCurve(KeptCurve &kept)
     }
     std::copy(std::begin(own->name), std::end(own->name), kept.curve->name);
     kept.curve->shown = own->shown;
-    fcurve *const snapshot = std::exchange(own->aux, nullptr);
+    const TemporaryValue snapshot(own->aux, nullptr);
     VN_fcurveTransfer(kept.curve.get(), own);
-    own->aux = snapshot;
 }
 
 bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instance)

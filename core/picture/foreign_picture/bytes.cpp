@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "core/picture/picture.h"
+#include "core/picture/picture_fields.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
@@ -169,7 +170,7 @@ bool makePlanes(VN_Picture *picture, int64_t width, int64_t height, bool alpha)
     picture->width = int16_t(width);
     picture->height = int16_t(height);
     picture->ratio = 1;
-    picture->fields = 3;
+    picture->fields = VN_FIELD_BOTH;
     for (uint8_t **plane : {&picture->red, &picture->green, &picture->blue, &picture->alpha})
         if (plane != &picture->alpha || alpha) {
             *plane = static_cast<uint8_t *>(VN_calloc(width, height));

@@ -7,14 +7,14 @@
 
 // Converts files of other programs to the system's own format and back.
 
-static int import(const char *from, const char *suffix, bool (*decode)(ByteReader &, VN_Picture *),
-                  const char *to, const char *comment)
+static bool import(const char *from, const char *suffix, bool (*decode)(ByteReader &, VN_Picture *),
+                   const char *to, const char *comment)
 {
     VN_Picture picture;
     if (readForeign(from, suffix, &picture, decode, REFUSE_CUT_FILE) != 1)
-        return 0;
+        return false;
 
-    const int done = VN_pictureWrite(to, &picture, comment);
+    const bool done = VN_pictureWrite(to, &picture, comment);
     VN_pictureDispose(&picture);
 
     return done;

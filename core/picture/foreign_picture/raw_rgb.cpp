@@ -71,10 +71,10 @@ int VN_pictureWriteRaw(const char *name, VN_Picture *picture)
 
 // --- interleaved
 
-static int readPixels(const std::string &bytes, int channels, VN_Picture *picture)
+static bool readPixels(const std::string &bytes, int channels, VN_Picture *picture)
 {
     if (!makePlanes(picture, picture->width, picture->height, channels == 4))
-        return 0;
+        return false;
 
     const size_t pixels = std::min(size_t(picture->width) * picture->height, bytes.size() / channels);
     uint8_t *const to[] = {picture->red, picture->green, picture->blue, picture->alpha};
@@ -82,7 +82,7 @@ static int readPixels(const std::string &bytes, int channels, VN_Picture *pictur
         for (size_t i = 0; i < pixels; ++i)
             to[k][i] = uint8_t(bytes[channels * i + k]);
 
-    return 1;
+    return true;
 }
 
 int VN_pictureReadRgb(const char *name, VN_Picture *picture)

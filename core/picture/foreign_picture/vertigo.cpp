@@ -1,6 +1,7 @@
 #include "core/picture/foreign_picture.h"
 #include "core/picture/foreign_picture/bytes.h"
 #include "core/picture/picture.h"
+#include "core/picture/picture_fields.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 
@@ -68,7 +69,8 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
     for (int bits : {8, 8, 8, alphaBits})
         out.byte(bits);
     out.zeros(4);
-    out.byte(picture.fields == 1 || picture.fields == 2 ? picture.fields : int{VERTIGO_FRAME});
+    out.byte(picture.fields == VN_FIELD_ODD || picture.fields == VN_FIELD_EVEN ? picture.fields
+                                                                               : int{VERTIGO_FRAME});
     out.zeros(7);
     out.big32(picture.width);
     out.big32(picture.height);

@@ -11,6 +11,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
+#include "core/system/temporary_value.h"
 
 static std::vector<const __VN_Model *> mastersEntered; // from the outermost instance inwards
 
@@ -31,10 +32,8 @@ class MasterInPlace
     {
         mastersEntered.pop_back();
         VN_instanceSetMasterDependency(master, former);
-        const int32_t role = master->role;
-        master->role = VN_ALGO_RESTORING;
+        const TemporaryValue role(master->role, VN_ALGO_RESTORING);
         VN_modelSetState(master, &scaling, &rotation, &translation);
-        master->role = role;
     }
     MasterInPlace(const MasterInPlace &) = delete;
 

@@ -103,7 +103,7 @@ static void addMacBinary(const std::string &name, std::string *file)
     bytes.resize((bytes.size() + macBinary - 1) / macBinary * macBinary, 0);
 }
 
-static int writeFile(const char *name, const std::string &bytes)
+static bool writeFile(const char *name, const std::string &bytes)
 {
     if (name[0] == '-')
         return fwrite(bytes.data(), 1, bytes.size(), stdout) == bytes.size() && fflush(stdout) == 0;
@@ -111,9 +111,9 @@ static int writeFile(const char *name, const std::string &bytes)
     NewFile target(name);
     if (target.file() && fwrite(bytes.data(), 1, bytes.size(), target.file()) == bytes.size() &&
         target.keep())
-        return 1;
+        return true;
     vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", name, strerror(errno));
-    return 0;
+    return false;
 }
 
 int VN_linWritePict(const char *lines, const char *picture, int width, int headerSize)

@@ -142,14 +142,14 @@ class Page
 
 // ---- The spooler
 
-static int refuse(const char *text)
+static bool refuse(const char *text)
 {
     VN_displayStatusError(text);
-    return 0;
+    return false;
 }
 
 // Passes the pages to the spooler's standard input. Names are arguments of the shell command, so they need no quotes.
-static int print(const vn_LinePrint &job, const std::string &pages)
+static bool print(const vn_LinePrint &job, const std::string &pages)
 {
     vn_printMessage(VN_SEVERITY_STATUS, "Printing to %s", job.printer.c_str());
 

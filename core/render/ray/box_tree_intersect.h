@@ -188,7 +188,7 @@ struct vn_FoundHit {
                 if (seek != vn_RayQuery::BELOW)
                     farthest = seek == vn_RayQuery::TRACED ? t + vn_closeTo(ray.origin, t) : t;
                 number = other;
-                kind = 1;
+                kind = VN_SEE_THROUGH;
                 for (int k = 0; k < 3; ++k)
                     ray.weights[k] = hits.weights[k][i];
             }

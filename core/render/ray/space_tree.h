@@ -61,7 +61,7 @@ constexpr float vn_sightMargin = 1e-6f;
 int vn_trace(VN_Ray *ray, tn *from);
 
 // The same for a ray that continues behind the hit of `before`: surfaces that coincide with that hit come first
-int vn_traceThrough(const VN_Ray &before, VN_Ray *ray);
+bool vn_traceThrough(const VN_Ray &before, VN_Ray *ray);
 
 // ---- Cells
 

@@ -74,10 +74,10 @@ class CellWalk
     int stuck = 0;
 };
 
-static int traceCells(VN_Ray &ray, tn *from)
+static bool traceCells(VN_Ray &ray, tn *from)
 {
     if (!ray.cell)
-        return 0;
+        return false;
 
     CellWalk walk(ray);
     do {
@@ -86,9 +86,9 @@ static int traceCells(VN_Ray &ray, tn *from)
             if (!(link->triangle->renderFlags & (VN_RENDER_HIDDEN_FROM_RAYS | VN_RENDER_DEGENERATE)))
                 VN_Intersect(&ray, link->triangle, from, vn_sightMargin);
         if (ray.t < walk.exit)
-            return 1;
+            return true;
     } while (walk.goOn());
-    return 0;
+    return false;
 }
 
 int vn_trace(VN_Ray *ray, tn *from)
@@ -103,7 +103,7 @@ int vn_trace(VN_Ray *ray, tn *from)
     return 1;
 }
 
-int vn_traceThrough(const VN_Ray &before, VN_Ray *ray)
+bool vn_traceThrough(const VN_Ray &before, VN_Ray *ray)
 {
     VN_Ray below = before;
     if (!before.isCrowded || !VN_database.boxes || !vn_boxTreeBelow(VN_database.boxes, &below))
@@ -113,7 +113,7 @@ int vn_traceThrough(const VN_Ray &before, VN_Ray *ray)
     std::copy_n(below.weights, 3, ray->weights);
     ray->triangle = below.triangle;
     ray->isCrowded = below.isCrowded;
-    return 1;
+    return true;
 }
 
 // ---- Shadows

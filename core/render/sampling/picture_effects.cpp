@@ -17,6 +17,7 @@
 #include "core/render/sampling/picture_writer.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 
 static struct {
     std::vector<uint8_t> channels[4]; // empty: no effect needs them
@@ -86,7 +87,7 @@ static void workOnFile(const vn_FinishedPicture &finished)
     VN_Picture picture = {};
     if (!VN_pictureRead(finished.path.c_str(), &picture))
         return; // the user has been told, or the picture was never made
-    VN_frameCurrent = VN_secToFrame(finished.time - VN_framePart / VN_frameRate);
+    const TemporaryValue now(VN_frameCurrent, VN_secToFrame(finished.time - VN_framePart / VN_frameRate));
     VN_sceneUpdate(finished.time);
     vn_cusWorkOnPicture(
         {picture.width, picture.height, picture.red, picture.green, picture.blue, picture.alpha, nullptr},
@@ -102,11 +103,9 @@ void vn_workOnPictureFiles(const std::vector<vn_FinishedPicture> &pictures)
     if (pictures.empty() || !vn_cusWorksOnPictures())
         return;
     const vn_AlwaysEvaluated evaluated;
-    const int frame = VN_frameCurrent;
     for (const vn_FinishedPicture &finished : pictures)
         workOnFile(finished);
-    VN_frameCurrent = frame;
-    VN_sceneUpdate(VN_frameToSec(frame));
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
 }
 
 void vn_workOnPictureFile(const char *path, int frame)

@@ -305,7 +305,7 @@ void vn_sampleMoment(vn_TagRows &tags, const std::function<bool(const vn_Picture
         Picture(false, tags, &isWanted).render(take, [](const VN_RGBAZO *, int) {});
 }
 
-void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write)
+void vn_samplePicture(bool adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write)
 {
     const VN_FrameState &frame = VN_database;
     std::vector<VN_RGBAZO> row(size_t(frame.xMax) + 1, vn_background());

@@ -18,7 +18,7 @@ void VN_supersample(vn_Exposure *exposure = nullptr);
 
 // Calls write(row, line) for the lines that show something, from the top down and on the caller's thread; `row` holds a
 // sample for each column of the picture
-void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write);
+void vn_samplePicture(bool adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write);
 
 // Takes the samples of one moment, and passes them on by the rows of its own grid, on any thread. Samples for which
 // isWanted returns false have any colour

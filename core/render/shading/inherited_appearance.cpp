@@ -19,7 +19,7 @@
 
 enum LookKind { MATERIALS = 1, PICTURES = 4, SOLID = 8 };
 
-int vn_carriesUv(int modelType)
+bool vn_carriesUv(int modelType)
 {
     return modelType == VN_MODELTYPE_NULL || modelType == VN_MODELTYPE_PATCH ||
            modelType == VN_MODELTYPE_MESH || modelType == VN_MODELTYPE_JOINT ||
@@ -152,7 +152,7 @@ static void takeBack(__VN_Model *first)
     }
 }
 
-static void dropGeometry(__VN_Model *first, int freeCoords)
+static void dropGeometry(__VN_Model *first, bool freeCoords)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
         if (model->type == VN_MODELTYPE_WRAPPER && model->role == VN_ALGO_INSTANCE) {

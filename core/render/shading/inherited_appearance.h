@@ -6,4 +6,4 @@
 
 // Warns that a model inherits a picture which lies by texture coordinates, but has no such coordinates
 void VN_printWarnUV(const char *modelName);
-int vn_carriesUv(int modelType);
+bool vn_carriesUv(int modelType);

@@ -301,7 +301,7 @@ static std::vector<Object *> usedTextures(VN_ElemDict *dict, const __VN_Elem *el
                                           VN_ChapKind kind)
 {
     std::vector<Object *> objects;
-    for (const __VN_Elem *other : vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind]))
+    for (const __VN_Elem *other : vn_relationTargets(dict, elem, VN_RELGR_RENDER, relation, VN_cid.id[kind]))
         if (auto *object = static_cast<Object *>(other->data))
             objects.push_back(object);
     return objects;

@@ -191,7 +191,7 @@ static void colourSurface(vn_LitPoint &lit, float &alpha)
     vn_addLights(lit, alpha);
 }
 
-VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
+VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, bool eye, int nested)
 {
     if (VN_ren.fade.fadactiv || VN_ren.fog.fogactiv)
         ray->pathLength = eye ? ray->t : ray->pathLength + ray->t;

@@ -15,7 +15,7 @@ struct VN_Vector;
 
 // VN_shade for a ray that `nested` other rays have led to. The number is limited, since mirrors that face each other
 // would continue forever
-VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested);
+VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, bool eye, int nested);
 
 // The colour that a surface reflects at the ray's hit, which is multiplied by `part` in the pixel. The normal must face
 // the ray; `behind` is the background of the reflected surface

@@ -19,11 +19,11 @@ struct vn_KeepShadowMaps {
     vn_KeepShadowMaps &operator=(const vn_KeepShadowMaps &) = delete;
 };
 
-// 1: the light lights the model with this element index
-VN_LANES_INLINE int vn_lightReaches(const light *source, int model)
+// True: the light lights the model with this element index
+VN_LANES_INLINE bool vn_lightReaches(const light *source, int model)
 {
     if (!source->selective)
-        return 1;
+        return true;
     const bool listed = model >= 0 && model < source->selectiveCount;
     return (listed ? source->selectiveList[model] : 0) == source->include;
 }

@@ -371,7 +371,7 @@ void vn_SurfaceBundle::colourMirrored(VN_Ray *rays, const tn *const *from, int c
     if (nbOthers > 0)
         secondaryRays.look(others, nbOthers);
     for (int i = 0; i < nbOthers; ++i)
-        *colourOfOther[i] = vn_shade(&others[i], vn_background(), 0, mirrors + 1);
+        *colourOfOther[i] = vn_shade(&others[i], vn_background(), false, mirrors + 1);
 }
 
 void vn_SurfaceBundle::addReflections()

@@ -164,7 +164,7 @@ static Texel dim(Texel texel, float part)
 
 // Interpolates between the four texels around a position
 static void lookUpBetween(const Picture &picture, TexelPosition place, const Presence &presence,
-                          VN_RGBAI *colour, int neighbours, VN_RGBAI *uNext, VN_RGBAI *vNext)
+                          VN_RGBAI *colour, bool neighbours, VN_RGBAI *uNext, VN_RGBAI *vNext)
 {
     const int left = whole(place.x - 0.5f), low = whole(place.y - 0.5f);
     const float toRight = place.x - 0.5f - float(left), toHigh = place.y - 0.5f - float(low);

@@ -35,6 +35,7 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/textlist.h"
 #include "dialogs/animation_offset.h"
 #include "dialogs/track_filter.h"
@@ -210,15 +211,13 @@ static int askOffset(VN_ElemDict *dict, const __VN_Elem *file)
 
 static void read(VN_ElemDict *dict, bool isAnimation)
 {
-    const int32_t addsElements = VN_addInDictionary;
-    VN_addInDictionary = 0; // the objects that are read have their elements already
+    const TemporaryValue noElements(VN_addInDictionary, 0); // the objects that are read have theirs already
     if (isAnimation || VN_edCheckStructureKey(dict))
         VN_elemdictReadElements(dict, VN_pDbiin);
     if (isAnimation) {
         VN_elemdictExpandAnimations(dict);
         VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, 0);
     }
-    VN_addInDictionary = addsElements;
 }
 
 // Selects the tracks to load: those of selected elements that pass the filter.
@@ -263,7 +262,7 @@ static void dropKeys(VN_ElemDict *dict, __VN_Elem *file)
     removeElement(dict, chapters::structKeys, file);
 }
 
-static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
+static int loadAnimation(VN_ElemDict *dict, const Target &target, bool filter)
 {
     read(dict, true);
     __VN_Elem *file = enteredFile(dict, chapters::animation);
@@ -284,7 +283,7 @@ static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
     return matched;
 }
 
-static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int filter)
+static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, bool filter)
 {
     read(dict, false);
     __VN_Elem *file = enteredFile(dict, chapters::structKeys);

@@ -60,7 +60,7 @@ class ExpressionDialog
   public:
     ExpressionDialog(__VN_Dialog *opened, VN_ExprDialogMode given, VN_Expression **out,
                      const __VN_GrafNode *node, char **outText);
-    int run();
+    bool run();
 
   private:
     bool hasTarget() const { return mode == VN_EXPRDIALOG_ELEMENT || mode == VN_EXPRDIALOG_CHANNEL; }
@@ -631,7 +631,7 @@ void ExpressionDialog::handle(int item, bool isDouble)
     }
 }
 
-int ExpressionDialog::run()
+bool ExpressionDialog::run()
 {
     fill();
     VN_dialogDraw(dialog);
@@ -667,21 +667,21 @@ static __VN_GrafNode *selectedNode()
     return nullptr;
 }
 
-static int runDialog(VN_ExprDialogMode mode, VN_Expression **expression, char **condition)
+static bool runDialog(VN_ExprDialogMode mode, VN_Expression **expression, char **condition)
 {
     __VN_GrafNode *node = nullptr;
     if (mode == VN_EXPRDIALOG_ELEMENT) {
         node = selectedNode();
         int chapter, index;
         if (!node || !VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
-            return 0;
+            return false;
     }
     __VN_Dialog *dialog =
         VN_dialogOpen(mode == VN_EXPRDIALOG_QUERY ? int(dialogs::query_expression::DIALOG) : DIALOG);
     if (!dialog)
-        return 0;
+        return false;
     const int opened = VN_historyOpenCluster();
-    const int accepted = ExpressionDialog(dialog, mode, expression, node, condition).run();
+    const bool accepted = ExpressionDialog(dialog, mode, expression, node, condition).run();
     if (opened)
         VN_historyCloseCluster();
     return accepted;
@@ -692,7 +692,7 @@ int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression)
     return runDialog(mode, expression, nullptr);
 }
 
-int vn_expressQueryBox(char **condition)
+bool vn_expressQueryBox(char **condition)
 {
     return runDialog(VN_EXPRDIALOG_QUERY, nullptr, condition);
 }

@@ -2,7 +2,6 @@
 // the snapshot of their curve.
 
 #include <cmath>
-#include <utility>
 #include <vector>
 
 #include "core/anim/always_evaluated.h"
@@ -14,6 +13,7 @@
 #include "core/model/present_frame.h"
 #include "core/system/progress.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "editor/anim/expression.h"
 #include "editor/fcurve_editor/edited_curve.h"
 #include "editor/ui/event.h"
@@ -29,15 +29,14 @@ static bool readsElements(const VN_Expression *expression)
 static void sample(VN_Expression *expression, const std::vector<fcurve *> &curves)
 {
     const bool evaluates = readsElements(expression);
-    const int type = VN_expGetOper(expression->root), current = VN_frameCurrent, start = VN_frameStart,
-              end = VN_frameEnd;
+    const int type = VN_expGetOper(expression->root), start = VN_frameStart, end = VN_frameEnd;
     VN_ExprRelData *data = vn_exprInitRelData(expression, 1);
     std::vector<std::vector<VN_Fcvkey>> keys(curves.size());
     VN_dialogInProgressOpen("Sampling values... Please wait");
     bool isStopped = false;
     for (int frame = start; frame <= end && !isStopped; ++frame) {
         const float time = VN_frameToSec(frame);
-        VN_frameCurrent = frame;
+        const TemporaryValue now(VN_frameCurrent, frame);
         if (evaluates)
             VN_sceneUpdateItems(time, 1, nullptr, 0);
         float value = 0;
@@ -59,7 +58,6 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
     }
     VN_dialogInProgressClose();
     VN_exprRelDataDispose(data);
-    VN_frameCurrent = current;
     if (isStopped)
         return;
 

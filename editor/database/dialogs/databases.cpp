@@ -257,19 +257,19 @@ int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **cur
     return added != nullptr;
 }
 
-int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
+bool vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
 {
-    if (!*current || (*current)->type != 1)
+    if (!*current || (*current)->type != VN_DB_SCENES)
         *current = VN_dbSetCurrentDatabase(&VN_dbdir);
     if (*current)
-        return 1;
+        return true;
 
     return VN_dialogRequest2("A database must be provided", "Use Ok to be able to create a new database.", "",
                              "Cancel", "Ok") == 1 &&
            VN_dialogSetDatabase(dict, &VN_dbdir, current, &VN_cid, 1) && *current;
 }
 
-static void addDatabase(VN_DbPane &pane, int create)
+static void addDatabase(VN_DbPane &pane, bool create)
 {
     if (VN_dialogSetDatabase(pane.dict, &VN_dbdir, &pane.db, &VN_cid, create))
         pane.show(true, true);
@@ -277,12 +277,12 @@ static void addDatabase(VN_DbPane &pane, int create)
 
 void vn_dbNewDatabase(VN_DbPane &pane)
 {
-    addDatabase(pane, 1);
+    addDatabase(pane, true);
 }
 
 void vn_dbLinkDatabase(VN_DbPane &pane)
 {
-    addDatabase(pane, 0);
+    addDatabase(pane, false);
 }
 
 // ---- Unlink and delete

@@ -13,6 +13,7 @@
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
 #include "core/system/event.h"
+#include "core/system/temporary_value.h"
 #include "core/system/textlist.h"
 #include "dialogs/database_exchange.h"
 #include "editor/database/dialogs.h"
@@ -228,8 +229,8 @@ void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict)
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
-    const int32_t layout = dict->list.listLayout, pictureLayout = dict->listPictures.listLayout;
-    dict->list.listLayout = dict->listPictures.listLayout = VN_LIST_NARROW;
+    const TemporaryValue layout(dict->list.listLayout, VN_LIST_NARROW),
+        pictureLayout(dict->listPictures.listLayout, VN_LIST_NARROW);
     {
         Exchange exchange(dialog, db, dict);
         try {
@@ -240,6 +241,4 @@ void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict)
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         VN_elemlistDispose(&dict->chapters[chapter], 0);
-    dict->list.listLayout = layout;
-    dict->listPictures.listLayout = pictureLayout;
 }

@@ -14,7 +14,7 @@ struct VN_AskedFile {
     int several = 0, canBeViewed = 0;
 };
 
-// Returns 1 if a file was chosen. Its path is then in VN_dBWorkFname; name, directory and suffix are copies, or null if
-// nothing was chosen
-int vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **name, char **directory,
-                    char **suffix);
+// Returns true if a file was chosen. Its path is then in VN_dBWorkFname; name, directory and suffix are copies, or null
+// if nothing was chosen
+bool vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **name, char **directory,
+                     char **suffix);

@@ -66,7 +66,7 @@ static void selectOnlyLoaded(const std::set<const __VN_GrafNode *> &selectedBefo
     VN_graflistCheckMulti();
 }
 
-static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
+static void loadChosen(VN_ElemDict *dict, int chapter, bool latestVersions, bool filter)
 {
     const bool isOpen = VN_elemlistCountValidElems(&dict->chapters[chapters::models]) > 0;
     VN_elemdictAddSelElemsFromDb(dict, &VN_dbed, 0);
@@ -122,12 +122,12 @@ void VN_dialogGetFromDatabase(int chapter, int mode)
 // ---- Files for other modules
 
 // Returns whether an element is selected in the browser's list, and its name. Disposes of the list.
-static int takeChosen(VN_ElemList *listed, char **name)
+static bool takeChosen(VN_ElemList *listed, char **name)
 {
-    int chosen = 0;
+    bool chosen = false;
     for (int i = 0; i < listed->nbElems; ++i)
         if (listed->elems[i]->selected && listed->elems[i]->listNode) {
-            chosen = 1;
+            chosen = true;
             if (name)
                 VN_strSet(name, listed->elems[i]->listNode->fullName);
         }
@@ -135,15 +135,15 @@ static int takeChosen(VN_ElemList *listed, char **name)
     return chosen;
 }
 
-int vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **name, char **directory,
-                    char **suffix)
+bool vn_dbAskForFile(VN_DbInfo **db, bool keepsDb, VN_AskedFile *asked, char **name, char **directory,
+                     char **suffix)
 {
     VN_DbInfo *const former = *db;
     if (VN_pDbLib)
         *db = VN_pDbLib;
-    int confirmed = VN_dialogDatabases(*db, &VN_dbed, &asked->chapter, asked->mode, asked->level,
-                                       asked->nbSuffixes, asked->suffixes, asked->several, asked->canBeViewed,
-                                       &asked->level, directory, suffix);
+    bool confirmed = VN_dialogDatabases(*db, &VN_dbed, &asked->chapter, asked->mode, asked->level,
+                                        asked->nbSuffixes, asked->suffixes, asked->several,
+                                        asked->canBeViewed, &asked->level, directory, suffix);
     if (confirmed) {
         VN_pDbLib = *db;
         const bool isElement = asked->level == VN_DBLEVEL_ELEMENTS;

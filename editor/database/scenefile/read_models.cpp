@@ -15,6 +15,7 @@
 #include "core/system/latin.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/database/scenefile.h"
@@ -25,16 +26,16 @@
 static void enter(__VN_Model *model)
 {
     vn_unselectAll();
-    VN_addInDictionary = 1;
-    VN_uniqueNameFlag = 0; // the names of the whole hierarchy are made unique below
-    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
-    __VN_Elem *elem = vn_elementOf(model);
-    if (elem)
-        elem->isNew = VN_ELEM_ENTERED;
-    VN_dbCheckDuplicateNames(vn_currentDict());
-    VN_uniqueNameFlag = 1;
+    const TemporaryValue addsElements(VN_addInDictionary, 1);
+    {
+        const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // they are made unique together
+        VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+        if (__VN_Elem *elem = vn_elementOf(model))
+            elem->isNew = VN_ELEM_ENTERED;
+        VN_dbCheckDuplicateNames(vn_currentDict());
+    }
     VN_dbConvertModelInternals2DB(model, 0);
-    if (elem)
+    if (__VN_Elem *elem = vn_elementOf(model))
         elem->isNew = VN_ELEM_SETTLED;
 }
 
@@ -46,8 +47,7 @@ int VN_modelRead()
     const vn_LongWork work("Reading the models");
     for (int i = 0; files && i < files->count && !vn_isGivenUp(); ++i) {
         const char *name = files->entries[i].text;
-        const int formerSwitch = VN_addInDictionary;
-        VN_addInDictionary = 0;
+        const TemporaryValue noElements(VN_addInDictionary, 0);
         if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {
             VN_strSet(&model->name, VN_latinFromUtf8(VN_shortName(name)).c_str());
             enter(model);
@@ -55,7 +55,6 @@ int VN_modelRead()
             vn_printMessage(VN_SEVERITY_WARNING, "Cannot read: %s.hrc...", name);
             VN_statusDisplayMessage("Access denied or invalid header.", VN_SEVERITY_WARNING);
         }
-        VN_addInDictionary = formerSwitch;
     }
     VN_textListDispose(&files);
     return 1;

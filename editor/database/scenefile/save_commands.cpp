@@ -122,9 +122,9 @@ class KeptPictures
 };
 
 // names: those before the user renamed the scene
-static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
+static bool saveScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
 {
-    const int saved = VN_dbCopyScenePictures(dict, db, 0) && VN_dbSaveScene(db, dict, 0, 0, oldName, 0);
+    const bool saved = VN_dbCopyScenePictures(dict, db, 0) && VN_dbSaveScene(db, dict, 0, 0, oldName, 0);
     if (saved)
         names.settle();
     names.restore(); // before elements are deleted
@@ -133,9 +133,9 @@ static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, Kept
 }
 
 // Saves the selected objects as a new scene. The open scene isn't changed.
-static int saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
+static bool saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldName, KeptNames &names)
 {
-    int saved;
+    bool saved;
     {
         const KeptPictures pictures(dict);
         saved = VN_dbCopyScenePictures(dict, db, 1) && VN_dbSaveScene(db, dict, 0, 1, oldName, 0);
@@ -146,11 +146,11 @@ static int saveSelectedScene(VN_ElemDict *dict, VN_DbInfo *db, const char *oldNa
 }
 
 // The scene keeps its own pictures. isCopy: saves a copy to another database, while it also keeps its files and names
-static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCopy, KeptNames &names)
+static bool saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter, bool isCopy, KeptNames &names)
 {
     const bool bringsPictures =
         dict->db != db && (chapter == chapters::models || chapter == chapters::textures2D);
-    int saved;
+    bool saved;
     {
         const KeptPictures pictures(dict);
         saved = !bringsPictures || VN_dbCopyScenePictures(dict, db, 1);
@@ -217,9 +217,9 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     const vn_LongWork work("Saving");
     const std::string wanted = scene ? prefixedName(scene) : std::string();
     LockWhenWriting lock(db);
-    const int saved = !wholeScene    ? saveSelected(dict, db, chapter, isCopy, names)
-                      : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
-                                     : saveScene(dict, db, oldName.c_str(), names);
+    const bool saved = !wholeScene    ? saveSelected(dict, db, chapter, isCopy, names)
+                       : selectedOnly ? saveSelectedScene(dict, db, oldName.c_str(), names)
+                                      : saveScene(dict, db, oldName.c_str(), names);
     lock.end();
     // The next save goes to the database of the scene, not to that of a copy
     VN_pDbiout = saved && !isCopy ? db : own;
@@ -261,7 +261,7 @@ static void setPath(VN_ElemDict *dict, int chapter, VN_DbListNode *node, const c
 }
 
 static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **name, const char *suffix,
-                       int several, std::shared_ptr<LockWhenWriting> *lock)
+                       bool several, std::shared_ptr<LockWhenWriting> *lock)
 {
     int answer;
     do {
@@ -317,7 +317,7 @@ int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int 
     if (mode == -1)
         mode = vn_dbIsPictureChapter(chapter) ? VN_DBMODE_SAVE_PICTURE : VN_DBMODE_SAVE;
     VN_AskedFile asked = {mode == VN_DBMODE_SAVE_FILE ? -1 : chapter, mode, *level, nbSuffixes, suffixes};
-    const int confirmed = vn_dbAskForFile(&VN_pDbiout, keepDb, &asked, name, directory, suffix);
+    const bool confirmed = vn_dbAskForFile(&VN_pDbiout, keepDb, &asked, name, directory, suffix);
     *level = asked.level;
     return confirmed;
 }

@@ -254,7 +254,7 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
 }
 
 // Returns what VN_dialogSaveElement does
-static int askForName(const char *title, vn_AskedName *asked, int several, bool canMove)
+static int askForName(const char *title, vn_AskedName *asked, bool several, bool canMove)
 {
     using enum dialogs::save::Item;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
@@ -311,10 +311,10 @@ static int askForName(const char *title, vn_AskedName *asked, int several, bool 
 
 bool vn_dialogSaveName(const char *title, vn_AskedName *name)
 {
-    return askForName(title, name, 0, false) == 1;
+    return askForName(title, name, false, false) == 1;
 }
 
-int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int several)
+int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, bool several)
 {
     return vn_askForSaveName(dict, VN_pDbiout, chapter, elem, [=](const char *title, vn_AskedName *name) {
         return askForName(title, name, several, true);

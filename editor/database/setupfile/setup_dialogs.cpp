@@ -23,13 +23,13 @@
 #include "editor/ui/message_field.h"
 #include "editor/view/layout.h"
 
-static int loadAndShow(const char *path)
+static bool loadAndShow(const char *path)
 {
     VN_windowResetAll();
     if (!VN_setupFileLoadPath(path))
-        return 0;
+        return false;
     VN_windowRestoreAll();
-    return 1;
+    return true;
 }
 
 static const char *const setupSuffixes[] = {"sts"};

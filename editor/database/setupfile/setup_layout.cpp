@@ -422,9 +422,9 @@ const struct MemoLine {
                  {"MC_CAM_ANGLE", [](VN_Memocam *memo) { return &memo->angle; }, 1},
                  {"MC_CAM_CLIP", [](VN_Memocam *memo) { return &memo->near; }, 2}};
 
-// Reads one set of memo cameras; memos null: drops them. Returns 1 if the next word was already read. Older files have
-// no clipping distances: the word read in their place is the number of the next entry, or what follows the set.
-int readMemoCameras(FILE *file, VN_Memocam *memos)
+// Reads one set of memo cameras; memos null: drops them. Returns true if the next word was already read. Older files
+// have no clipping distances: the word read in their place is the number of the next entry, or what follows the set.
+bool readMemoCameras(FILE *file, VN_Memocam *memos)
 {
     vn_inSvalueNa(file);
     const int count = vn_svalue;

@@ -32,7 +32,7 @@
 #include "platform/gl/gl.h"
 
 // inner: the curve of the side towards which the joint bends
-static envdefcrv &curveOf(const __VN_Model *joint, int inner)
+static envdefcrv &curveOf(const __VN_Model *joint, bool inner)
 {
     return inner ? joint->envInfo->crvA : joint->envInfo->crvB;
 }

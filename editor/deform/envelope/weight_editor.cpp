@@ -22,6 +22,7 @@
 #include "core/model/graflist/former_selection.h"
 #include "core/model/history.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/envelope_weights.h"
 #include "draw/overlay.h"
 #include "editor/deform/envelope.h"
@@ -347,15 +348,14 @@ void vn_dialogEnvWeight()
 
     {
         const SelectionAside aside;
-        VN_mdlDragPoint = 1;
         bool isAccepted, isChanged;
         {
+            const TemporaryValue isShown(VN_mdlDragPoint, 1);
             WeightEditor editor(dialog, skins);
             isAccepted = editor.run();
             isChanged = editor.hasChanged();
         }
         VN_dialogClose(dialog);
-        VN_mdlDragPoint = 0;
         VN_mdlGrafnode = nullptr;
 
         if (isChanged)

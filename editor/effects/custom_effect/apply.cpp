@@ -10,6 +10,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "editor/effects/custom_dialog.h"
 #include "editor/effects/custom_effect.h"
@@ -18,12 +19,10 @@
 #include "editor/ui/status.h"
 #include "platform/gl/devices.h"
 
-int vn_cusShowDialog(custom_effect_list_struct *effect, int edit)
+int vn_cusShowDialog(custom_effect_list_struct *effect, bool edit)
 {
-    vn_cusDialogEffect = effect;
-    const int answer = vn_cusDialogHandle(&effect->dialog, edit, nullptr, effect->description);
-    vn_cusDialogEffect = nullptr;
-    return answer;
+    const TemporaryValue shown(vn_cusDialogEffect, effect);
+    return vn_cusDialogHandle(&effect->dialog, edit, nullptr, effect->description);
 }
 
 static constexpr int rightButton = 1, middleButton = 2; // bits for VN_pickGrafNode
@@ -84,7 +83,8 @@ int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, f
     if (update)
         return vn_cusRunInstance(module, effect, time);
 
-    const auto run = vn_cusBeginRun(module, effect, time, update, dialog, driver);
+    const auto run =
+        vn_cusBeginRun(module, effect, {.time = time, .hasDialog = dialog != 0, .driver = driver});
     int changed = 0;
     while (const vn_CusNeed need = run->goOn())
         if (need == VN_CUS_NEEDS_ELEMENT)

@@ -99,7 +99,7 @@ void VN_cusEditParameters()
     if (vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_EDIT, VN_CUS_STATE_DIALOG_EDIT)))
         return vn_cusDisable(effect);
 
-    const int answer = vn_cusShowDialog(effect, 1);
+    const int answer = vn_cusShowDialog(effect, true);
     if (vn_cusIsDso(effect) && (answer == 0 || answer == -2))
         return vn_cusDisable(effect);
 

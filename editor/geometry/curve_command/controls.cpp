@@ -20,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/curve_controls.h"
 #include "editor/geometry/curve_command.h"
 #include "editor/geometry/nurbs_command/former_shapes.h"
@@ -207,7 +208,7 @@ void vn_dialogCurveControls()
     if (!dialog)
         return;
 
-    const int edges = std::exchange(VN_shwEdg, 1);
+    const TemporaryValue edges(VN_shwEdg, 1);
     ControlsDialog asked = {.model = model, .dialog = dialog, .controls = {}};
     if (const auto *srf = static_cast<const VN_NurbsSrf *>(model->definition);
         model->type == VN_MODELTYPE_NURBS_SURFACE && (srf->noTrims || srf->noProjs))
@@ -226,7 +227,6 @@ void vn_dialogCurveControls()
         dialog->items[shift - 1].refresh = nullptr;
     running = nullptr;
     VN_dialogClose(dialog);
-    VN_shwEdg = edges;
 
     asked.preview.restore();
     if (item == OK) {

@@ -56,7 +56,7 @@ struct Drafting {
     bool readValues();
     bool canGoOn() const;
     bool cameWithArc() const;
-    int follow();
+    bool follow();
     void apply();
     void click(int item);
 };
@@ -200,10 +200,10 @@ bool Drafting::cameWithArc() const
 }
 
 // Replaces the last point or arc if the values have changed. While there is no arc yet, its values are only read.
-int Drafting::follow()
+bool Drafting::follow()
 {
     if (!readValues() || !canGoOn() || (done == 0 && values.isArc && !cameWithArc()))
-        return 0;
+        return false;
     const int more = values.isArc ? values.steps : 1;
     const int last = done > 0 ? added[done - 1] : values.isArc ? former.steps : 1;
     if (done == 0 && !isEndKept) {
@@ -226,7 +226,7 @@ int Drafting::follow()
         former = values;
     VN_modelTouchGeometry(model());
     vn_refreshUnderDialog();
-    return 1;
+    return true;
 }
 
 void Drafting::apply()
@@ -317,7 +317,7 @@ static void runDialog(__VN_GrafNode *node)
     VN_dialogDraw(dialog);
     running = &drafting;
     for (const int item : live)
-        dialog->items[item - 1].refresh = [](__VN_Dialog *) { return running->follow(); };
+        dialog->items[item - 1].refresh = [](__VN_Dialog *) -> int { return running->follow(); };
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
@@ -370,7 +370,7 @@ void vn_drafting()
         return refuse("The curve must be open,", "to do drafting.");
     if (curve->nbKey < 2)
         return refuse("The curve must have", "at least two points", "to do drafting.");
-    const int begun = vn_historyBeginCommand("Drafting"); // its steps belong to one command
+    const bool begun = vn_historyBeginCommand("Drafting"); // its steps belong to one command
     runDialog(node);
     if (begun)
         vn_historyEndCommand();

@@ -81,7 +81,7 @@ void vn_extractSpline(VN_Event *event)
         VN_nurbsSrfExtract(surface, 1, sample);
         return;
     }
-    if (!picked || !vn_modelExtractCurve(surface, which, 1))
+    if (!picked || !vn_modelExtractCurve(surface, which, true))
         return;
 
     VN_statusDisplayMessage("Curve extracted", VN_SEVERITY_MODE);

@@ -110,8 +110,8 @@ static void addFaceBeside(__VN_Model *curve)
     VN_clusterModelUpdate(model);
     VN_modelklusterListCvtToFace(model);
     if (numbers)
-        vn_renumberPoints(model,
-                          {numbers, vn_geometryKind(curve->type)->nbPoints(curve->data[0]), face, face}, 1);
+        vn_renumberPoints(
+            model, {numbers, vn_geometryKind(curve->type)->nbPoints(curve->data[0]), face, face}, true);
     VN_indexModifFree(&numbers);
 }
 

@@ -52,8 +52,8 @@ static bool refuse(const char *why)
 
 // ---- Between four curves ----
 
-static int fillBetweenNurbs(__VN_Model **curves, __VN_Model **surface, char *message,
-                            __VN_FourSidedData **data)
+static bool fillBetweenNurbs(__VN_Model **curves, __VN_Model **surface, char *message,
+                             __VN_FourSidedData **data)
 {
     if (!vn_fourSidedFault(curves))
         vn_nurbsFourSidedDialog(data);
@@ -66,9 +66,9 @@ static void fillBetween(std::vector<__VN_Model *> &curves)
     __VN_Model *surface = nullptr;
     __VN_FourSidedData *data = nullptr;
     char message[256] = "";
-    const int isMade = curves[0]->type == VN_MODELTYPE_SPLINE
-                           ? vn_createFourSidedPatch(curves.data(), &surface, message)
-                           : fillBetweenNurbs(curves.data(), &surface, message, &data);
+    const bool isMade = curves[0]->type == VN_MODELTYPE_SPLINE
+                            ? vn_createFourSidedPatch(curves.data(), &surface, message)
+                            : fillBetweenNurbs(curves.data(), &surface, message, &data);
     std::unique_ptr<__VN_FourSidedData, void (*)(void *)> own(data, free);
     if (!isMade || !surface) {
         if (strcmp(message, "Cancel") != 0)
@@ -155,7 +155,7 @@ struct Skin {
     bool mayFollow(const Section &next) const;
     void forgetDeleted();
     void select() const;
-    int build();
+    bool build();
 };
 } // namespace
 
@@ -210,17 +210,18 @@ void Skin::select() const
 static bool isInsideOut(const std::vector<__VN_Model *> &sections)
 {
     float volume = 0, surface = 0;
-    if (const vn_MeshPtr solid{vn_skin2Mesh(sections.data(), int(sections.size()), 5, 1, 0, 0)})
+    if (const vn_MeshPtr solid{
+            vn_skin2Mesh(sections.data(), int(sections.size()), {.subdivision = 5, .cap = true})})
         VN_meshComputesVolumeSurface(solid.get(), &volume, &surface);
     return volume < -1e-4f * std::pow(surface, 1.5f);
 }
 
-// Returns 0 if the mode ends.
-int Skin::build()
+// Returns false if the mode ends.
+bool Skin::build()
 {
     if (sections.size() < 2) {
         VN_dialogRequest("You must have at least", "two curves picked to skin.", "", "Ok");
-        return 1;
+        return true;
     }
     std::vector<__VN_Model *> models;
     for (__VN_GrafNode *section : sections)
@@ -255,7 +256,7 @@ int Skin::build()
             VN_edModelSetSkinning(made, models.data(), own.release());
         vn_checkScene();
     }
-    return 0;
+    return false;
 }
 
 int vn_doSkin(VN_Event *event)
@@ -281,7 +282,7 @@ int vn_doSkin(VN_Event *event)
         return 0;
     }
     if (isEscape || event->code == gl::RIGHTMOUSE) {
-        const int goesOn = skin->build();
+        const bool goesOn = skin->build();
         if (!goesOn)
             skin.reset();
         return goesOn;

@@ -70,10 +70,10 @@ static VN_Mesh *shownMesh(const __VN_GrafNode *node)
 
 // ---- Edits
 
-int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
+bool vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
 {
     if (!mayEdit(node))
-        return 0;
+        return false;
 
     const VN_Mesh *shown = shownMesh(node);
     const VN_Edge ends = vn_meshEdge(shown, edge);
@@ -84,7 +84,7 @@ int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
         const float before = length(*place - a), behind = length(b - *place);
         const float rounding = 1e-6f * (length(a) + length(b)); // in large models, and far from the origin
         if (std::fabs(before + behind - whole) > nothing + rounding)
-            return 0; // not on the edge
+            return false; // not on the edge
         part = std::min(before, behind) < nothing ? 0 : before / whole;
     }
     if (whole < nothing || part == 0)
@@ -96,24 +96,24 @@ int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
         VN_addVertexToMesh(mesh, from + part * (to - from),
                            abs(vn_meshFindEdge(mesh, ends.vertex1, ends.vertex2)));
     });
-    return 1;
+    return true;
 }
 
-int vn_modelRemoveVertex(__VN_GrafNode *node, int vertex)
+bool vn_modelRemoveVertex(__VN_GrafNode *node, int vertex)
 {
     if (!mayEdit(node))
-        return 0;
+        return false;
     if (!vn_mayRemoveVertex(shownMesh(node), vertex))
         return refuse("Can not remove it: a polygon would cross itself.");
     vn_printMessage(VN_SEVERITY_MESSAGE, "Removing point #%d", vertex);
     changeAll(node, [=](VN_Mesh *mesh) { vn_removeVertexFromMesh(mesh, vertex); });
-    return 1;
+    return true;
 }
 
-int vn_modelAddEdge(__VN_GrafNode *node, int a, int b)
+bool vn_modelAddEdge(__VN_GrafNode *node, int a, int b)
 {
     if (!mayEdit(node))
-        return 0;
+        return false;
 
     vn_PolygonCut cut;
     switch (vn_findPolygonCut(shownMesh(node), a, b, &cut)) {
@@ -128,14 +128,14 @@ int vn_modelAddEdge(__VN_GrafNode *node, int a, int b)
     default:
         vn_printMessage(VN_SEVERITY_MESSAGE, "Creating edge between vertices #%d and #%d", a, b);
         changeAll(node, [&](VN_Mesh *mesh) { vn_cutPolygon(mesh, cut); });
-        return 1;
+        return true;
     }
 }
 
-int vn_modelRemoveEdge(__VN_GrafNode *node, int edge)
+bool vn_modelRemoveEdge(__VN_GrafNode *node, int edge)
 {
     if (!mayEdit(node))
-        return 0;
+        return false;
     if (!vn_mayRemoveEdge(shownMesh(node), edge))
         return refuse("Can not remove it: a hole would leave its polygon.");
     vn_printMessage(VN_SEVERITY_MESSAGE, "Removing edge #%d", edge);
@@ -143,13 +143,13 @@ int vn_modelRemoveEdge(__VN_GrafNode *node, int edge)
     changeAll(node, [&](VN_Mesh *mesh) {
         vn_removeEdgeFromMesh(mesh, vn_meshFindEdge(mesh, ends.vertex1, ends.vertex2));
     });
-    return 1;
+    return true;
 }
 
-int vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_Vector *lone)
+bool vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_Vector *lone)
 {
     if (!mayEdit(node))
-        return 0;
+        return false;
 
     const VN_Mesh *shown = shownMesh(node);
     if (lone)
@@ -170,7 +170,7 @@ int vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_
         vn_addPolygonToMesh(mesh, vertices);
     });
     VN_displayStatusMessage("The polygon has been added to the mesh.");
-    return 1;
+    return true;
 }
 
 // ---- Picking
@@ -415,8 +415,8 @@ static void addPicked(const __VN_GrafNode *node, int vertex, std::vector<int> &v
 
 // Closes the polygon with a new vertex under the pointer, at the distance of the camera's interest. The user can drag
 // it at once.
-static int closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *node,
-                           const std::vector<int> &vertices)
+static bool closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *node,
+                            const std::vector<int> &vertices)
 {
     VN_Vector place = view->camera->interest;
     float inverse[4][4];
@@ -424,9 +424,9 @@ static int closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *
     if (vn_placementInverse(vn_modelOf(node)->gmat, inverse))
         VN_vectorMultiplyMatrix(&place, inverse, &place, 1);
     if (!vn_modelAddPolygon(node, vertices, &place))
-        return 0;
+        return false;
     VN_dragPoint(event, node, shownMesh(node)->nbVertices - 1);
-    return 1;
+    return true;
 }
 
 int VN_insertMeshPolygon(VN_Event *event)

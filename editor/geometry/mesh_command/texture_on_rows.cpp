@@ -189,25 +189,25 @@ void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const
     }
 }
 
-int vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, int checkOnly)
+bool vn_layTextureOnRows(__VN_Model *model, const vn_RowTexture &how, bool checkOnly)
 {
     QuadRows rows(static_cast<VN_Mesh *>(model->definition));
     if (!rows.find())
-        return 0;
+        return false;
     if (!checkOnly)
         rows.lay(model, how);
-    return 1;
+    return true;
 }
 
 // ---- The command
 
-// Returns 1 if accepted. withTexture: the selected polygons get their own texture
-static int askHow(vn_RowTexture *how, bool *withTexture)
+// Returns true if accepted. withTexture: the selected polygons get their own texture
+static bool askHow(vn_RowTexture *how, bool *withTexture)
 {
     using enum dialogs::assign_2d_texture::Item;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
-        return 0;
+        return false;
 
     int32_t *const switches[] = {&how->swap, &how->flipU, &how->flipV};
     vn_RowTexture chosen = *how;
@@ -273,7 +273,7 @@ void TARN_t2dAutoAssign()
 
     static vn_RowTexture how; // kept for the next time
     bool withTexture = false;
-    if (!askHow(&how, &withTexture) || !vn_layTextureOnRows(model, how, 1))
+    if (!askHow(&how, &withTexture) || !vn_layTextureOnRows(model, how, true))
         return;
 
     if (withTexture) {
@@ -282,12 +282,12 @@ void TARN_t2dAutoAssign()
         VN_txt2dDialog(0, nullptr, nullptr, nullptr);
         VN_t2dSetDefaultMethod(VN_T2D_XY);
         VN_textureSetLocal();
-        vn_markCommand("use local textures", 1);
-        vn_markCommand("use global textures", 0);
+        vn_markCommand("use local textures", true);
+        vn_markCommand("use global textures", false);
         VN_currentCurrentMap(VN_shwTxt, 0);
     }
     VN_modelSaveHistoryGeometry(list->lastSelected, VN_GEOTARGET_GEOMETRY);
-    vn_layTextureOnRows(model, how, 0);
+    vn_layTextureOnRows(model, how, false);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
     VN_glDeleteDispList(model);
     VN_removeTriangle(model, 0);

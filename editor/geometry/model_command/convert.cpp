@@ -58,8 +58,8 @@ static std::vector<__VN_Model *> followersOf(__VN_Model *surface)
 {
     std::vector<__VN_Model *> models = vn_modelsOnSurface(surface);
     for (const int relation : madeOfSurfaces)
-        for (const __VN_Elem *elem : vn_relatedElems(vn_currentDict(), vn_elementOf(surface), 0,
-                                                     VN_RELGR_GEOM, relation, chapters::models))
+        for (const __VN_Elem *elem : vn_relationSources(vn_currentDict(), vn_elementOf(surface),
+                                                        VN_RELGR_GEOM, relation, chapters::models))
             if (__VN_Model *model = vn_modelOf(elem); !std::ranges::count(models, model))
                 models.push_back(model);
     return models;
@@ -105,7 +105,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->klusters)
         vn_warnUser("The clusters are being deleted.");
-    vn_renumberClusters(model, {nullptr, 0}, 1);
+    vn_renumberClusters(model, {nullptr, 0}, true);
     VN_patchRemoveFitting(model);
     for (const int relation : madeOfSurfaces) // their lines are elsewhere on another kind of surface
         vn_surfaceForgetCurve(model, relation);

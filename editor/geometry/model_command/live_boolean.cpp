@@ -131,7 +131,7 @@ int VN_dialogInfoAnimBoolean()
     if (!elem)
         return 0;
     std::vector<__VN_Elem *> operands =
-        vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, chapters::models);
+        vn_relationTargets(dict, elem, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, chapters::models);
     const auto last = std::unique(operands.begin(), operands.end()); // each operand has two links
     if (last - operands.begin() < 2) {
         refuse("An animated Boolean must be selected.");

@@ -164,7 +164,7 @@ static bool askHow(int most, Overlap *how)
         for (int item = ROWS; item < WEIGHT + 4; ++item)
             VN_setStateGhost(dialog, item, !on || (item >= WEIGHT && VN_getTexedLong(dialog, ROWS) < 1));
     };
-    const int accepted = vn_runDialog(
+    const bool accepted = vn_runDialog(
         DIALOG,
         [&](__VN_Dialog *dialog) {
             remembered.rows = std::min(remembered.rows, most);

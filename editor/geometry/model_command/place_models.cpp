@@ -32,6 +32,7 @@
 #include "core/system/long_work.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/alignment.h"
 #include "dialogs/symmetry_plane.h"
 #include "editor/geometry/model_command.h"
@@ -154,7 +155,7 @@ int vn_symmetrySelection()
     // An image that follows the same curve or surface would be at the place of the original. So it keeps the present
     // shape instead.
     const vn_LongWork work("Mirroring the selection");
-    const int32_t follows = std::exchange(VN_glbDuplic.deformAnim, 0);
+    const TemporaryValue keepShapes(VN_glbDuplic.deformAnim, 0);
     std::vector<std::pair<__VN_GrafNode *, VN_SelectState>> mirrored;
     std::vector<__VN_Model *> images;
     for (__VN_GrafNode *node : nodes) {
@@ -171,7 +172,6 @@ int vn_symmetrySelection()
     VN_mdlStatusMessages();
     for (const auto &[node, state] : mirrored)
         vn_warnOfIncompleteCopies(node, state);
-    VN_glbDuplic.deformAnim = follows;
     vn_checkScene();
     return 1;
 }

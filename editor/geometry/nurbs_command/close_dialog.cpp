@@ -3,7 +3,6 @@
 #include <stdio.h>
 
 #include <algorithm>
-#include <utility>
 
 #include "core/construction/closing.h"
 #include "core/database/settings.h"
@@ -16,6 +15,7 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/open_close_curve.h"
 #include "dialogs/open_close_surface.h"
 #include "editor/geometry/nurbs_command.h"
@@ -226,13 +226,13 @@ static void closeAll(__VN_Model *model, const Closing &how)
                          [&](void *geometry) { close(model, geometry, how); });
 }
 
-static int askHowToClose(__VN_Model *model, int number)
+static bool askHowToClose(__VN_Model *model, int number)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
-        return 0;
+        return false;
     CloseDialog asked = {.model = model, .how = {}, .dialog = dialog};
-    const int edges = std::exchange(VN_shwEdg, 1);
+    const TemporaryValue edges(VN_shwEdg, 1);
     running = &asked;
     asked.begin();
     for (const int text : {LAST, MIDDLE, FIRST})
@@ -249,7 +249,6 @@ static int askHowToClose(__VN_Model *model, int number)
         dialog->items[text - 1].refresh = nullptr;
     VN_dialogClose(dialog);
     running = nullptr;
-    VN_shwEdg = edges;
     asked.preview.restore();
     if (item == OK)
         closeAll(model, asked.how);

@@ -11,6 +11,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/system/temporary_value.h"
 
 vn_FormerShapes::vn_FormerShapes(__VN_Model *model)
     : model(model), clusters(VN_modelklusterListDuplicate(model, 0, 1, 1))
@@ -58,11 +59,9 @@ void vn_FormerShapes::restore()
 // model's clusters would go with the last of them that is animated.
 void vn_FormerShapes::dropClusters(kluster *list)
 {
-    kluster *kept = std::exchange(model->klusters, list);
-    VN_Cluster *settings = std::exchange(model->clusterAnim, nullptr);
+    const TemporaryValue kept(model->klusters, list);
+    const TemporaryValue settings(model->clusterAnim, nullptr);
     VN_klusterDisposeAll(model);
-    model->klusters = kept;
-    model->clusterAnim = settings;
 }
 
 // ---- One shape

@@ -36,7 +36,7 @@ class SurfaceDialog
     }
 
     void run(int sample);
-    int show(); // shows the choice on the surface
+    bool show(); // shows the choice on the surface
 
   private:
     const VN_NurbsDir &direction() const { return inV ? srf->vDir : srf->uDir; }
@@ -68,13 +68,13 @@ int showRunning(__VN_Dialog *)
 }
 } // namespace
 
-int SurfaceDialog::show()
+bool SurfaceDialog::show()
 {
     srf->highlighted = !isDrawn;
     srf->pickDirection = inV;
     srf->pickU = srf->pickV = vn_parameterSliderGet(dialog, direction(), PARAMETER);
     vn_refreshUnderDialog();
-    return 1;
+    return true;
 }
 
 void SurfaceDialog::listDrawnCurves()
@@ -121,7 +121,7 @@ void SurfaceDialog::apply()
             which.crvType = chosen < nbTrims ? VN_EXTRACT_TRIM : VN_EXTRACT_PROJECTED;
             which.trimNo = chosen < nbTrims ? chosen : chosen - nbTrims;
         }
-        if (__VN_Model *curve = vn_modelExtractCurve(model, which, 0))
+        if (__VN_Model *curve = vn_modelExtractCurve(model, which, false))
             VN_graflistHiliteData(vn_currentGrafList(), curve);
     } else {
         const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, t, inV);

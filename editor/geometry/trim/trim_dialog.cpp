@@ -86,7 +86,7 @@ class TrimDialog
   public:
     TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind);
     void run();
-    int follow(); // called after each drawing of the dialog, and when the scene has changed
+    bool follow(); // called after each drawing of the dialog, and when the scene has changed
 
   private:
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(source->definition); }
@@ -317,11 +317,11 @@ void TrimDialog::drop()
     VN_nurbsSrfDispose(&result);
 }
 
-int TrimDialog::follow()
+bool TrimDialog::follow()
 {
     if (digest() != madeFrom)
         make();
-    return 1;
+    return true;
 }
 
 bool TrimDialog::preview()

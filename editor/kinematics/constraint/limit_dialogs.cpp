@@ -59,7 +59,7 @@ static VN_RelPosLimData *limitOfSelection()
     return nullptr;
 }
 
-int vn_positionLimitDialog()
+bool vn_positionLimitDialog()
 {
     using enum dialogs::position_limit::Item;
     static constexpr LimitFields sides[] = {{X_HAS_LOWER, X_LOWER}, {X_HAS_UPPER, X_UPPER},
@@ -84,7 +84,7 @@ int vn_positionLimitDialog()
         greySides(dialog, sides, isBox);
     };
 
-    const int accepted = vn_runDialog(
+    const bool accepted = vn_runDialog(
         DIALOG,
         [&](__VN_Dialog *dialog) {
             if (!present)
@@ -100,16 +100,16 @@ int vn_positionLimitDialog()
         },
         [&](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });
     if (!accepted)
-        return 0;
+        return false;
     if (!present && vn_poslimApply(&entered))
-        return 1;
+        return true;
 
     if (present) {
         *present = entered;
         present->isSettled = 0;
     }
     VN_sceneRefresh();
-    return 0;
+    return false;
 }
 
 // ---- Rotations
@@ -144,7 +144,7 @@ void vn_rotationLimitDialog()
     fields.insert(fields.end(), {{WIDTH, &entered.dampingWidth}, {STRENGTH, &entered.dampingStrength}});
 
     int isCrossed = 0;
-    const int accepted = vn_runDialog(
+    const bool accepted = vn_runDialog(
         DIALOG,
         [&](__VN_Dialog *dialog) {
             vn_recordShow(dialog, fields);

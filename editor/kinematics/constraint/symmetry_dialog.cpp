@@ -26,6 +26,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/symmetry.h"
 #include "editor/kinematics/constraint.h"
 #include "editor/matter/pick_command.h"
@@ -44,7 +45,7 @@ static std::vector<fcurve *> placementCurves(__VN_Model *model)
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})
         if (elem && VN_reldictIsRelActive(&VN_RD, attribute, 0))
             for (const __VN_Elem *curve :
-                 vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, attribute, chapters::animation))
+                 vn_relationTargets(vn_currentDict(), elem, VN_RELGR_TRANSFO, attribute, chapters::animation))
                 if (fcurve *fcv = vn_curveOf(curve))
                     curves.push_back(fcv);
     return curves;
@@ -111,15 +112,13 @@ static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
                 frame >= data.fStrt && frame < end && !(fcv->keys[i].keyType & VN_KEY_PROPAGATED))
                 frames.insert(frame);
 
-    const int former = VN_frameCurrent;
     for (const int frame : frames) {
-        VN_frameCurrent = frame;
+        const TemporaryValue now(VN_frameCurrent, frame);
         VN_sceneUpdate(VN_frameToSec(frame));
         for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
             VN_sceneKeyEdit(transfo, frame, 0);
         VN_mdlCharDefineKey(model, frame, 0);
     }
-    VN_frameCurrent = former;
 }
 
 static void applyToKeys(__VN_Model *model, __VN_Model *partner, const VN_RelSymmData &former,

@@ -25,6 +25,7 @@
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "editor/kinematics/particle.h"
 #include "editor/ui/event.h"
 #include "editor/ui/status.h"
@@ -72,9 +73,9 @@ static void hold(const Curves &curves, int frames)
         }
 }
 
-static void keyVisible(__VN_Model *model, int frame, int visible)
+static void keyVisible(__VN_Model *model, int frame, bool visible)
 {
-    VN_frameCurrent = frame;
+    const TemporaryValue now(VN_frameCurrent, frame);
     VN_savekeyModel(model, VN_FCV_NODE_VISIBLE, float(visible), 0);
 }
 
@@ -84,16 +85,16 @@ static void finish(const VN_ParticleStatus &setup, __VN_Model *model, int shift)
     const int start = setup.Start + shift, end = setup.Stop + shift;
     Curves curves = curvesOf(setup, model);
     if (setup.PreHide) {
-        keyVisible(model, start - 1, 0);
+        keyVisible(model, start - 1, false);
         hold(curves, -1);
-        keyVisible(model, start, 1);
+        keyVisible(model, start, true);
     }
     if (setup.Hide > 0) {
         if (!setup.PreHide)
-            keyVisible(model, start, 1);
-        keyVisible(model, end, 1);
-        keyVisible(model, end + 1, 0);
-        keyVisible(model, end + setup.Hide, 0);
+            keyVisible(model, start, true);
+        keyVisible(model, end, true);
+        keyVisible(model, end + 1, false);
+        keyVisible(model, end + setup.Hide, false);
         hold(curves, setup.Hide);
     }
     if (setup.Extrapolation)
@@ -178,7 +179,6 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
     if (!root)
         return nullptr;
 
-    const int frame = VN_frameCurrent;
     for (size_t i = 0; i < flocks.size(); ++i) {
         const int shift = int(i) * setup->Offset;
         if (!setup->CreateMotionPaths)
@@ -187,7 +187,6 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
              particle = particle->brother)
             finish(*setup, particle, shift);
     }
-    VN_frameCurrent = frame;
 
     // Metaball particles belong to the system of their model, in order to blend with it.
     const __VN_Model *kind = setup->ParticleModel;
@@ -199,7 +198,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
             VN_selectGrafnode(vn_currentGrafList(), father, VN_SELECT_BRANCH);
         }
 
-    VN_sceneUpdate(VN_frameToSec(frame));
+    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     const bool isStraight = setup->Gravity != 0 && setup->Shapes == 2;
     VN_displayStatusMessage(isStraight ? "Done. To see gravity, type more than 2 as \"Shapes\"." : "Done.");
     if (isHalted)

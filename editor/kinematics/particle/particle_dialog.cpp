@@ -93,8 +93,8 @@ class EditedSettings
         grey();
     }
 
-    // Reads the fields. Returns 0 if they are invalid, and tells the user.
-    int read()
+    // Reads the fields. Returns false if they are invalid, and tells the user.
+    bool read()
     {
         vn_recordStore(dialog, fields);
         setup.Extrapolation = !repeats;

@@ -131,7 +131,7 @@ class MaterialEditor
     MaterialEditor(const MaterialEditor &) = delete;
     ~MaterialEditor();
 
-    int run(); // 1: something was changed
+    bool run(); // true: something was changed
 
   private:
     static int changed(__VN_Dialog *);
@@ -146,7 +146,7 @@ class MaterialEditor
     void load();
     void save();
     void renderPreview();
-    int remove();
+    bool remove();
     bool apply(); // false: refused, and the dialog stays open
     __VN_Material *newMaterial(__VN_Model *model);
     void giveTo(__VN_Material *material);
@@ -379,7 +379,7 @@ bool MaterialEditor::apply()
     return true;
 }
 
-int MaterialEditor::remove()
+bool MaterialEditor::remove()
 {
     int count = 0;
     for (__VN_Model *model : models) {
@@ -487,11 +487,11 @@ void MaterialEditor::handle(int item)
     warnOfShaders();
 }
 
-int MaterialEditor::run()
+bool MaterialEditor::run()
 {
     VN_dialogDraw(dialog);
     warnOfShaders();
-    int isChanged = 0;
+    bool isChanged = false;
     for (;;) {
         const int item = VN_dialogGetEvent(dialog);
         if (item == CANCEL)
@@ -502,7 +502,7 @@ int MaterialEditor::run()
             const bool isApplied = apply();
             isChanged |= isApplied;
             if (isApplied && item == OK)
-                return 1;
+                return true;
             if (isApplied)
                 for (__VN_Model *model : models)
                     VN_savekeyMaterial(model);
@@ -526,13 +526,13 @@ static __VN_Dialog *openDialog(const char *title, bool hasModels)
     return dialog;
 }
 
-static int edit(const char *title, __VN_Material *edited, const std::vector<__VN_Model *> &models)
+static bool edit(const char *title, __VN_Material *edited, const std::vector<__VN_Model *> &models)
 {
     const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = openDialog(title, !models.empty());
     if (!dialog)
-        return 0;
-    const int isChanged = MaterialEditor(dialog, edited, models).run();
+        return false;
+    const bool isChanged = MaterialEditor(dialog, edited, models).run();
     VN_dialogClose(dialog);
     VN_displayStatus("");
     return isChanged;
@@ -551,7 +551,7 @@ static void forgetNewMaterial(__VN_Model *model)
         VN_materialSetCurrent(model, model->mtrl[0]);
 }
 
-static int editModels(const std::vector<__VN_Model *> &models)
+static bool editModels(const std::vector<__VN_Model *> &models)
 {
     std::set<__VN_Material *> current;
     for (__VN_Model *model : models)
@@ -560,8 +560,8 @@ static int editModels(const std::vector<__VN_Model *> &models)
     if (current.size() > 1 && !VN_systemWarning("Editing in multi mode will overwrite",
                                                 "the models current materials with default values.",
                                                 "Press OK if you want to overwrite them."))
-        return 0;
-    const int isChanged = edit("Material Editor", current.size() == 1 ? *current.begin() : nullptr, models);
+        return false;
+    const bool isChanged = edit("Material Editor", current.size() == 1 ? *current.begin() : nullptr, models);
     if (!isChanged)
         std::for_each(models.begin(), models.end(), forgetNewMaterial);
     return isChanged;

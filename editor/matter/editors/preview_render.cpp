@@ -1,9 +1,8 @@
 #include "editor/matter/editors/preview_render.h"
 
-#include <utility>
-
 #include "core/matter/render/rencontrol.h"
 #include "core/render/sequence.h"
+#include "core/system/temporary_value.h"
 #include "editor/matter/preview_settings.h"
 #include "editor/render/frame_render.h"
 #include "editor/ui/dialog.h"
@@ -12,13 +11,12 @@
 void vn_renderEdited(const VN_PreviewStructure &what)
 {
     enum : int { RAY_TRACER = 2 };
-    const int16_t subregion = std::exchange(VN_defaultControl.prvsbfrm, int16_t(0));
-    const int32_t onlySelected = std::exchange(VN_previewSelectionCall, 1);
+    const TemporaryValue whole(VN_defaultControl.prvsbfrm, 0);
+    const TemporaryValue onlySelected(VN_previewSelectionCall, 1);
     VN_dialogClosedTmp();
     if (vn_prevRenderer == RAY_TRACER) {
-        VN_prevStruct = what;
+        const TemporaryValue edited(VN_prevStruct, what);
         VN_mentalPreview(2);
-        VN_prevStruct = {};
     } else {
         vn_frameRender(0, nullptr);
     }
@@ -27,6 +25,4 @@ void vn_renderEdited(const VN_PreviewStructure &what)
         VN_dialogOpenTmp();
     }
     VN_dialogStart();
-    VN_previewSelectionCall = onlySelected;
-    VN_defaultControl.prvsbfrm = subregion;
 }

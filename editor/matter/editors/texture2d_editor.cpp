@@ -55,7 +55,7 @@ class Texture2DEditor
     Texture2DEditor(const Texture2DEditor &) = delete;
     ~Texture2DEditor();
 
-    int run(); // 1: something was accepted
+    bool run(); // true: something was accepted
 
   private:
     void edit(__VN_LclMap *texture);
@@ -310,10 +310,10 @@ void Texture2DEditor::renderPreview()
 
 // ---- Input
 
-int Texture2DEditor::run()
+bool Texture2DEditor::run()
 {
     VN_dialogDraw(dialog);
-    int isKeyed = 0;
+    bool isKeyed = false;
     for (;;) {
         const int item = vn_dialogGetItem(dialog);
         if (item == CANCEL) {
@@ -325,10 +325,10 @@ int Texture2DEditor::run()
             !edited && !page.hasPicture() && !(added.empty() && formers.empty() && removed.empty());
         if (item == OK && (isDone || apply())) {
             std::for_each(removed.begin(), removed.end(), [this](__VN_LclMap *texture) { drop(texture); });
-            return 1;
+            return true;
         }
         if (item == KEY && apply()) {
-            isKeyed = 1;
+            isKeyed = true;
             accept();
             *owner.current = edited;
             owner.material ? VN_savekeyLTexture(owner.model) : VN_savekeyGTexture(owner.model);
@@ -347,15 +347,15 @@ int Texture2DEditor::run()
 
 // ---- Which texture is edited
 
-static int run(const char *title, const TextureOwner &owner, const __VN_Material *shownOn,
-               __VN_LclMap *edited, __VN_LclMap *sample)
+static bool run(const char *title, const TextureOwner &owner, const __VN_Material *shownOn,
+                __VN_LclMap *edited, __VN_LclMap *sample)
 {
     const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
-        return 0;
+        return false;
     VN_setTitle(dialog, title);
-    const int isAccepted = Texture2DEditor(dialog, owner, shownOn, edited, sample).run();
+    const bool isAccepted = Texture2DEditor(dialog, owner, shownOn, edited, sample).run();
     VN_dialogClose(dialog);
     vn_checkScene();
     VN_cleanUpTriangle(1);

@@ -72,7 +72,7 @@ class Texture3DEditor
     Texture3DEditor(const Texture3DEditor &) = delete;
     ~Texture3DEditor();
 
-    int run(__VN_Texture3D **made); // 1: something was accepted. *made: gets a new texture, or null
+    bool run(__VN_Texture3D **made); // true: something was accepted. *made: gets a new texture, or null
 
   private:
     static int changed(__VN_Dialog *);
@@ -433,22 +433,22 @@ void Texture3DEditor::handle(int item)
     draw();
 }
 
-int Texture3DEditor::run(__VN_Texture3D **made)
+bool Texture3DEditor::run(__VN_Texture3D **made)
 {
     VN_dialogDraw(dialog);
-    int isKeyed = 0;
+    bool isKeyed = false;
     for (;;) {
         const int item = VN_dialogGetEvent(dialog);
         if (item == CANCEL)
             return isKeyed;
         if (item == REMOVE && edited) {
             takeOff(edited);
-            return 1;
+            return true;
         }
         if (item == OK && apply(made))
-            return 1;
+            return true;
         if (item == KEY && apply(made)) {
-            isKeyed = 1;
+            isKeyed = true;
             owner.material ? VN_savekeyLTexture3D(owner.model) : VN_savekeyGTexture3D(owner.model);
             reset(edited);
         } else if (item == REMOVE) {
@@ -461,15 +461,15 @@ int Texture3DEditor::run(__VN_Texture3D **made)
 
 // ---- Which texture is edited
 
-static int run(const char *title, const TextureOwner &owner, const __VN_Material *shownOn,
-               __VN_Texture3D *edited, __VN_Texture3D *sample = nullptr, __VN_Texture3D **made = nullptr)
+static bool run(const char *title, const TextureOwner &owner, const __VN_Material *shownOn,
+                __VN_Texture3D *edited, __VN_Texture3D *sample = nullptr, __VN_Texture3D **made = nullptr)
 {
     const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
-        return 0;
+        return false;
     VN_setTitle(dialog, title);
-    const int isAccepted = Texture3DEditor(dialog, owner, shownOn, edited, sample).run(made);
+    const bool isAccepted = Texture3DEditor(dialog, owner, shownOn, edited, sample).run(made);
     VN_dialogClose(dialog);
     vn_checkScene();
     VN_cleanUpTriangle(1);

@@ -326,13 +326,13 @@ bool LightDialog::run()
 
 // ---- Edit a light, and make a new one
 
-// Returns 1 if accepted.
-static int run(light *edited, light *work, std::string *name = nullptr)
+// Returns true if accepted.
+static bool run(light *edited, light *work, std::string *name = nullptr)
 {
     const vn_UseRgbMode inRgb;
     __VN_Dialog *dialog = work ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
-        return 0;
+        return false;
     const bool isAccepted = LightDialog(dialog, edited, work).run();
     if (name)
         *name = vn_typedText(dialog, NAME);

@@ -81,7 +81,7 @@ static void toggleNamedSelection(light *lig, __VN_GrafNode *selection)
         return;
 
     for (const __VN_Elem *member :
-         vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER, chapters::models))
+         vn_relationTargets(dict, elem, VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER, chapters::models))
         if (member->data)
             toggle(lig, member->grafNode, vn_modelOf(member));
 }

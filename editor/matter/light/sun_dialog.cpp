@@ -70,7 +70,7 @@ static void correctNumber(__VN_Dialog *dialog, int item)
         }
 }
 
-static int angle(__VN_Dialog *dialog, int item, int32_t *minutes)
+static bool angle(__VN_Dialog *dialog, int item, int32_t *minutes)
 {
     return vn_angleParse(vn_typedText(dialog, item).c_str(), item == LATITUDE, minutes);
 }
@@ -155,8 +155,8 @@ static std::vector<std::string> rowsOf(const std::vector<vn_Location> &list)
     return texts;
 }
 
-// The user chooses a location, and can also delete some from the list. Returns 1 if the list was changed.
-static int chooseLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
+// The user chooses a location, and can also delete some from the list. Returns true if the list was changed.
+static bool chooseLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
 {
     using enum dialogs::locations::Item;
     std::vector<vn_Location> left = *list;
@@ -198,16 +198,16 @@ static void choosePresetDate(__VN_Dialog *dialog)
 
 // ---- The dialog ----
 
-static int saveLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
+static bool saveLocation(__VN_Dialog *dialog, std::vector<vn_Location> *list)
 {
     const std::optional<vn_Location> location = typedLocation(dialog);
     if (!location)
-        return 0;
+        return false;
     if (location->name.size() > 25)
         VN_dialogRequest("The name of the location has more than 25",
                          "characters. It will be truncate at 25.", "", "Ok");
     vn_locationListPut(list, *location);
-    return 1;
+    return true;
 }
 
 static void store(__VN_Dialog *dialog, light *lig, const vn_Location &location)
@@ -229,11 +229,11 @@ void VN_displaySunPositionDialog(light *lig, int mayMove)
     vn_askSunPosition(lig, mayMove);
 }
 
-int vn_askSunPosition(light *lig, int mayMove)
+bool vn_askSunPosition(light *lig, bool mayMove)
 {
     __VN_Dialog *dialog = lig ? VN_dialogOpen(DIALOG) : nullptr;
     if (!dialog)
-        return 1; // without a dialog, the sun isn't changed
+        return true; // without a dialog, the sun isn't changed
     dialog->source = lig;
     dialog->sourceKind = VN_SOURCE_SUN;
 

@@ -33,6 +33,7 @@
 #include "core/opensyst/custom_icon.h"
 #include "core/system/matrix.h"
 #include "core/system/question.h"
+#include "core/system/temporary_value.h"
 #include "editor/model/commands.h"
 #include "editor/model/duplicate.h"
 #include "editor/ui/keymode/keys.h"
@@ -42,7 +43,7 @@ const char *vn_whyNotCopied(const __VN_GrafNode *node)
     __VN_Model *model = vn_modelOf(node);
     if (vn_modelIsSkeletonPart(model) && !VN_skeValidateCopyDelete(model, node->selected))
         return "A part of a chain cannot be duplicated";
-    return vn_dynaRefusal(model, node->selected, 1);
+    return vn_dynaCopyRefusal(model, node->selected);
 }
 
 // ---- Groups
@@ -78,7 +79,7 @@ void vn_instanceLike(__VN_Model *instance, __VN_Model *model)
 
 // ---- Models
 
-static __VN_Model *newModel(__VN_Model *source, VN_SelectState state, int instance)
+static __VN_Model *newModel(__VN_Model *source, VN_SelectState state, bool instance)
 {
     if (instance) {
         __VN_Model *copy = VN_modelAllocate("inst");
@@ -112,7 +113,7 @@ static void moveOn(const __VN_Model *source, __VN_Model *copy, const VN_Vector &
 
 // Adds the copy to the scene. If the source has a prefix, the copies keep their names and get a new prefix; otherwise
 // each copy gets a new name.
-static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model *copy, int select)
+static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model *copy, bool select)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = source->father ? nullptr : vn_elementOf(source);
@@ -125,12 +126,10 @@ static __VN_GrafNode *addNamed(VN_GrafList *list, __VN_Model *source, __VN_Model
     }
 
     const std::string free = VN_elemdictGetNewPrefix(dict, chapters::models, prefix);
-    const int32_t former = VN_uniqueNameFlag;
-    VN_uniqueNameFlag = 0;
+    const TemporaryValue keepsName(VN_uniqueNameFlag, 0);
     __VN_GrafNode *node = VN_graflistAddData(list, copy, VN_GRAF_MODEL, select);
     if (const __VN_Elem *elem = node ? vn_elementOf(copy) : nullptr)
         VN_elemdictPropagatePrfxAndShare(dict, chapters::models, elem->index, free.c_str(), 0);
-    VN_uniqueNameFlag = former;
     return node;
 }
 
@@ -147,17 +146,17 @@ static void joinSystem(__VN_Model *ball, __VN_GrafNode *copy)
         VN_envelopAddNewParts(system, vn_modelOf(copy));
 }
 
-int vn_branchHasLattice(__VN_Model *root)
+bool vn_branchHasLattice(__VN_Model *root)
 {
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
         if (VN_modelLattice(model, nullptr))
-            return 1;
-    return 0;
+            return true;
+    return false;
 }
 
 // Returns the node below which the copy belongs. `always` comes before the other ancestors of the source, `otherwise`
 // after them. Null: the copy has no parent.
-static __VN_GrafNode *fatherOfCopy(__VN_GrafNode *node, __VN_Model *source, int instance, int link,
+static __VN_GrafNode *fatherOfCopy(__VN_GrafNode *node, __VN_Model *source, bool instance, bool link,
                                    __VN_GrafNode *always, __VN_GrafNode *otherwise)
 {
     if (source->father && !instance && VN_glbDuplic.transfoAnim &&

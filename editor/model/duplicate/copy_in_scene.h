@@ -19,7 +19,7 @@ vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies);
 // Called when all copies are made: selects the null or, without one, the last copy. A null without children is deleted.
 void vn_closeCopyGroup(VN_GrafList *list, const vn_CopyGroup &group, __VN_GrafNode *last);
 
-int vn_branchHasLattice(__VN_Model *root); // whether any model of the branch has an active lattice
+bool vn_branchHasLattice(__VN_Model *root); // whether any model of the branch has an active lattice
 
 // Makes `instance` an instance of the model or, if the model is an instance itself, of its master.
 void vn_instanceLike(__VN_Model *instance, __VN_Model *model);

@@ -16,6 +16,7 @@
 #include "core/system/alloc.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/duplicate_from_animation.h"
 #include "dialogs/duplication_options.h"
 #include "dialogs/repetitive_transformation.h"
@@ -150,8 +151,7 @@ void vn_duplicateFromAnimation(int instance)
                                 &by.nbCopies, &by.byStep))
         return;
 
-    // These copies aren't animated.
-    const VN_DuplicSettings former = by;
+    const TemporaryValue former(by); // these copies aren't animated
     for (int32_t *animation :
          {&by.materialAnim, &by.txt2dLclAnim, &by.txt3dLclAnim, &by.txt2dGlbAnim, &by.txt3dGlbAnim,
           &by.latticeAnim, &by.klusterAnim, &by.transfoAnim, &by.shapeAnim, &by.deformAnim})
@@ -161,7 +161,6 @@ void vn_duplicateFromAnimation(int instance)
                          : by.nbCopies > 1 ? range / float(by.nbCopies - 1)
                                            : 0,
                          instance);
-    by = former;
     if (!by.byStep && by.nbCopies > 1 && range <= 0.0001f)
         displayStatusWarning("All your copies are at the same place.");
 }
@@ -239,7 +238,7 @@ void vn_dialogDuplicationOptions()
         greyOptions(dialog);
     };
     const VN_DuplicSettings former = by;
-    const int accepted = vn_runDialog(
+    const bool accepted = vn_runDialog(
         DIALOG, show,
         [&](__VN_Dialog *dialog, int item) {
             if (item == CLEAR || item == DEFAULTS) {

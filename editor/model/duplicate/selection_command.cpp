@@ -147,7 +147,7 @@ static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
 
 // ---- Objects
 
-static const char *whyNoCopy(VN_GrafType type, int instance)
+static const char *whyNoCopy(VN_GrafType type, bool instance)
 {
     switch (type) {
     case VN_GRAF_TEXTURE2D:
@@ -169,7 +169,7 @@ static const char *whyNoCopy(VN_GrafType type, int instance)
 }
 
 // Returns why the object can't be copied. Null: it can be copied.
-static const char *whyNot(const __VN_GrafNode *node, int instance)
+static const char *whyNot(const __VN_GrafNode *node, bool instance)
 {
     const __VN_Model *model = vn_modelOf(node);
     if (!model)
@@ -200,7 +200,7 @@ static void sayNothingIsSelected(bool onlyModels)
     displayStatusWarning(onlyModels ? "An object must be selected." : "An item must be selected.");
 }
 
-static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onlyModels)
+static std::vector<Source> takeSources(VN_GrafList *list, bool instance, bool onlyModels)
 {
     std::vector<Source> sources;
     bool isEmpty = true;
@@ -405,7 +405,7 @@ static void putUsedFirst(std::vector<Source> &sources)
 }
 
 // With steps, each copy is made from the copy before it and moved one step further.
-static void duplicateObjects(VN_GrafList *list, int instance, const __VN_RepetitionData *steps)
+static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_RepetitionData *steps)
 {
     std::vector<Source> sources = takeSources(list, instance, steps != nullptr);
     if (sources.empty())
@@ -451,7 +451,7 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
     }
 }
 
-static void duplicate(int polygons, int instance, const __VN_RepetitionData *steps)
+static void duplicate(bool polygons, bool instance, const __VN_RepetitionData *steps)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list)

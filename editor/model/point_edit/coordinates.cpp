@@ -17,6 +17,7 @@
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/matrix.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/point_coordinates.h"
 #include "draw/overlay.h"
 #include "editor/info_dialog.h"
@@ -155,7 +156,7 @@ void Editor::step(int way)
 void vn_editPointCoordinates(VN_Event *event)
 {
     vn_PickedPoint picked;
-    if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, 0, &picked))
+    if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, false, &picked))
         return;
     const vn_HistoryStep one;
     vn_savePoints(picked.node);
@@ -167,7 +168,7 @@ void vn_editPointCoordinates(VN_Event *event)
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
-    VN_mdlDragPoint = 1;
+    const TemporaryValue isShown(VN_mdlDragPoint, 1);
     VN_mdlGrafnode = picked.node;
     picked.part = 1;
     Editor editor = {dialog, picked};
@@ -189,7 +190,6 @@ void vn_editPointCoordinates(VN_Event *event)
             continue;
         editor.show();
     }
-    VN_mdlDragPoint = 0;
     VN_dialogClose(dialog);
     vn_checkScene();
 }

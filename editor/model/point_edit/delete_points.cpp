@@ -121,7 +121,7 @@ static std::vector<int> askForBezierRows(const Rows &rows, Direction direction)
         if (!event)
             return {};
         vn_PickedPoint picked;
-        if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, 0, &picked))
+        if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, false, &picked))
             continue;
         const int row = picked.node == rows.point.node ? rows.of(picked.place, direction) : -1;
         if (row < 0) {
@@ -183,7 +183,7 @@ void vn_mdlDeletePoint(VN_Event *event)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     vn_PickedPoint picked;
-    if (!vn_pickPoint(view, event->x, event->y, 0, &picked))
+    if (!vn_pickPoint(view, event->x, event->y, false, &picked))
         return;
     if (picked.lattice) {
         VN_dialogRequest("You can't change the geometry", "of an object", "that has a lattice.", "Ok");

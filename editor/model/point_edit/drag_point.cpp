@@ -25,6 +25,7 @@
 #include "core/system/event.h"
 #include "core/system/matrix.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 #include "draw/overlay.h"
 #include "editor/geometry/proportion_dialog.h"
@@ -223,8 +224,8 @@ void Drag::run()
 
     VN_mdlGrafnode = point.node;
     VN_mdlPnt = point.number;
-    VN_mdlDragPoint = 1;
     {
+        const TemporaryValue isShown(VN_mdlDragPoint, 1);
         const Dragging dragging(view);
         int lastX = -1, lastY = -1;
         // A click whose button is already released snaps once.
@@ -242,7 +243,6 @@ void Drag::run()
             vn_refreshDragged(VN_REFRESH_GHOSTED | all);
         }
     }
-    VN_mdlDragPoint = 0;
     if (point.geometry)
         vn_endHighlight(point.type, point.geometry);
     vn_pointsSettled(point.model);

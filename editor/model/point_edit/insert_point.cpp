@@ -47,7 +47,7 @@ enum Where { BEFORE, BETWEEN, BEHIND };
 } // namespace
 
 // A closed curve has no ends, so points are always inserted between others.
-static Where whereOf(const Click &click, int isClosed)
+static Where whereOf(const Click &click, bool isClosed)
 {
     return isClosed || click.event->code == gl::MIDDLEMOUSE ? BETWEEN
            : click.event->code == gl::RIGHTMOUSE            ? BEFORE

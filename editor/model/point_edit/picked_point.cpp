@@ -13,11 +13,11 @@
 #include "core/model/transform/edited_points.h"
 #include "editor/view/pick.h"
 
-int vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
+bool vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
 {
     __VN_Model *model = vn_modelOf(node);
     if (!model || number < 0)
-        return 0;
+        return false;
     *out = {node, model, number, nullptr, 0, nullptr, model->type, number, number, nullptr, 1, nullptr};
     out->lattice = VN_modelLattice(model, &out->branch);
     if (out->lattice)
@@ -48,7 +48,7 @@ int vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
     return vn_pointRun(out->geometry, out->type, contour, &run) && out->place < run.count;
 }
 
-int vn_pickPoint(__VN_Grafport *view, int x, int y, int onlyTagged, vn_PickedPoint *out)
+bool vn_pickPoint(__VN_Grafport *view, int x, int y, bool onlyTagged, vn_PickedPoint *out)
 {
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];

@@ -29,10 +29,10 @@ struct vn_PickedPoint {
     __VN_NurbsCrv *curve; // the curve with this control point, or null
 };
 
-int vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out); // 0: the model has no such point
+bool vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out); // false: there is no such point
 
-// Finds the point of the selected models below the pointer. Returns 0 if there is none.
-int vn_pickPoint(__VN_Grafport *view, int x, int y, int onlyTagged, vn_PickedPoint *out);
+// Finds the point of the selected models below the pointer. Returns false if there is none.
+bool vn_pickPoint(__VN_Grafport *view, int x, int y, bool onlyTagged, vn_PickedPoint *out);
 
 VN_Vector vn_pickedPosition(const vn_PickedPoint &point);                   // in the model's space
 void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &position); // handles move with their key

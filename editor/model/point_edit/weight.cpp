@@ -18,6 +18,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "draw/overlay.h"
 #include "editor/model/point_edit.h"
 #include "editor/model/point_edit/picked_point.h"
@@ -77,7 +78,7 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
     auto *view = static_cast<__VN_Grafport *>(event->data);
     vn_PickedPoint picked;
     const bool isFound = tagged ? vn_pickedPoint(list->lastSelected, 0, &picked)
-                                : vn_pickPoint(view, event->x, event->y, 0, &picked);
+                                : vn_pickPoint(view, event->x, event->y, false, &picked);
     const std::vector<WeightedPoint> points =
         isFound ? pointsOf(picked, tagged) : std::vector<WeightedPoint>();
     if (points.empty()) {
@@ -90,13 +91,13 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
     vn_savePoints(picked.node);
     VN_mdlGrafnode = picked.node;
     VN_mdlPnt = tagged ? -1 : picked.number;
-    VN_mdlDragPoint = 1;
     const int all = VN_modelIsMaster(VN_modelRoot(picked.model)) ? VN_REFRESH_ALL : 0;
     const double highest =
         std::max_element(points.begin(), points.end(), [](const WeightedPoint &a, const WeightedPoint &b) {
             return a.former < b.former;
         })->former;
     {
+        const TemporaryValue isShown(VN_mdlDragPoint, 1);
         const Dragging dragging(view);
         double change = 0;
         int lastX = event->x, lastY = event->y;
@@ -124,7 +125,6 @@ void vn_nurbsEditWeight(VN_Event *event, int tagged)
             vn_refreshDragged(VN_REFRESH_GHOSTED | all);
         }
     }
-    VN_mdlDragPoint = 0;
     vn_pointsSettled(picked.model);
     VN_modelTouchGeometry(picked.model);
     vn_checkScene();

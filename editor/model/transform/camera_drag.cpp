@@ -174,17 +174,13 @@ void VN_tracking(VN_Event *event)
         return;
 
     CameraDrag drag(view);
-    const int inputKind = std::exchange(VN_glbManip.inputKind, VN_INPUT_DRAG);
     for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
-        int goOn = 1;
-        VN_Vector way;
-        vn_translationStep(VN_GROUPTYPE_ALL, held, vn_dragDirections(held), &way, &goOn);
+        const VN_Vector way = vn_dragStep(vn_dragDirections(held));
         if (way.x == 0 && way.y == 0 && way.z == 0)
             gl::gsync();
         else
             drag.shift(-way);
     }
-    VN_glbManip.inputKind = inputKind;
 }
 
 void VN_dolly(VN_Event *event)

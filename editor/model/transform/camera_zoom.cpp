@@ -12,6 +12,7 @@
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector_operators.h"
 #include "draw/over_picture.h"
 #include "editor/model/transform.h"
@@ -157,8 +158,7 @@ static void dragView(CameraDrag &drag)
     __VN_Grafport *view = drag.view;
     VN_Camera *camera = drag.camera;
     VN_RotoSettings &behind = view->rotoSettings;
-    const int inputKind = std::exchange(VN_glbManip.inputKind, VN_INPUT_DRAG);
-    GridSnap snap(view);
+    GridSnap snap(view, VN_INPUT_DRAG);
     int across = 0, up = 0; // since the start of the drag
 
     VN_initTransform(view);
@@ -177,9 +177,7 @@ static void dragView(CameraDrag &drag)
 
     for (HeldButtons held = vn_heldButtons(); held.left; held = vn_heldButtons()) {
         const int x = vn_transform.lastX, y = vn_transform.lastY;
-        int goOn = 1;
-        VN_Vector way;
-        vn_translationStep(VN_GROUPTYPE_ALL, held, DRAG_FREELY, &way, &goOn);
+        const VN_Vector way = vn_dragStep(DRAG_FREELY);
         const int right = vn_transform.lastX - x, above = vn_transform.lastY - y;
         if (right == 0 && above == 0) {
             gl::gsync();
@@ -198,7 +196,6 @@ static void dragView(CameraDrag &drag)
             drag.shift(-snap(way));
         }
     }
-    VN_glbManip.inputKind = inputKind;
 
     if (camera->pictureFit) {
         behind.dovPanX += float(across) / camera->zoom;
@@ -232,8 +229,8 @@ void VN_doCam(VN_Event *event)
     if (!view || !view->camera)
         return;
 
-    const VN_TSupraMode former = VN_supraMode;
-    if (former != VN_KEYMODE_RECTANGULAR_ZOOM)
+    const TemporaryValue mode(VN_supraMode);
+    if (VN_supraMode != VN_KEYMODE_RECTANGULAR_ZOOM)
         VN_supraMode = VN_KEYMODE_ZOOM;
     const bool once = VN_isSupraModeValid(VN_KEYMODE_ZOOM); // the held key starts the next pass itself
     std::optional<CameraDrag> drag(std::in_place, view);
@@ -256,6 +253,4 @@ void VN_doCam(VN_Event *event)
         if (__VN_Grafport *under = viewUnderPointer(); under && under != drag->view)
             drag.emplace(under);
     }
-    drag.reset();
-    VN_supraMode = former;
 }

@@ -52,7 +52,7 @@ void vn_showInPanel(int firstCell, VN_Vector v)
 // The values of a model: those of its place on a curve or surface if it has one, else its own, along the axes that the
 // user chose
 
-static VN_Vector shown(const VN_Vector &value, float factor, VN_SuperCell firstCell, int show)
+static VN_Vector shown(const VN_Vector &value, float factor, VN_SuperCell firstCell, bool show)
 {
     if (show)
         vn_showInPanel(firstCell, {value.x * factor, value.y * factor, value.z * factor});

@@ -54,6 +54,7 @@ int vn_scaleStep(int group, HeldButtons held, VN_Vector *factors, int *goOn);
 int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *goOn);
 int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *delta, int *goOn);
 int vn_dragDirections(HeldButtons held);
+VN_Vector vn_dragStep(int directions); // follows the pointer, whatever input the user has chosen
 
 // Combine a value with a number typed into the panel. op: '+', '-', '*', '/'; any other op sets the number. Angles are
 // in radians, but numbers to add or subtract are in degrees.
@@ -65,7 +66,7 @@ VN_Vector vn_movedByTyped(int group, VN_Vector value, const VN_Vector &typed, ch
 class GridSnap
 {
   public:
-    explicit GridSnap(const __VN_Grafport *view);
+    GridSnap(const __VN_Grafport *view, int inputKind); // only drags snap
     VN_Vector operator()(VN_Vector delta);
 
   private:

@@ -20,7 +20,7 @@
 #include "editor/model/transform/objects.h"
 #include "editor/model/transform/panel_numbers.h"
 
-static VN_Vector shownOf(__VN_Model *model, TransformKind kind, int show)
+static VN_Vector shownOf(__VN_Model *model, TransformKind kind, bool show)
 {
     return kind == SCALING    ? VN_displayModelScal(model, show)
            : kind == ROTATION ? VN_displayModelRot(model, show)
@@ -57,7 +57,7 @@ static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const V
                             pass.first);
     }
     VN_invKinGoalInvalidate(model);
-    shownOf(model, pass.kind, 1);
+    shownOf(model, pass.kind, true);
     return true;
 }
 
@@ -135,7 +135,7 @@ static void move(const ObjectTransform &pass, __VN_Model *model, const VN_Vector
 
 void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Model *model)
 {
-    const VN_Vector value = pass.valueFrom(shownOf(model, pass.kind, 0));
+    const VN_Vector value = pass.valueFrom(shownOf(model, pass.kind, false));
     const VN_SelectMode mode = node->selected == VN_SELECTED_HEAD ? VN_SELECT_BRANCH : VN_SELECT_NODE;
     if (mode == VN_SELECT_NODE && transformedInChain(pass, model, value))
         return;
@@ -156,7 +156,7 @@ void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Mo
         if (model->type == VN_MODELTYPE_METABALL && model->definition)
             VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
     }
-    shownOf(model, pass.kind, 1);
+    shownOf(model, pass.kind, true);
     pass.lastModel = model;
 }
 

@@ -417,7 +417,7 @@ void vn_runPasses(ObjectTransform &pass, const std::function<void()> &save,
                   const std::function<void()> &change)
 {
     const Dragging dragging(pass.view);
-    GridSnap snap(pass.view);
+    GridSnap snap(pass.view, VN_glbManip.inputKind);
     HeldButtons held = vn_dragButtons();
     const int directions = vn_dragDirections(held);
     const bool once = pass.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;

@@ -156,7 +156,7 @@ struct EditedModel {
 };
 } // namespace
 
-static void changeLattice(const ObjectTransform &pass, __VN_Model *model, VN_Lattice *lattice, int branch)
+static void changeLattice(const ObjectTransform &pass, __VN_Model *model, VN_Lattice *lattice, bool branch)
 {
     const PointChange change = changeOf(pass, model);
     const VN_Vector centre =

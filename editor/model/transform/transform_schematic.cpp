@@ -1,7 +1,5 @@
 // Drags the boxes of the schematic with the commands that transform objects in other views.
 
-#include <utility>
-
 #include "core/database/elemdict.h"
 #include "core/database/settings.h"
 #include "core/matter/camera.h"
@@ -40,13 +38,10 @@ static bool scrollsAtEdge(const __VN_Grafport *view, HeldButtons held, VN_Vector
 static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
 {
     const Dragging dragging(view);
-    const int inputKind = std::exchange(VN_glbManip.inputKind, VN_INPUT_DRAG);
     HeldButtons held = vn_heldButtons();
     const int directions = vn_dragDirections(held);
     for (; held.any(); held = vn_heldButtons()) {
-        int goOn = 1;
-        VN_Vector way;
-        vn_translationStep(VN_GROUPTYPE_ALL, held, directions, &way, &goOn);
+        VN_Vector way = vn_dragStep(directions);
         if (!scrollsAtEdge(view, held, &way) && way.x == 0 && way.y == 0) {
             gl::gsync();
             continue;
@@ -62,7 +57,6 @@ static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
         }
         VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     }
-    VN_glbManip.inputKind = inputKind;
     VN_schemComputeHierarchiesBBox(vn_currentDict());
 }
 

@@ -1,8 +1,6 @@
 // Starts a transformation: by the mouse in a view, by numbers typed into a dialog, or by one number of the control
 // panel. The mode box determines the target.
 
-#include <utility>
-
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/edited_models.h"
@@ -10,6 +8,7 @@
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/manipulation.h"
+#include "core/system/temporary_value.h"
 #include "editor/model/transform.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/status_boxes.h"
@@ -75,13 +74,12 @@ static __VN_Grafport *viewOfSelection()
 
 void vn_typeTransformation(int kind)
 {
-    const int32_t before = std::exchange(VN_glbManip.inputKind, VN_INPUT_TYPED);
+    const TemporaryValue typed(VN_glbManip.inputKind, VN_INPUT_TYPED);
     __VN_Grafport *view = viewOfSelection();
     // A held key calls this while the program is still reading events, so the undo step is opened here.
     vn_asOneStep(vn_transformationName(kind), [&] {
         transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
     });
-    VN_glbManip.inputKind = before;
 }
 
 void VN_numericSrtHandle(int kind)

@@ -310,6 +310,13 @@ int vn_rotationStep(int group, HeldButtons held, VN_Vector *angles, int *goOn)
     return 0;
 }
 
+VN_Vector vn_dragStep(int directions)
+{
+    const Motion motion = pointerMotion();
+    return vn_transform.stepX * (directions & DRAG_ACROSS ? motion.across : 0) +
+           vn_transform.stepY * (directions & DRAG_UP ? motion.up : 0);
+}
+
 int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *delta, int *goOn)
 {
     *delta = {};
@@ -319,18 +326,12 @@ int vn_translationStep(int group, HeldButtons held, int directions, VN_Vector *d
         *goOn = askNumbers(dialogs::translation::DIALOG, delta, &absolute);
         return absolute;
     }
-    case VN_INPUT_DRAG: {
-        const Motion motion = pointerMotion();
-        const bool oneAxis = group != VN_GROUPTYPE_ALL;
-        if (oneAxis || directions & DRAG_ACROSS)
-            *delta += vn_transform.stepX * motion.across;
-        if (oneAxis || directions & DRAG_UP)
-            *delta += vn_transform.stepY * motion.up;
-        if (oneAxis)
+    case VN_INPUT_DRAG:
+        *delta = vn_dragStep(group == VN_GROUPTYPE_ALL ? directions : DRAG_FREELY);
+        if (group != VN_GROUPTYPE_ALL)
             *delta = {group == VN_GROUPTYPE_X ? delta->x : 0, group == VN_GROUPTYPE_Y ? delta->y : 0,
                       group == VN_GROUPTYPE_Z ? delta->z : 0};
         return 0;
-    }
     default:
         *delta = byButtons(group, held, VN_glbIncrem[TRANSLATION]) * mouseAmount(0.1f);
         return 0;
@@ -388,10 +389,10 @@ VN_Vector vn_turnedByTyped(int group, VN_Vector value, const VN_Vector &typed, c
 
 // ---- The grid ----
 
-GridSnap::GridSnap(const __VN_Grafport *view)
+GridSnap::GridSnap(const __VN_Grafport *view, int inputKind)
 {
     for (int axis = 0; axis < 3; ++axis)
-        if (view->grid && view->grid->snap[axis] && VN_glbManip.inputKind == VN_INPUT_DRAG)
+        if (view->grid && view->grid->snap[axis] && inputKind == VN_INPUT_DRAG)
             step[axis] = std::max(view->grid->snapStep[axis], 0.0f);
 }
 

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <stdlib.h>
-#include <utility>
 #include <vector>
 
 #include "core/database/settings.h"
@@ -15,6 +14,7 @@
 #include "core/model/transform.h"
 #include "core/model/view.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
 #include "editor/matter/current_texture.h"
@@ -83,8 +83,8 @@ static void transformTextures(ObjectTransform pass)
         return;
 
     // A texture on a surface has no depth, so the pointer's motion is used as a plain amount.
-    const int inputKind = VN_glbManip.inputKind;
-    if (inputKind == VN_INPUT_DRAG)
+    const TemporaryValue input(VN_glbManip.inputKind);
+    if (VN_glbManip.inputKind == VN_INPUT_DRAG)
         VN_glbManip.inputKind = VN_INPUT_MOUSE;
     vn_runPasses(
         pass, [] {},
@@ -102,7 +102,6 @@ static void transformTextures(ObjectTransform pass)
             }
             vn_refreshDragged(0);
         });
-    VN_glbManip.inputKind = inputKind;
     if (pass.first)
         return;
     if (pass.kind == TRANSLATION && VN_shwSup && std::ranges::any_of(textures, isFlat))

@@ -78,7 +78,7 @@ int vn_antialiasDialog(int32_t *active)
         {SAMPLING, &control.sampling},
         {LEVEL, &control.maxlevel},
         {THRESHOLD, &control.divthres}};
-    const int accepted = vn_runRecordDialog(DIALOG, fields, greyMethods);
+    const bool accepted = vn_runRecordDialog(DIALOG, fields, greyMethods);
     control.sampling = std::clamp<int16_t>(control.sampling, 2, 5);
     return accepted;
 }
@@ -100,7 +100,7 @@ int vn_blurDialog()
     using enum dialogs::motion_blur::Item;
     const vn_RecordField fields[] = {
         {ACTIVE, &control.motnblur}, {SHUTTER_SPEED, &control.rwshtspd}, {MOVEMENT, &control.rwminmov}};
-    const int accepted = vn_runRecordDialog(DIALOG, fields);
+    const bool accepted = vn_runRecordDialog(DIALOG, fields);
     if (accepted) // the least motion is 1 or more, as for hosts
         VN_validRenControlRawMinMove(&control, control.rwminmov);
     return accepted;
@@ -123,7 +123,7 @@ int vn_renderSwitchesDialog()
                                      {REFLECTIONS, &control.doreflct},
                                      {REFRACTIONS, &control.dorefrct},
                                      {SHADOWS, &control.doshadow}};
-    const int accepted = vn_runRecordDialog(DIALOG, fields);
+    const bool accepted = vn_runRecordDialog(DIALOG, fields);
     control.dotxt = control.do2dtxt || control.do3dtxt;
     return accepted;
 }
@@ -164,7 +164,7 @@ int vn_dialogSubregion(int width, int height)
     static constexpr vn_SubregionItems items = {{LEFT, BOTTOM, RIGHT, TOP},
                                                 {LEFT_PERCENT, BOTTOM_PERCENT, RIGHT_PERCENT, TOP_PERCENT}};
     const VN_RenControl former = control;
-    const int accepted = vn_runDialog(
+    const bool accepted = vn_runDialog(
         DIALOG, [=](__VN_Dialog *dialog) { vn_subregionFieldsShow(dialog, items, width, height); },
         [=](__VN_Dialog *dialog, int item) {
             if (item != vn_dialogTyped(dialog)) // otherwise only the cursor has moved

@@ -32,6 +32,7 @@
 #include "core/system/process.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "dialogs/render_setup.h"
@@ -347,7 +348,7 @@ void Setup::browse()
 {
     char *suffix = VN_getRenderImgSuffix(format);
     const char *const suffixes[] = {suffix};
-    VN_DbInfo *const out = VN_pDbiout, *const library = VN_pDbLib;
+    const TemporaryValue output(VN_pDbiout), library(VN_pDbLib);
     char *name = nullptr, *folder = nullptr, *chosen = nullptr;
     int level = 0;
     if (VN_dbSaveFile(chapters::renderPictures, 1, suffixes, &level, 0, 2, &name, &folder, &chosen) == 1 &&
@@ -359,8 +360,6 @@ void Setup::browse()
     }
     for (char *text : {name, folder, chosen, suffix})
         free(text);
-    VN_pDbiout = out;
-    VN_pDbLib = library;
     showPlace();
 }
 
@@ -386,13 +385,12 @@ static bool hasRoomForPictures(VN_DbInfo *db)
 
 void Setup::chooseDatabase()
 {
-    VN_DbInfo *const out = VN_pDbiout;
+    const TemporaryValue output(VN_pDbiout); // the dialog sets it
     int chapter = -1;
     const int isChosen =
         VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, VN_DBMODE_PLACE, VN_DBLEVEL_DATABASES, 0, nullptr,
                            0, 0, nullptr, nullptr, nullptr);
     VN_DbInfo *const chosen = VN_pDbiout;
-    VN_pDbiout = out;
     if (!isChosen || !chosen)
         return;
     if (!hasRoomForPictures(chosen))

@@ -104,7 +104,7 @@ using enum dialogs::ray_tracer_options::Item;
 constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_UP, DELETE, NAME, SET_NAME};
 } // namespace
 
-static int contours()
+static bool contours()
 {
     using enum dialogs::tracer_contours::Item;
     const vn_RecordField fields[] = {
@@ -112,7 +112,7 @@ static int contours()
     return vn_runRecordDialog(DIALOG, fields);
 }
 
-static int rayClassification()
+static bool rayClassification()
 {
     using enum dialogs::ray_classification::Item;
     const vn_RecordField fields[] = {{PRIMARY_RAYS, &tracer.mrprimrc},
@@ -121,7 +121,7 @@ static int rayClassification()
     return vn_runRecordDialog(DIALOG, fields);
 }
 
-static int spaceSubdivision()
+static bool spaceSubdivision()
 {
     using enum dialogs::space_subdivision::Item;
     const vn_RecordField fields[] = {{TREE_DEPTH, &tracer.mrbspdep}, {LEAF_SIZE, &tracer.mrbspsiz}};

@@ -112,7 +112,7 @@ static int onlyAxis(const VN_Canvas *canvas)
 {
     if (std::count(canvas->axes, canvas->axes + 3, 0) != 2)
         return -1;
-    return int(std::find_if(canvas->axes, canvas->axes + 3, [](int on) { return on != 0; }) - canvas->axes);
+    return int(std::find_if(canvas->axes, canvas->axes + 3, [](bool on) { return on; }) - canvas->axes);
 }
 
 // Returns false if a second click switches the transformation off. If only one axis is on, a click on the group

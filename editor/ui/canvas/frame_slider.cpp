@@ -12,6 +12,7 @@
 #include "core/model/view.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"
+#include "core/system/temporary_value.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/anim/playback.h"
@@ -164,28 +165,28 @@ void VN_setTimeline(int x)
         return;
     if (showsScene())
         VN_fastPlayClearAllView();
-    VN_playBackRun = 1;
-
-    // The position of the release counts too, so the loop runs once more after it.
-    const bool looks = vn_isPressed(RIGHTMOUSE);
-    int last = x;
-    for (bool first = true, down = true; down; first = false) {
-        down = vn_isPressed(LEFTMOUSE) || vn_isPressed(MIDDLEMOUSE) || vn_isPressed(RIGHTMOUSE);
-        if (showsScene() && VN_tabletActive)
-            VN_tabletGetButtonUpEvent();
-        x = first ? x : getvaluator(VN_coordx);
-        if (x == last && !first) {
-            gsync();
-            continue;
+    {
+        const TemporaryValue playing(VN_playBackRun, 1);
+        // The position of the release counts too, so the loop runs once more after it.
+        const bool looks = vn_isPressed(RIGHTMOUSE);
+        int last = x;
+        for (bool first = true, down = true; down; first = false) {
+            down = vn_isPressed(LEFTMOUSE) || vn_isPressed(MIDDLEMOUSE) || vn_isPressed(RIGHTMOUSE);
+            if (showsScene() && VN_tabletActive)
+                VN_tabletGetButtonUpEvent();
+            x = first ? x : getvaluator(VN_coordx);
+            if (x == last && !first) {
+                gsync();
+                continue;
+            }
+            last = x;
+            const int frame = frameAt(x);
+            if (first || frame != VN_frameCurrent)
+                looks ? lookAt(frame) : goTo(frame);
         }
-        last = x;
-        const int frame = frameAt(x);
-        if (first || frame != VN_frameCurrent)
-            looks ? lookAt(frame) : goTo(frame);
-    }
 
-    VN_mouseLog(4, 0, getvaluator(VN_coordx), getvaluator(VN_coordy));
-    VN_playBackRun = 0;
+        VN_mouseLog(4, 0, getvaluator(VN_coordx), getvaluator(VN_coordy));
+    }
     if (showsScene()) {
         if (VN_fastPlayBackActive)
             VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);

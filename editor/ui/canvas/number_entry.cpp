@@ -12,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/transform_value.h"
 #include "draw/boxes.h"
 #include "editor/model/transform.h"
@@ -24,10 +25,10 @@
 
 using enum dialogs::transform_value::Item; // all dialogs for values on the screen have the same items
 
-int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
+bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 {
     if (!dialog || dialog->nitems < TEXT || !hasMainWindow())
-        return 0;
+        return false;
     int x, y;
     VN_getMouse(&x, &y);
     if (x < place.xmin || x > place.xmax || y < place.ymin || y > place.ymax) {
@@ -46,9 +47,8 @@ int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
     dialog->y1 = item.y1 = place.ymin;
     dialog->y2 = item.y2 = place.ymax;
     dialog->defined = {};
-    const int32_t rgbmode = VN_rgbmode, defaultItem = dialog->defaultItem;
-    VN_rgbmode = 0;
-    dialog->defaultItem = ACCEPT; // some of these dialogs are defined without a default item
+    const TemporaryValue rgbmode(VN_rgbmode, 0);
+    const TemporaryValue defaultItem(dialog->defaultItem, ACCEPT); // some of these dialogs have none
     dialog->window = VN_sysid;
     VN_dialogStart();
 
@@ -62,8 +62,6 @@ int vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 
     VN_dialogEnd();
     dialog->window = -1;
-    dialog->defaultItem = defaultItem;
-    VN_rgbmode = rgbmode;
     return code != CANCEL;
 }
 
@@ -80,8 +78,8 @@ void vn_typePanelValue(VN_Group *group, VN_Control *control)
     char text[64];
     snprintf(text, sizeof text, "%.4f", double(vn_get_ctrl_values(group->id, control->id)));
     VN_setTexed(dialog, TEXT, text);
-    const int accepted = vn_replaceInPlace(dialog, {control->x1 + vn_left_box, control->x1 + vn_right_box,
-                                                    control->y1 + 4, control->y1 + vn_top_box + 4});
+    const bool accepted = vn_replaceInPlace(dialog, {control->x1 + vn_left_box, control->x1 + vn_right_box,
+                                                     control->y1 + 4, control->y1 + vn_top_box + 4});
     edit->fieldType = type;
 
     const std::string typed = vn_typedText(dialog, TEXT);

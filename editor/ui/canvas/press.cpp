@@ -75,13 +75,13 @@ int VN_fndCanvasPart(VN_Canvas *canvas, int x, int y)
 
 // ---- Menus of the control panel ----
 
-// Returns 1 if the user has chosen an entry
-static int choosePopup(int device, VN_Control *control)
+// Returns true if the user has chosen an entry
+static bool choosePopup(int device, VN_Control *control)
 {
     VN_Event *event = VN_activeEvent;
     event->type = VN_EVENT_NONE;
     if (!control->menu || device == VN_buttonRight || device == BPAD3)
-        return 0;
+        return false;
     if (device == VN_buttonMiddle || device == BPAD0) {
         VN_popupFindLastSelect(control->menu, &event->type, &event->value, &event->code, &event->subCode);
         return event->type != VN_EVENT_NONE;
@@ -109,13 +109,13 @@ bool vn_exitAgreed()
                                                 "Leave Lumacast without them?", "Ok", "Cancel") == 0;
 }
 
-static int chooseExit()
+static bool chooseExit()
 {
     if (vn_learnMode()) {
         VN_statusDisplayMessage("Exit can't have a quick key. Escape ends learning.", VN_SEVERITY_WARNING);
         vn_groupDeactivateCanvas(VN_activeCanvas, 1);
         setEvent(VN_EVENT_NONE);
-        return 0;
+        return false;
     }
     if (vn_exitAgreed()) {
         vn_deviceMouse();
@@ -124,7 +124,7 @@ static int chooseExit()
         vn_groupDeactivateCanvas(VN_activeCanvas, 1);
         setEvent(VN_EVENT_NONE);
     }
-    return 1;
+    return true;
 }
 
 int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device)

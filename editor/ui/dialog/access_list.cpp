@@ -14,7 +14,7 @@
 
 constexpr int rowHeight = 20;
 
-static void drawFrame(VN_Scroll *item, int inDialog)
+static void drawFrame(VN_Scroll *item, bool inDialog)
 {
     const bool isPopup = inDialog && !VN_rgbmode;
     if (isPopup)

@@ -43,10 +43,10 @@ std::string vn_fittedText(std::string text, int room); // cuts the end off if ne
 
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open dialog that contains it, or null
 int vn_itemTextColour(const VN_Scroll *item);
-void vn_itemDraw(VN_Scroll *item, int active); // active: a text edit shows its cursor
-void vn_textEditDraw(VN_Scroll *item, int active);
+void vn_itemDraw(VN_Scroll *item, bool active); // active: a text edit shows its cursor
+void vn_textEditDraw(VN_Scroll *item, bool active);
 void vn_scrollTextViewFrameDraw(VN_Scroll *item, int inDialog); // frame, rows and scroll bar of a list
-void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, int inDialog);  // a visible row with its marks
+void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, bool inDialog); // a visible row with its marks
 std::string vn_dialogPopupLabel(const VN_Scroll *item);                   // the last choice
 void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title); // with title, not the last choice
 void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item);         // only if the dialog is open

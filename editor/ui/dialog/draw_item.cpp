@@ -142,7 +142,7 @@ static void writeCentred(const VN_Scroll *item, int colour, const char *title)
 
 // ---- Buttons
 
-static void drawFace(const VN_Scroll *item, int pressed)
+static void drawFace(const VN_Scroll *item, bool pressed)
 {
     const int line = vn_itemTextColour(item);
     fillRound(line, OUTER_CORNER, item->x1, item->y1, item->x2, item->y2);
@@ -150,7 +150,7 @@ static void drawFace(const VN_Scroll *item, int pressed)
         fillRound(VN_dialogBut, INNER_CORNER, item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
 }
 
-static int titleColour(const VN_Scroll *item, int pressed)
+static int titleColour(const VN_Scroll *item, bool pressed)
 {
     return item->state == VN_STATE_GHOSTED ? VN_dialogGhost : pressed ? VN_dialogLight : VN_dialogDark;
 }
@@ -277,7 +277,7 @@ void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title)
 {
     constexpr int GAP = 5, MARGIN = 8;
     const char mark[] = {6, 0};
-    drawFace(item, 0);
+    drawFace(item, false);
 
     font(VN_appf);
     const int markWidth = strwidth(mark);
@@ -298,7 +298,7 @@ static void drawPopup(const VN_Scroll *item)
     if (static_cast<const VN_PopupData *>(item->data)->menu)
         vn_dialogPopupDraw(item, vn_dialogPopupLabel(item));
     else
-        drawFace(item, 0);
+        drawFace(item, false);
 }
 
 static void showItems(__VN_Dialog *dialog, int from, int to, int visible)
@@ -309,7 +309,7 @@ static void showItems(__VN_Dialog *dialog, int from, int to, int visible)
 
 // Colour sliders are a small dialog inside the item. It has the sliders, texts and swatch, and is moved to the item's
 // position.
-static void drawColours(VN_Scroll *item, int active)
+static void drawColours(VN_Scroll *item, bool active)
 {
     using enum dialogs::colour_sliders::Item;
     auto *group = static_cast<VN_StructColSliders *>(item->data);
@@ -356,7 +356,7 @@ void VN_SetColSliderRefresh(VN_Scroll *item, VN_DialogFunc refresh)
         group->subDialog->items[text - 1].refresh = refresh;
 }
 
-void vn_itemDraw(VN_Scroll *item, int active)
+void vn_itemDraw(VN_Scroll *item, bool active)
 {
     if (!item->visible || !item->data)
         return;
@@ -403,7 +403,7 @@ void vn_itemDraw(VN_Scroll *item, int active)
 void VN_scrollDraw(VN_Scroll *item)
 {
     const vn_DialogDrawing drawing(item);
-    vn_itemDraw(item, 0);
+    vn_itemDraw(item, false);
 }
 
 void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item)

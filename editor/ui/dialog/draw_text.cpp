@@ -27,7 +27,7 @@ static void writeChars(const char *text, int from, int to)
 
 static constexpr int ARROW = 15;
 
-void vn_textEditDraw(VN_Scroll *item, int active)
+void vn_textEditDraw(VN_Scroll *item, bool active)
 {
     auto *edit = static_cast<VN_TextEdit *>(item->data);
     const bool hasArrows = edit->fieldType == VN_FIELD_TEXT, isGhosted = item->state == VN_STATE_GHOSTED;
@@ -77,7 +77,7 @@ void VN_scrollTextEditDraw(VN_Scroll *item, int active)
 }
 
 // way: -1 left arrow, 1 right arrow
-static void drawScrollArrow(const VN_Scroll *item, int way, bool leadsOn, int pressed)
+static void drawScrollArrow(const VN_Scroll *item, int way, bool leadsOn, bool pressed)
 {
     const int inner = way < 0 ? item->x1 + ARROW : item->x2 - ARROW, colour = vn_itemTextColour(item);
     const int points[][2] = {{inner + way * 13, item->y1 + (item->y2 - item->y1) / 2},
@@ -262,7 +262,7 @@ void vn_scrollTextViewFrameDraw(VN_Scroll *item, int inDialog)
     writemask(mask);
 }
 
-void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, int inDialog)
+void vn_scrollTextViewRowDraw(VN_Scroll *item, int entry, bool inDialog)
 {
     const auto *view = static_cast<VN_TextView *>(item->data);
     if (!view || entry < view->topRow || entry >= view->topRow + view->visibleRows)

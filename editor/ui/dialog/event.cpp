@@ -11,6 +11,7 @@
 #include "core/system/event.h"
 #include "core/system/log.h"
 #include "core/system/progress.h"
+#include "core/system/temporary_value.h"
 #include "core/system/textlist.h"
 #include "dialogs/current_frame.h"
 #include "dialogs/first_frame.h"
@@ -123,7 +124,7 @@ static void log(const __VN_Dialog *dialog, int item, const char *what, const VN_
 
 // ---- On buttons
 
-static void drawPressed(__VN_Dialog *dialog, VN_Scroll *item, VN_ItemDrawFunc draw, int isDown)
+static void drawPressed(__VN_Dialog *dialog, VN_Scroll *item, VN_ItemDrawFunc draw, bool isDown)
 {
     const vn_DialogDrawing drawing(item);
     draw(item, isDown);
@@ -139,7 +140,7 @@ static void trackButton(__VN_Dialog *dialog, VN_Scroll *item)
         return;
 
     bool isDown = true;
-    drawPressed(dialog, item, draw, 1);
+    drawPressed(dialog, item, draw, true);
     while (vn_buttonHeld()) {
         int x, y;
         VN_getMouse(&x, &y);
@@ -148,7 +149,7 @@ static void trackButton(__VN_Dialog *dialog, VN_Scroll *item)
         gl::gsync();
     }
     if (isDown)
-        drawPressed(dialog, item, draw, 0);
+        drawPressed(dialog, item, draw, false);
     vn_endPress();
 }
 
@@ -260,6 +261,15 @@ static bool isLaidOver(const __VN_Dialog *dialog)
     return std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
 }
 
+// As if no dialog was open, but nothing where one covers the screen
+static int partBelow(const VN_Event *event)
+{
+    const TemporaryValue noDialog(VN_dialogActive, 0);
+    return VN_activeCanvas && !vn_dialogAt(event->x, event->y)
+               ? VN_fndCanvasPart(VN_activeCanvas, event->x, event->y)
+               : VN_CANVAS_NONE;
+}
+
 // While a dialog is open, the frame can still be changed by its controls, unless another dialog covers them.
 static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
 {
@@ -282,12 +292,7 @@ static void pressOutside(__VN_Dialog *dialog, VN_Event *event, int device)
         return;
     }
 
-    const int32_t mode = std::exchange(VN_dialogActive, 0);
-    const int part = VN_activeCanvas && !vn_dialogAt(event->x, event->y)
-                         ? VN_fndCanvasPart(VN_activeCanvas, event->x, event->y)
-                         : VN_CANVAS_NONE;
-    VN_dialogActive = mode;
-    switch (part) {
+    switch (partBelow(event)) {
     case VN_CANVAS_TIMELINE:
         VN_setTimeline(event->x);
         break;
@@ -527,7 +532,7 @@ int vn_dialogGetItem(__VN_Dialog *dialog)
     return typed;
 }
 
-int vn_isEntered()
+bool vn_isEntered()
 {
     return VN_activeDialEvent->device == gl::KEYBD;
 }

@@ -179,7 +179,7 @@ static void moveCursor(VN_Scroll *item, int end)
     redrawTyped(item);
 }
 
-static int characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
+static bool characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
 {
     switch (character) {
     case RETURN:
@@ -187,22 +187,22 @@ static int characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
         vn_dialogCommit(dialog);
         const int item = dialog->active + 1;
         if (!focusNext(dialog, 1))
-            return 1;
+            return true;
         event->type = VN_EVENT_DIALOG_ITEM;
         event->code = item;
-        return 0;
+        return false;
     }
     case TAB:
         vn_dialogCommit(dialog);
         focusNext(dialog, vn_shiftHeld() ? -1 : 1);
-        return 0;
+        return false;
     case ESCAPE: // acts when the key is released
-        return 0;
+        return false;
     }
     VN_Scroll *item = vn_dialogActiveText(dialog);
     if (item && item->state != VN_STATE_GHOSTED)
         type(dialog, item, character);
-    return 0;
+    return false;
 }
 
 int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event *event)

@@ -20,7 +20,7 @@ static int pageCount(const VN_TextView *view)
     return (view->count + view->visibleRows - 1) / view->visibleRows;
 }
 
-static void scrollTo(VN_Scroll *item, int row, int inDialog)
+static void scrollTo(VN_Scroll *item, int row, bool inDialog)
 {
     auto *view = vn_dataOf<VN_TextView>(item);
     row = std::clamp(row, 0, std::max(0, pageCount(view) * view->visibleRows - view->visibleRows));
@@ -31,7 +31,7 @@ static void scrollTo(VN_Scroll *item, int row, int inDialog)
 }
 
 // way 1: towards the end. Scrolls only while the pointer is on the arrow
-static void holdArrow(VN_Scroll *item, int way, int inDialog)
+static void holdArrow(VN_Scroll *item, int way, bool inDialog)
 {
     auto *view = vn_dataOf<VN_TextView>(item);
     do {
@@ -53,7 +53,7 @@ static void holdArrow(VN_Scroll *item, int way, int inDialog)
     VN_scrollTextViewDraw(item, inDialog, 1);
 }
 
-static void dragThumb(VN_Scroll *item, int inDialog)
+static void dragThumb(VN_Scroll *item, bool inDialog)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);
     const float page = view->thumbScale * float(view->visibleRows);
@@ -95,12 +95,12 @@ void vn_listTurn(VN_Scroll *item, int rows)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);
     if (view && view->count > view->visibleRows && view->visibleRows > 0)
-        scrollTo(item, view->topRow + rows, 1);
+        scrollTo(item, view->topRow + rows, true);
 }
 
 // ---- Rows
 
-static void mark(VN_Scroll *item, int row, int selected, int inDialog)
+static void mark(VN_Scroll *item, int row, bool selected, bool inDialog)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);
     if (view->entries[row].selected == selected)
@@ -112,29 +112,29 @@ static void mark(VN_Scroll *item, int row, int selected, int inDialog)
 
 // A click selects a row instead of the former ones, or deselects it. In lists with multiple selection, Shift adds rows.
 // Greyed rows are titles and the like, which can only be selected alone.
-static void clickRow(VN_Scroll *item, int row, int inDialog)
+static void clickRow(VN_Scroll *item, int row, bool inDialog)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);
     const __VN_Textnode &clicked = view->entries[row];
     if (view->multiSelect && vn_shiftHeld()) {
         if (!clicked.kind)
-            mark(item, row, 1, inDialog);
+            mark(item, row, true, inDialog);
         return;
     }
     if (clicked.selected && (!view->multiSelect || !clicked.kind))
-        return mark(item, row, 0, inDialog);
+        return mark(item, row, false, inDialog);
 
     bool isFirst = true, wasClicked = false;
     for (int i = 0; i < view->count; ++i) {
         if (!view->entries[i].selected)
             continue;
         if (isFirst || !view->entries[i].kind)
-            mark(item, i, 0, inDialog);
+            mark(item, i, false, inDialog);
         wasClicked |= isFirst && i == row;
         isFirst = false;
     }
     if (!wasClicked)
-        mark(item, row, 1, inDialog);
+        mark(item, row, true, inDialog);
 }
 
 int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int, int y)

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <string>
-#include <utility>
 
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
+#include "core/system/temporary_value.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/number_fields.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -45,9 +45,8 @@ void vn_recordShow(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
 {
     for (const vn_RecordField &field : fields)
         if (VN_Scroll *item = vn_dialogItem(dialog, field.item)) {
-            const VN_DialogFunc refresh = std::exchange(item->refresh, nullptr);
+            const TemporaryValue refresh(item->refresh, nullptr);
             show(dialog, field);
-            item->refresh = refresh;
         }
 }
 
@@ -65,12 +64,12 @@ void vn_recordGrey(__VN_Dialog *dialog, const vn_RecordField &number, int first,
     vn_recordShow(dialog, {&shown, 1});
 }
 
-int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item)
+bool vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item)
 {
     const auto clicked = std::find_if(fields.begin(), fields.end(),
                                       [=](const vn_RecordField &field) { return field.item == item; });
     if (clicked == fields.end() || isText(dialog, item))
-        return 0;
+        return false;
     if (clicked->kind == VN_CHOICE) {
         for (const vn_RecordField &field : fields)
             if (field.kind == VN_CHOICE && field.value == clicked->value)
@@ -78,7 +77,7 @@ int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, 
     } else if (clicked->kind == VN_VALUE) {
         vn_flipItem(dialog, item);
     }
-    return 1;
+    return true;
 }
 
 void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
@@ -107,8 +106,8 @@ void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
     }
 }
 
-int vn_runRecordDialog(int number, std::span<const vn_RecordField> fields,
-                       void (*changed)(__VN_Dialog *dialog))
+bool vn_runRecordDialog(int number, std::span<const vn_RecordField> fields,
+                        void (*changed)(__VN_Dialog *dialog))
 {
     return vn_runDialog(
         number,

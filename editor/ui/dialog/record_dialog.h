@@ -27,8 +27,8 @@ struct vn_RecordField {
 // Doesn't call the `refresh` functions of the items: these report only changes by the user
 void vn_recordShow(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
 
-// Handles a click on an item; 1: it was one of the choices
-int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item);
+// Handles a click on an item; true: it was one of the choices
+bool vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item);
 
 // Greyed numbers are not stored
 void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
@@ -36,7 +36,7 @@ void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
 // Greys a number that has no effect at present, with its label and sliders (items `first` to `last`), and shows 0
 void vn_recordGrey(__VN_Dialog *dialog, const vn_RecordField &number, int first, int last, bool isGreyed);
 
-// Returns 1 if accepted. changed(dialog) is called before the dialog is shown and after each click, to grey items
+// Returns true if accepted. changed(dialog) is called before the dialog is shown and after each click, to grey items
 // without effect
-int vn_runRecordDialog(int number, std::span<const vn_RecordField> fields,
-                       void (*changed)(__VN_Dialog *dialog) = nullptr);
+bool vn_runRecordDialog(int number, std::span<const vn_RecordField> fields,
+                        void (*changed)(__VN_Dialog *dialog) = nullptr);

@@ -7,15 +7,15 @@
 
 // Runs a dialog whose first item is OK and whose second item is Cancel. fill(dialog) is called before the first
 // drawing, clicked(dialog, item) for all other items, also when a changed text is left in any way, and accept(dialog)
-// at the end if the user accepts. Returns 1 if accepted; 0 if cancelled, or if the dialog can't be opened. `otherOk`:
-// another item that is clicked and then accepts too
+// at the end if the user accepts. Returns true if accepted; false if cancelled, or if the dialog can't be opened.
+// `otherOk`: another item that is clicked and then accepts too
 template <class Fill, class Clicked, class Accept>
-int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Accept &accept, int otherOk = 1)
+bool vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Accept &accept, int otherOk = 1)
 {
     enum { OK = 1, CANCEL = 2 };
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
-        return 0;
+        return false;
 
     fill(dialog);
     VN_dialDraw(dialog, 1);
@@ -68,9 +68,9 @@ inline int vn_itemIsOn(__VN_Dialog *dialog, int item)
     return state;
 }
 
-inline int vn_flipItem(__VN_Dialog *dialog, int item)
+inline bool vn_flipItem(__VN_Dialog *dialog, int item)
 {
-    const int on = !vn_itemIsOn(dialog, item);
+    const bool on = !vn_itemIsOn(dialog, item);
     VN_setStateItem(dialog, item, on);
     return on;
 }

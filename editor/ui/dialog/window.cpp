@@ -13,6 +13,7 @@
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
 #include "editor/system/mouse_settings.h"
@@ -272,7 +273,7 @@ static void drawBar(__VN_Dialog *dialog, int textItem)
 
 static void drawAll(__VN_Dialog *dialog)
 {
-    const bool wasDrawing = std::exchange(isDrawingItems, true);
+    const TemporaryValue drawsItems(isDrawingItems, true);
     const vn_DialogDrawing drawing(dialog);
     drawFrame(dialog);
     for (int i = 0; i < dialog->nitems; ++i)
@@ -282,7 +283,6 @@ static void drawAll(__VN_Dialog *dialog)
     eachItem(dialog, true, [](const __VN_Dialog *owner, int item, bool isActive) {
         drawnLooks[vn_dialogItem(owner, item)] = vn_itemLooks(owner, item, isActive);
     });
-    isDrawingItems = wasDrawing;
 }
 
 // Returns whether an item had changed.

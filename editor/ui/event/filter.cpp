@@ -83,7 +83,7 @@ void vn_handleUnstow()
 }
 
 // Handles a press in a dialog that stays open while the module runs. The dialog reads the position from the queue.
-static int handledByDialog(VN_Event *event)
+static bool handledByDialog(VN_Event *event)
 {
     for (__VN_Dialog &dialog : VN_systemDialog) {
         if (&dialog != event->data || dialog.window == -1)
@@ -93,69 +93,69 @@ static int handledByDialog(VN_Event *event)
         gl::qenter(gl::MOUSEY, event->y);
         return vn_dialogFilterEvent(&dialog, event, event->value, event->code)->type == VN_EVENT_DIALOG_NONE;
     }
-    return 0;
+    return false;
 }
 
-// Returns 1 if nothing else has to handle the event
-static int handled(VN_Event *event)
+// Returns true if nothing else has to handle the event
+static bool handled(VN_Event *event)
 {
     __VN_Grafport *view = static_cast<__VN_Grafport *>(event->data);
     switch (event->type) {
     case VN_EVENT_VIEW:
         if (!view || view->camera->viewType != VN_VIEW_DOPESHEET)
-            return 0;
+            return false;
         vn_asOneStep("Dope Sheet", [&] {
             if (VN_dopeSheetHandle(event))
                 refreshBoth(view, SCENE);
         });
-        return 1;
+        return true;
     case VN_EVENT_OTHER:
         return handledByDialog(event);
     case VN_EVENT_DROPPED:
-        return 1;
+        return true;
     case VN_EVENT_REFRESH_ALL:
         VN_refreshSystem(nullptr, nullptr, WHOLE | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
-        return 0;
+        return false;
     case VN_EVENT_REDRAW_VIEW:
         redrawAsShown(view);
-        return 1;
+        return true;
     case VN_EVENT_REFRESH_VIEW:
         VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
-        return 1;
+        return true;
     case VN_EVENT_REFRESH_VIEW_ON:
         VN_refreshSystem(view, nullptr, WHOLE | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
-        return 0;
+        return false;
     case VN_EVENT_STOWED:
         vn_handleStow();
-        return 1;
+        return true;
     case VN_EVENT_UNSTOWED:
         vn_handleUnstow();
-        return 1;
+        return true;
     case VN_EVENT_REDRAW:
         vn_disableRepeat();
         VN_redrawEverything(1);
         VN_dialogRefresh();
-        return 1;
+        return true;
     case VN_EVENT_QUIT:
         if (!vn_exitAgreed())
-            return 1;
+            return true;
         VN_serverClean();
         VN_serverExit(0);
-        return 1;
+        return true;
     case VN_EVENT_REDRAW_LAYOUT:
         redrawWindows(nullptr);
-        return 1;
+        return true;
     case VN_EVENT_REDRAW_WINDOW:
         redrawWindows(view);
-        return 1;
+        return true;
     case VN_EVENT_REDRAW_GADGETS:
         if (view)
             VN_windowGadjet(view, VN_PART_NONE, 1);
         else
             vn_windowGadjetAll(1);
-        return 1;
+        return true;
     default:
-        return 0;
+        return false;
     }
 }
 

@@ -188,7 +188,7 @@ int VN_getCurrentSwiftKey()
     return currentQuickKey;
 }
 
-int vn_quickKeyWaits()
+bool vn_quickKeyWaits()
 {
     return pendingQuickKey >= 0;
 }
@@ -231,13 +231,13 @@ static void waitForOtherKeys()
     VN_pause(0.03f);
 }
 
-static int chooseByLetter(int device)
+static bool chooseByLetter(int device)
 {
     VN_Group *group = nullptr;
     VN_Control *control = nullptr;
     int part = 0;
     if (!vn_groupMnemonicFindIt(VN_activeCanvas, device, mnemonicType, &group, &control, &part) || !group)
-        return 1;
+        return true;
     VN_log(VN_LOGTYPE_USER, "[%d,%d] Mnemonic", group->id, control ? control->id : -1);
     return vn_controlChoose(group, control, part, device);
 }

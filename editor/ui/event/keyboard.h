@@ -26,6 +26,6 @@ void vn_resetKeyboard(); // call at exit
 // Several quick keys may share the same keys. They are repeated one after the other, one for each read event. While the
 // module waits for clicks of a command, the remaining ones are postponed.
 int VN_getCurrentSwiftKey(); // the quick key that is being repeated; -1: none
-int vn_quickKeyWaits();      // 1: another quick key may follow
+bool vn_quickKeyWaits();     // true: another quick key may follow
 void vn_quickKeyNext();      // writes the event of the next quick key into VN_activeEvent
 void vn_quickKeyForget();    // call when other input comes

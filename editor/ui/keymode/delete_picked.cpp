@@ -26,7 +26,7 @@
 static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
 {
     const vn_PickedModel picked = vn_pickedModel(press, vn_modelOf(node));
-    const char *refusal = vn_dynaRefusal(picked.whole, picked.state, 0);
+    const char *refusal = vn_dynaDeleteRefusal(picked.whole, picked.state);
     if (!VN_skeValidateCopyDelete(picked.part, picked.state))
         refusal = "A part of a chain cannot be deleted";
     else if (!refusal && vn_nullMakesSurface(picked.whole->father))

@@ -39,7 +39,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
         refuse("A part of a chain cannot be duplicated");
         return false;
     }
-    if (const char *refusal = vn_dynaRefusal(picked.whole, picked.state, 1)) {
+    if (const char *refusal = vn_dynaCopyRefusal(picked.whole, picked.state)) {
         refuse(refusal);
         return false;
     }

@@ -19,17 +19,17 @@ static void tellFailure(const std::string &path)
     vn_printMessage(VN_SEVERITY_ERROR, "user Keys Setup file %s: %s\n", path.c_str(), strerror(errno));
 }
 
-static int write(const std::string &path)
+static bool write(const std::string &path)
 {
     if (VN_userPrefFileSavePath(path.c_str(), vn_quickKeyCount())) {
         vn_statusSaved(path.c_str());
-        return 1;
+        return true;
     }
     tellFailure(path);
-    return 0;
+    return false;
 }
 
-int vn_userKeysKeep()
+bool vn_userKeysKeep()
 {
     return write(std::string(VN_homedir) + "/" + VN_userPrefKeysRsrc);
 }

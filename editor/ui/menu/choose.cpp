@@ -15,6 +15,7 @@
 #include "core/system/event.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "draw/interface_colours.h"
 #include "editor/devices/channel.h"
@@ -68,10 +69,8 @@ static bool isClosingEntry(const __VN_Menu *menu, int entry)
 
 static void drawRow(__VN_Menu *menu, int row, bool highlighted)
 {
-    const int current = menu->current;
-    menu->current = highlighted ? row : -1;
+    const TemporaryValue current(menu->current, highlighted ? row : -1);
     vn_popupDrawEntry(menu, row, -1, 0);
-    menu->current = current;
 }
 
 static void highlight(Selection &s, int row)
@@ -371,10 +370,8 @@ static void stowed(Selection &s)
 
 static void drawAnew(Selection &s, void (*draw)(__VN_Menu *))
 {
-    const int current = s.menu->current;
-    s.menu->current = s.row;
+    const TemporaryValue current(s.menu->current, s.row);
     draw(s.menu);
-    s.menu->current = current;
 }
 
 static void unstowed(Selection &s)

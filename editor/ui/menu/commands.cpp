@@ -47,7 +47,7 @@ int vn_entryInModule(int menu, int entry, int from, int to)
     return found;
 }
 
-void vn_markCommand(const char *command, int on)
+void vn_markCommand(const char *command, bool on)
 {
     for (int module = 0; module < VN_MODULE_COUNT; ++module)
         forEntries(module, command, [=](const VN_CommandPlace &place) {

@@ -24,7 +24,7 @@ int vn_entryInModule(int menu, int entry, int from, int to);
 
 // Sets the check marks of all entries for this command, in every module. Commands that switch a setting of
 // vn_isSwitchedOn need no call: their marks are read from the setting
-void vn_markCommand(const char *command, int on);
+void vn_markCommand(const char *command, bool on);
 
 // Shows the keys of a held-key mode beside all entries with this command. heldFor: what the mouse does while the keys
 // are held; null: the keys act by themselves

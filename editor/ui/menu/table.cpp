@@ -76,7 +76,7 @@ int VN_menuDeleteItem(int module, int menuId, int entry)
 
 // ---- Menus that are filled at run time ----
 
-static VN_MenuEntry dynamicEntry(VN_MenuItemType kind, const char *label, void *data, int dataId, int custom,
+static VN_MenuEntry dynamicEntry(VN_MenuItemType kind, const char *label, void *data, int dataId, bool custom,
                                  VN_MenuReleaseFunc release)
 {
     VN_MenuEntry entry = vn_menuEntry(kind, label);

@@ -9,6 +9,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/schematic.h"
 #include "core/system/event.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/chain_settings.h"
 #include "dialogs/joint.h"
 #include "dialogs/matter.h"
@@ -201,7 +202,7 @@ static void goOn()
     vn_simulateSegmentLaunch(0);
 }
 
-template <int Operation>
+template <vn_DynaOperation Operation>
 static void changeSimulation(VN_Event **)
 {
     if (vn_dynaOperationCheckValidity())
@@ -217,10 +218,8 @@ static void relaxLinks(VN_Event **)
 
 static void showLinks(VN_Event **)
 {
-    const int32_t shown = VN_shwCtl;
-    VN_shwCtl = 1;
+    const TemporaryValue shown(VN_shwCtl, 1);
     vn_doDynamicControlShow(0);
-    VN_shwCtl = shown;
 }
 
 template <int Kind>
@@ -298,10 +297,10 @@ static constexpr VN_ModuleCommand commands[] = {
     {"simulate", simulate<SIMULATE, fromStart>},
     {"continue simulation", simulate<SIMULATE_ON, goOn>},
     {"stabilize", simulate<STABILIZE, vn_stabilizeLaunch>},
-    {"deactivate simulation", changeSimulation<4>},
-    {"activate simulation", changeSimulation<5>},
-    {"clear simulation", changeSimulation<6>},
-    {"clear simulation and transitions", changeSimulation<7>},
+    {"deactivate simulation", changeSimulation<VN_DYNA_SWITCH_OFF>},
+    {"activate simulation", changeSimulation<VN_DYNA_SWITCH_ON>},
+    {"clear simulation", changeSimulation<VN_DYNA_CLEAR>},
+    {"clear simulation and transitions", changeSimulation<VN_DYNA_CLEAR_ALL>},
     {"link controls", CONTROL},
     {"relax controls", relaxLinks<0>},
     {"show controls", showLinks},

@@ -109,7 +109,7 @@ void vn_clientShowMode(const VN_ModuleClient &client)
     showButtons(*mode);
 }
 
-void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
+void vn_clientSetMode(const VN_ModuleClient &client, int mode, bool refresh)
 {
     const VN_ModuleMode *former = findMode(client, *client.mode), *next = findMode(client, mode);
     if (former && former != next && former->followed)
@@ -356,7 +356,7 @@ static void enter(const VN_ModuleClient &client)
     vn_clientShowMode(client);
 }
 
-int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
+bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
 {
     running = &client;
     for (;;) {
@@ -369,7 +369,7 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             *event = VN_getMainEvent(1);
         VN_gotcha = 0;
         if (!*event)
-            return 0;
+            return false;
 
         switch ((*event)->type) {
         case VN_EVENT_START:
@@ -378,10 +378,10 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             break;
         case VN_EVENT_LEAVE:
             if (*client.mode)
-                vn_clientSetMode(client, 0, 0);
-            return 1;
+                vn_clientSetMode(client, 0, false);
+            return true;
         case VN_EVENT_CLEAN:
-            return 0;
+            return false;
         case VN_EVENT_REENTER:
             enter(client);
             break;

@@ -74,9 +74,9 @@ struct VN_ModuleClient {
     void (*markSelection)() = nullptr; // updates check marks that depend on the selection, after each event
 };
 
-// 1: another module follows; 0: clean up, or no more events can come
-int vn_clientRun(const VN_ModuleClient &client, VN_Event **event);
-void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh = 1);
+// True: another module follows; false: clean up, or no more events can come
+bool vn_clientRun(const VN_ModuleClient &client, VN_Event **event);
+void vn_clientSetMode(const VN_ModuleClient &client, int mode, bool refresh = true);
 void vn_enterMode(int mode); // in the running module
 void vn_endMode();           // called by `click` to end its mode
 bool vn_rightButtonEndsMode();

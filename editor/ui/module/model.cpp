@@ -23,6 +23,7 @@
 #include "core/system/event.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "editor/deform/cluster_dialogs.h"
 #include "editor/deform/fitting_commands.h"
 #include "editor/deform/lattice_commands.h"
@@ -400,9 +401,8 @@ static void deform(VN_Event **event)
     if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
         return;
     VN_dialogRequest("Doing this operation would cause a cycle.", "The deformation was not set.", "", "Ok");
-    ++VN_historyActive; // keeps the change out of the undo history
+    const TemporaryValue unsaved(VN_historyActive, 1); // keeps the change out of the undo history
     Remove(Branch);
-    --VN_historyActive;
 }
 
 static constexpr VN_ModuleCommand commands[] = {

@@ -9,10 +9,10 @@ int VN_needInter()
     return 1;
 }
 
-static void setMultiple(int on, VN_SwitchedFunc after)
+static void setMultiple(bool on, VN_SwitchedFunc after)
 {
     VN_GrafList *list = vn_currentGrafList();
-    if (!list || (list->multiSelect != 0) == (on != 0))
+    if (!list || (list->multiSelect != 0) == on)
         return;
     VN_graflistSetMultiSelection(list, on);
     if (VN_scngl)
@@ -23,10 +23,10 @@ static void setMultiple(int on, VN_SwitchedFunc after)
 
 void VN_setSingleSelection(VN_SwitchedFunc after)
 {
-    setMultiple(0, after);
+    setMultiple(false, after);
 }
 
 void VN_setMultiSelection(VN_SwitchedFunc after)
 {
-    setMultiple(1, after);
+    setMultiple(true, after);
 }

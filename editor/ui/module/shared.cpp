@@ -31,6 +31,7 @@
 #include "core/system/long_work.h"
 #include "core/system/progress.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "editor/anim/dialogs.h"
 #include "editor/database/dialogs.h"
 #include "editor/database/dialogs/rows.h"
@@ -116,9 +117,10 @@ static void evaluateShown(const std::vector<__VN_GrafNode *> &hiddenBefore)
             node->selected = VN_SELECTED_NODE;
             displays.push_back(node->display);
         }
-        const int32_t limited = std::exchange(VN_updateSelection, 1);
-        VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 0, nullptr, 0);
-        VN_updateSelection = limited;
+        {
+            const TemporaryValue onlySelected(VN_updateSelection, 1);
+            VN_sceneUpdateItems(VN_frameToSec(VN_frameCurrent), 0, nullptr, 0);
+        }
         for (size_t i = 0; i < moved.size(); ++i) // keys may hide them again in this frame
             if (std::exchange(moved[i]->display, displays[i]) != displays[i])
                 vn_metaHiddenOrShown(vn_modelOf(moved[i]));

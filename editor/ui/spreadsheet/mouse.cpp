@@ -262,7 +262,7 @@ void vn_Sheet::typeValue(vn_CellPlace place)
     VN_setTexed(dialog, TEXT, shown.c_str());
     constexpr int MARGIN = 15;
     const VN_Irect box = boxOf(place);
-    const int accepted =
+    const bool accepted =
         vn_replaceInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
     const std::string typed = accepted ? typedText(dialog, TEXT) : "";
     field->fieldType = type;

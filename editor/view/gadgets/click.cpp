@@ -11,6 +11,7 @@
 #include "core/model/schematic.h"
 #include "core/system/event.h"
 #include "core/system/log.h"
+#include "core/system/temporary_value.h"
 #include "core/system/thread.h"
 #include "draw/interface_colours.h"
 #include "draw/over_picture.h"
@@ -269,9 +270,8 @@ void vn_windowCameraMenuSet(__VN_Grafport *view, int entry)
     }
     changeKind(view, entry);
     if (menu) {
-        const int shown = menu->current;
+        const TemporaryValue shown(menu->current);
         VN_setMenuFlag(menu, VN_ENTRY_INACTIVE, !view->active);
-        menu->current = shown;
     }
 }
 

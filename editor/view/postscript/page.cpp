@@ -110,13 +110,13 @@ static std::string escaped(const std::string &text)
 
 // Opens a page, fits the view's camera to it and calls draw().
 template <class Draw>
-static int writePage(__VN_Grafport *view, const char *path, const Draw &draw)
+static bool writePage(__VN_Grafport *view, const char *path, const Draw &draw)
 {
     NewFile target(path);
     page = target.file();
     if (!page) {
         vn_printMessage(VN_SEVERITY_ERROR, "%s : %s", strerror(errno), path);
-        return 0;
+        return false;
     }
     vn_softginit(beginPage, nullptr, moveTo, drawTo, endPage);
     if (options.showsName) // the included file may have a showname of its own
@@ -141,9 +141,9 @@ static int writePage(__VN_Grafport *view, const char *path, const Draw &draw)
     draw();
     vn_softgexit();
     if (target.keep())
-        return 1;
+        return true;
     vn_printMessage(VN_SEVERITY_ERROR, "%s can't be written", path);
-    return 0;
+    return false;
 }
 
 int VN_postscriptRefresh(__VN_Grafport *view, const char *path)

@@ -243,7 +243,7 @@ void vn_refreshDecorations(__VN_Grafport *view)
     vn_drawAxis(view);
 }
 
-static void redrawDecorations(__VN_Grafport *view, int bothBuffers)
+static void redrawDecorations(__VN_Grafport *view, bool bothBuffers)
 {
     if (view->displayType != VN_DISPLAY_WIRE)
         return vn_drawViewRulers(view); // all else is drawn with the scene

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
@@ -17,6 +16,7 @@
 #include "core/model/present_frame.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
+#include "core/system/temporary_value.h"
 #include "draw/view_projection.h"
 #include "editor/view/camera_control.h"
 #include "editor/view/draw_list.h"
@@ -61,7 +61,7 @@ struct GhostPainter {
     }
 
     void drawNeighbours(int present);
-    void drawKeys(int present, int forward, int count, const float colour[3]);
+    void drawKeys(int present, bool forward, int count, const float colour[3]);
     void drawPresent(int present, bool ghostSelected);
 };
 } // namespace
@@ -85,23 +85,22 @@ void GhostPainter::drawNeighbours(int present)
 }
 
 // Returns the nearest key of any object after or before a frame.
-static std::optional<int> nextKey(int frame, int forward)
+static std::optional<int> nextKey(int frame, bool forward)
 {
     const int none = forward ? INT32_MAX : INT32_MIN + 2;
     int nearest = none;
-    const int shown = std::exchange(VN_frameCurrent, frame);
+    const TemporaryValue from(VN_frameCurrent, frame);
     VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node : vn_nodes(list)) {
         int chapter, index;
         if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             VN_edNextKeyElemAnim(vn_currentDict(), elem, chapter, index, forward, 0, 0, &nearest);
     }
-    VN_frameCurrent = shown;
     const bool isNew = forward ? nearest > frame : nearest < frame;
     return nearest != none && isNew ? std::optional(nearest) : std::nullopt;
 }
 
-void GhostPainter::drawKeys(int present, int forward, int count, const float colour[3])
+void GhostPainter::drawKeys(int present, bool forward, int count, const float colour[3])
 {
     std::optional<int> key = present;
     for (int i = 0; i < count; ++i) {
@@ -151,8 +150,9 @@ void vn_refreshGhost(__VN_Grafport *view, int flags)
     const int present = VN_frameCurrent;
     GhostPainter painter = {view};
     painter.drawNeighbours(present);
-    painter.drawKeys(present, 0, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysBefore, ghost.ghKeysBeforeColour);
-    painter.drawKeys(present, 1, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysAfter, ghost.ghKeysAfterColour);
+    painter.drawKeys(present, false, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysBefore,
+                     ghost.ghKeysBeforeColour);
+    painter.drawKeys(present, true, ghost.ghAllKeys ? INT32_MAX : ghost.ghKeysAfter, ghost.ghKeysAfterColour);
     painter.drawPresent(present, flags & VN_REFRESH_GHOSTED);
 
     if (view->ctrlCam && view->ctrlCam->shown)

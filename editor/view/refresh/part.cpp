@@ -263,7 +263,7 @@ static bool isLargeMesh(const __VN_Model *model)
 }
 
 // The width of lines and points depends on the distance between the mesh's points on the screen.
-static float pixelsApart(const __VN_Grafport *view, const __VN_GrafNode &node, int selected)
+static float pixelsApart(const __VN_Grafport *view, const __VN_GrafNode &node, bool selected)
 {
     __VN_Model *model = selected && view->displayType != VN_DISPLAY_WIRE ? vn_modelOf(&node) : nullptr;
     float pixels = 0;

@@ -142,7 +142,7 @@ static bool isTable(const __VN_Grafport &view)
 }
 
 template <class Paint>
-static void paintIntoPlanes(const VN_GrafList *list, int bothBuffers, int planes, const Paint &paint)
+static void paintIntoPlanes(const VN_GrafList *list, bool bothBuffers, int planes, const Paint &paint)
 {
     vn_refreshChanged();
     vn_refreshNow();
@@ -170,7 +170,7 @@ void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNod
 
 void vn_showNodes(int planes, const std::vector<__VN_GrafNode *> &nodes)
 {
-    paintIntoPlanes(vn_currentGrafList(), 0, planes, [&](const NodePainter &painter) {
+    paintIntoPlanes(vn_currentGrafList(), false, planes, [&](const NodePainter &painter) {
         for (__VN_GrafNode *node : nodes)
             painter.draw(node);
     });

@@ -103,7 +103,7 @@ int VN_dialogDepthcue(__VN_Grafport *view)
     const VN_DepthCue before = view->depthCue;
     const vn_UseRgbMode inRgb;
     std::optional<vn_DialogFollower> follower;
-    const int accepted = vn_runDialog(
+    const bool accepted = vn_runDialog(
         DIALOG,
         [&](__VN_Dialog *dialog) {
             fill(dialog, view);

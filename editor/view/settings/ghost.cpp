@@ -237,7 +237,7 @@ int vn_dialogGhostFrame(__VN_Grafport *view)
     const vn_UseRgbMode inRgb;
     Editor editor;
     open = &editor;
-    const int accepted = vn_runDialog(
+    const bool accepted = vn_runDialog(
         DIALOG,
         [&](__VN_Dialog *dialog) {
             editor.dialog = dialog;

@@ -225,7 +225,7 @@ static void accept(__VN_Dialog *dialog, __VN_Grafport *view, bool isOwn)
 void vn_dialogLayout(__VN_Grafport *view)
 {
     bool toAll = false;
-    const int accepted = vn_runDialog(
+    const bool accepted = vn_runDialog(
         DIALOG, [=](__VN_Dialog *dialog) { fill(dialog, view); },
         [&](__VN_Dialog *dialog, int item) {
             toAll = item == ALL_VIEWS;

@@ -41,7 +41,7 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
                                  }).find("Model currently has no animation.."));
     ASSERT_EQ(1, vn_animDissociate(models, vn_elementOf(car), file));
     EXPECT_EQ(nullptr, turnOf(car->son));
-    EXPECT_EQ("", relations(file, 0));
+    EXPECT_EQ("", relations(file, false));
     const VN_HierAnim *record = vn_animationOf(file);
     ASSERT_EQ(2, record->nbElems);
     EXPECT_EQ(0, record->elems[0].nbItems);

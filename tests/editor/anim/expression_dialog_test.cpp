@@ -46,14 +46,14 @@ struct ExpressionDialog : ItemScene {
         ItemScene::TearDown();
     }
     // Opens the dialog for the expressions of a model and runs these actions.
-    int edit(__VN_Model *model, const std::deque<DialogUser::Action> &actions)
+    bool edit(__VN_Model *model, const std::deque<DialogUser::Action> &actions)
     {
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(model), VN_SELECT_NODE);
         user.seen.clear();
         user.dialogs = {actions};
         vn_historyBeginCommand("Express");
-        const int answer = VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
+        const bool answer = VN_expressDialogBox(VN_EXPRDIALOG_ELEMENT, nullptr);
         vn_historyEndCommand();
         return answer;
     }
@@ -70,11 +70,10 @@ struct ExpressionDialog : ItemScene {
 
 TEST_F(ExpressionDialog, InstallsWhatIsTyped)
 {
-    EXPECT_EQ(edit(wheel, {{CHECK, -1, ballX + " +", FORMULA},
-                           {CHECK, -1, wheelY, TARGET},
-                           {CHECK, -1, ballX + " * A", FORMULA},
-                           {OK, -1, "3", VARIABLES}}),
-              1);
+    EXPECT_TRUE(edit(wheel, {{CHECK, -1, ballX + " +", FORMULA},
+                             {CHECK, -1, wheelY, TARGET},
+                             {CHECK, -1, ballX + " * A", FORMULA},
+                             {OK, -1, "3", VARIABLES}}));
     EXPECT_EQ(user.seen.at(0)[TARGET], wheelY.substr(0, wheelY.find('.') + 1));
     EXPECT_EQ(user.seen.at(0)[COUNTER], "1 of 1");
     EXPECT_NE(user.seen.at(1)[MESSAGE], "");
@@ -84,7 +83,7 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
     EXPECT_FLOAT_EQ(wheel->trans.y, 6);
 
     // To the next expression and back again
-    EXPECT_EQ(edit(wheel, {{NEXT}, {NEXT}, {DELETE}, {CANCEL}}), 0);
+    EXPECT_FALSE(edit(wheel, {{NEXT}, {NEXT}, {DELETE}, {CANCEL}}));
     EXPECT_EQ(user.seen.at(0)[FORMULA], ballX + " * A");
     EXPECT_EQ(user.seen.at(0)[VARIABLES], "3");
     EXPECT_EQ(user.seen.at(1)[COUNTER], "2 of 2");
@@ -129,7 +128,7 @@ TEST_F(ExpressionDialog, FormulasKeepTheirOrder)
 TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
 {
     edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, ballX, FORMULA}});
-    EXPECT_EQ(edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, wheelY, FORMULA}, {CANCEL}}), 0);
+    EXPECT_FALSE(edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, wheelY, FORMULA}, {CANCEL}}));
     EXPECT_NE(user.seen.at(2)[MESSAGE].find("depend on itself"), std::string::npos);
     EXPECT_FALSE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
 
@@ -137,7 +136,7 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     __VN_Model *leg = VN_chainCreate({}, {}), *foot = VN_chainAddJoint(leg, 0, 0, {}, 4, VN_IKCNS_NONE);
     VN_modelCreateParent(nodeOf(ball), nodeOf(leg), 0);
     foot->invKin->goalState = VN_IKGOAL_SOLVED;
-    EXPECT_EQ(edit(ball, {{OK, -1, wheelY, FORMULA}, {CANCEL}}), 0);
+    EXPECT_FALSE(edit(ball, {{OK, -1, wheelY, FORMULA}, {CANCEL}}));
     EXPECT_EQ(foot->invKin->goalState, VN_IKGOAL_SOLVED) << "it stays where it was left";
     at(1);
     EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
@@ -174,7 +173,7 @@ TEST_F(ExpressionDialog, RefusesWhatIsNoParameter)
     edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
     for (const int button : {OK, CHECK, PREVIOUS, NEXT}) {
         SCOPED_TRACE(button);
-        EXPECT_EQ(edit(wheel, {{CHECK, -1, "7", FORMULA}, {button, -1, "", TARGET}, {CANCEL}}), 0);
+        EXPECT_FALSE(edit(wheel, {{CHECK, -1, "7", FORMULA}, {button, -1, "", TARGET}, {CANCEL}}));
         ASSERT_EQ(user.seen.size(), 3u);
         EXPECT_NE(user.seen[2][MESSAGE].find("must be a parameter"), std::string::npos);
         EXPECT_EQ(user.seen[2][FORMULA], "7");

@@ -175,8 +175,8 @@ TEST_F(CurveEdit, SlopesFollowTheirHandles)
     // Straight segments have no handles.
     press([](VN_Event *event) { VN_fcurveInterpPoint(event, -1); }, 20, 3, 20, 3, gl::MIDDLEMOUSE);
     EXPECT_EQ(curve->keys[1].interp, VN_INTERP_LINEAR);
-    EXPECT_FALSE(vn_hasSlopeHandle(curve, 1, 1));
-    EXPECT_TRUE(vn_hasSlopeHandle(curve, 1, 0));
+    EXPECT_FALSE(vn_hasSlopeHandle(curve, 1, true));
+    EXPECT_TRUE(vn_hasSlopeHandle(curve, 1, false));
 }
 
 TEST_F(CurveEdit, WholeCurvesAreMovedAndScaled)

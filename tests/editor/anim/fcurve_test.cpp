@@ -67,7 +67,7 @@ TEST_F(CurveTest, CyclesEndAtAnyTime)
 {
     add(0, 1, VN_INTERP_LINEAR);
     add(0.01f, 2, VN_INTERP_LINEAR);
-    fcv->preExtrap = fcv->postExtrap = 2;
+    fcv->preExtrap = fcv->postExtrap = VN_EXTRAP_CYCLE;
     for (float time : {1e6f, -1e6f, 1e30f, -1e30f, INFINITY, -INFINITY, NAN}) {
         const float value = VN_fcurveValue(fcv, time, 1);
         EXPECT_TRUE(value >= 0 && value <= 2) << time;
@@ -203,7 +203,7 @@ TEST_F(CurveTest, AKeyOnTheFrameOfAnotherReplacesIt)
 
 TEST_F(CurveTest, ALockedKeyIsOnlyReplacedWhenTheUserAgrees)
 {
-    const auto enter = [&](int ask) {
+    const auto enter = [&](bool ask) {
         VN_Fcvkey *key = VN_fkeyCreate(0, 2, 0, 0, 1);
         key->keyType = VN_KEY_STRUCTURE;
         return VN_fcurveAddKeyAfter(fcv, key, 0, ask, 1);
@@ -214,22 +214,22 @@ TEST_F(CurveTest, ALockedKeyIsOnlyReplacedWhenTheUserAgrees)
 
     PresentUser user;
     user.answers = {0, 1};
-    EXPECT_EQ(enter(1), -1);
+    EXPECT_EQ(enter(true), -1);
     EXPECT_EQ(user.asked.size(), 1);
     EXPECT_EQ(fcv->keys[0].value, 1);
 
-    EXPECT_EQ(enter(1), 0);
+    EXPECT_EQ(enter(true), 0);
     EXPECT_EQ(fcv->keys[0].value, 2);
     EXPECT_EQ(fcv->keys[0].keyType, VN_KEY_LOCKED | VN_KEY_STRUCTURE);
 
     lock();
-    EXPECT_EQ(enter(0), 0);
+    EXPECT_EQ(enter(false), 0);
     EXPECT_EQ(user.asked.size(), 2) << "nobody is asked when that isn't wanted";
     EXPECT_EQ(fcv->keys[0].keyType, VN_KEY_STRUCTURE);
 
     lock();
     user.end();
-    EXPECT_EQ(enter(1), 0) << "nobody is there to refuse";
+    EXPECT_EQ(enter(true), 0) << "nobody is there to refuse";
     EXPECT_EQ(fcv->keys[0].keyType, VN_KEY_LOCKED | VN_KEY_STRUCTURE);
 }
 

@@ -287,7 +287,7 @@ TEST_F(MotionCommands, UndoBringsBackThePathsOfACameraAndItsInterest)
     VN_graflistAddData(list, rail, VN_GRAF_MODEL, 0);
     VN_Camera *camera = VN_procData->camera;
     for (const VN_GrafType end : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) {
-        vn_itemFollowPath(camera, end, rail, 1, 9, 1);
+        vn_itemFollowPath(camera, end, rail, 1, 9, true);
         ASSERT_TRUE(curveOf(camera, end));
     }
     constexpr int ALL = 732, INTEREST = 758;
@@ -317,7 +317,7 @@ TEST_F(MotionCommands, ResetTellsWhichPathsStay)
     __VN_Model *ball = shown("ball"), *box = shown("box");
     __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR);
     for (__VN_Model *model : {ball, box})
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, 1);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, true);
     VN_Event event = choice(RESET_MODEL, 0);
     for (__VN_Model *model : {ball, box}) {
         selectOnly(nodeOf(model));

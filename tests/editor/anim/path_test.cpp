@@ -49,7 +49,7 @@ TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
         for (const auto &[item, type, place] : cases) {
             SCOPED_TRACE(std::to_string(type) + (nurbs ? " on a NURBS curve" : ""));
             __VN_Model *path = nurbs ? nurbsPath(threeSteps) : splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-            ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 11, 41, 1));
+            ASSERT_TRUE(vn_itemFollowPath(item, type, path, 11, 41, true));
             EXPECT_EQ(vn_elementOf(path), VN_findElementPath(elemOfItem(item, type), type));
             EXPECT_EQ(path, vn_findPathSplineOwner(curveOf(item, type)));
 
@@ -65,17 +65,17 @@ TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
 TEST_F(Paths, TakeNewTimes)
 {
     __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-    EXPECT_EQ(0, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 9, 1)) << "no path yet";
-    EXPECT_EQ(0, vn_itemFollowPath(model, VN_GRAF_MODEL, path, 7, 7, 1)) << "both ends at once";
-    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, path, 10, 30, 0));
+    EXPECT_FALSE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 9, true)) << "no path yet";
+    EXPECT_FALSE(vn_itemFollowPath(model, VN_GRAF_MODEL, path, 7, 7, true)) << "both ends at once";
+    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, path, 10, 30, false));
 
     fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
     VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 80, 0, 0, 1));
-    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 61, 0));
+    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 61, false));
     EXPECT_EQ((Numbers{1, 31, 61}), frames(fcv));
     EXPECT_EQ((Numbers{0, 80, 100}), percents(fcv));
 
-    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, 1));
+    ASSERT_TRUE(vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, true));
     EXPECT_EQ((Numbers{5, 6}), frames(fcv));
     EXPECT_EQ((Numbers{0, 100}), percents(fcv));
 }
@@ -90,7 +90,7 @@ TEST_F(Paths, TakeHeldChainsAlongAsTheyAre)
     at(11);
     const VN_Vector former = foot->gtrs;
     const std::vector<VN_Vector> line = {{50, 0, 0}, {51, 0, 0}};
-    vn_itemFollowPath(body, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, line), 11, 21, 1);
+    vn_itemFollowPath(body, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, line), 11, 21, true);
     for (const auto &[frame, x] : {std::pair{11.0f, 50.0f}, {21, 51}, {16, 50.5f}}) {
         at(frame);
         EXPECT_LT(apart(root->gtrs, {x, 0, 0}), 0.01f);
@@ -116,7 +116,7 @@ TEST_F(Paths, TellWhatIsInTheWay)
         vn_itemSetPathTiming(item, type, path, putOn);
         EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(reason)) << reason;
     }
-    EXPECT_EQ("", relations(vn_elementOf(path), 0));
+    EXPECT_EQ("", relations(vn_elementOf(path), false));
 }
 
 TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
@@ -124,10 +124,10 @@ TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
     __VN_Model *a = shown("a"), *b = shown("b"), *other = shown("other");
     for (__VN_Model *path : {splinePath(VN_SPLINETYPE_LINEAR, threeSteps), nurbsPath(threeSteps)}) {
         __VN_Model *kept = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 1, 9, 1);
-        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 9, 1);
-        vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA_INTEREST, path, 1, 9, 1);
-        vn_itemFollowPath(other, VN_GRAF_MODEL, kept, 1, 9, 1);
+        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 1, 9, true);
+        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 9, true);
+        vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA_INTEREST, path, 1, 9, true);
+        vn_itemFollowPath(other, VN_GRAF_MODEL, kept, 1, 9, true);
 
         VN_pathDelete(path);
         for (__VN_Model *model : {a, b}) {
@@ -135,7 +135,7 @@ TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
             EXPECT_EQ(nullptr, curveOf(model, VN_GRAF_MODEL));
         }
         EXPECT_EQ(nullptr, VN_procData->camera->interestPath);
-        EXPECT_EQ("", relations(vn_elementOf(path), 0));
+        EXPECT_EQ("", relations(vn_elementOf(path), false));
         EXPECT_EQ(kept, other->path);
         EXPECT_NE(nullptr, curveOf(other, VN_GRAF_MODEL));
     }
@@ -171,7 +171,7 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
         animate(son, VN_FCV_MODEL_TRANSLATION_Z, {{0, 1}, {1, 3}});
         if (test.isOnPath)
             vn_itemFollowPath(model, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 1, 61,
-                              1);
+                              true);
         else
             animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {2, 9}});
         at(1);
@@ -213,7 +213,7 @@ TEST_F(Paths, KeysStandForPointsWhateverBecomesOfThePath)
         __VN_Model *model = shown("model"), *path = splinePath(type, threeSteps);
         auto *spline = static_cast<VN_Spline *>(path->definition);
         const int first = type == VN_SPLINETYPE_CARDINAL; // the key of point 0
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, true);
         fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
         for (int frame : {11, 21})
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 50, 0, 0, 1));
@@ -246,7 +246,7 @@ TEST_F(Paths, SurplusKeysStayFree)
 {
     __VN_Model *model = shown("model");
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {5, 0, 0}, {20, 0, 0}});
-    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 5, 1);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 5, true);
     fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
     for (int frame : {2, 3, 4})
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
@@ -259,7 +259,7 @@ TEST_F(Paths, KeysStandWhereControlPointsBendANurbsCurve)
 {
     __VN_Model *model = shown("model"), *path = nurbsPath(threeSteps);
     auto *curve = static_cast<__VN_NurbsCrv *>(path->definition);
-    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 4, 1);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 4, true);
     fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
     for (int frame : {2, 3})
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
@@ -282,9 +282,9 @@ TEST_F(Paths, AllThatFollowKeepTheirPoints)
 {
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps), *a = shown("a"), *b = shown("b");
     auto *spline = static_cast<VN_Spline *>(path->definition);
-    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 1, 31, 1); // without path keys
+    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 1, 31, true); // without path keys
     for (__VN_Model *model : {a, b}) {
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, true);
         vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
     }
     const VN_Vector before = {-10, 0, 0};
@@ -356,7 +356,7 @@ TEST_F(Paths, KeyedPositionsStayOnStraightNurbs)
             curve->uniformity = uniformity;
             for (int i = 0; i < 4; ++i)
                 VN_nurbsCrvAddPoint(curve, i, 0, corners[i].x, corners[i].y, corners[i].z, 1);
-            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, 1);
+            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, true);
 
             std::map<int, VN_Vector> places = {{1, corners[0]}, {41, corners[isClosed ? 0 : 3]}};
             for (const auto &[frame, place] : {std::pair{11, VN_Vector{20, -5, 0}},
@@ -433,7 +433,7 @@ TEST_F(Paths, OfHigherOrderMoveAtEarlierKeysWhenTheyGrow)
         curve->dir.order = order;
         for (int i = 0; i < 5; ++i)
             VN_nurbsCrvAddPoint(curve, i, 0, 10 * i, 0, 0, 1);
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 20, 1);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 20, true);
         at(20);
         const VN_Vector former = model->gtrs, beyond = {50, 20, 0};
         at(30);
@@ -470,7 +470,7 @@ TEST_F(Paths, PassBesideNewPointsWithAWord)
             VN_nurbsCrvAnimUpdate(curve);
         }
         __VN_Model *model = shown("model");
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 21, 1);
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 21, true);
         at(11);
         const VN_Vector aside = model->gtrs + VN_Vector{0, 10, 0};
         VN_modelSetTranslation(model, &aside, VN_SELECT_BRANCH, 0);
@@ -588,7 +588,7 @@ TEST_F(Paths, KeysComeBackToAPlace)
                    *path = isClosed ? splinePath(type, {a, b, c, d}) : VN_pathNew(type);
         if (isClosed) {
             vn_splineToggleClosed(vn_pathSpline(path));
-            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, 1);
+            vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, true);
         } else {
             vn_itemSetPath(model, VN_GRAF_MODEL, path);
         }
@@ -626,8 +626,8 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
     for (const auto &[what, type, frame, to, isToldOf] : cases) {
         SCOPED_TRACE(what);
         __VN_Model *path = splinePath(type, threeSteps), *a = shown("a"), *b = shown("b");
-        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 5, 25, 1);
-        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 50, 1);
+        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 5, 25, true);
+        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 50, true);
         VN_Fcvkey &start = curveOf(b, VN_GRAF_MODEL)->keys[0]; // makes it start faster
         start.slopeFlags |= VN_SLOPE_SET_BY_USER;
         start.interp = VN_INTERP_SPLINE;
@@ -666,19 +666,19 @@ TEST_F(Paths, OfABentBranchCarryAllThatFollow)
     VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
     const VN_Vector size = {1, 1, 1}, turn = {}, place = {4, 0, 0};
     VN_modelSetState(path, &size, &turn, &place);
-    vn_itemFollowPath(inner, VN_GRAF_SUBMODEL, path, 11, 41, 1);
-    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, 1);
-    vn_itemFollowPath(lamp, VN_GRAF_POINT, path, 11, 41, 1);
+    vn_itemFollowPath(inner, VN_GRAF_SUBMODEL, path, 11, 41, true);
+    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, true);
+    vn_itemFollowPath(lamp, VN_GRAF_POINT, path, 11, 41, true);
     VN_itemSetConstraint(inner, VN_GRAF_SUBMODEL, path, VN_GRAF_SUBMODEL, VN_REL_TANGENT_CONSTRAINT);
     at(20);
     const VN_Vector former = inner->gtrs, angles = inner->vrot, way = {0, 7, 0};
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    VN_Lattice *lattice = vn_latticeAround(father, 1, cells, kinds);
+    VN_Lattice *lattice = vn_latticeAround(father, true, cells, kinds);
     for (int i = 0; i < 8; ++i)
         lattice->points[i] += way;
-    vn_modelPutIntoLattice(father, 1, lattice);
+    vn_modelPutIntoLattice(father, true, lattice);
     at(20);
     EXPECT_LT(apart(inner->gtrs, former), 0.001f);
     EXPECT_LT(apart(outer->gtrs, former + way), 0.001f);
@@ -710,12 +710,12 @@ TEST_F(Paths, ThatAnimationBendsAreFollowedInTheSameFrame)
     __VN_Model *rider = shown("rider"), *father = shown("father"),
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
     VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
-    vn_itemFollowPath(rider, VN_GRAF_MODEL, path, 11, 41, 1);
-    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 11, 41, 1);
+    vn_itemFollowPath(rider, VN_GRAF_MODEL, path, 11, 41, true);
+    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 11, 41, true);
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
     for (__VN_Model *bent : {father, path}) {
-        const int branch = bent == father;
+        const bool branch = bent == father;
         VN_Lattice *lattice = vn_latticeAround(bent, branch, cells, kinds);
         vn_modelPutIntoLattice(bent, branch, lattice);
         for (const int frame : {11, 41}) {
@@ -743,14 +743,14 @@ TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
     VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
     const VN_Vector size = {1, 1, 1}, turn = {}, place = {4, 0, 0}, way = {0, 7, 0};
     VN_modelSetState(path, &size, &turn, &place);
-    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, 1);
+    vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, true);
     at(20);
     const VN_Vector former = outer->gtrs;
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
     for (__VN_Model *model : {path, father}) {
-        const int branch = model == father;
+        const bool branch = model == father;
         VN_Lattice *lattice = vn_latticeAround(model, branch, cells, kinds);
         for (int i = 0; i < 8; ++i)
             lattice->points[i] += way;
@@ -770,7 +770,7 @@ TEST_F(Paths, ThatAreDeformedTakeKeys)
         if (i == 2) {
             const int cells[3] = {1, 1, 1};
             const VN_LatInterp kinds[3] = {};
-            vn_modelPutIntoLattice(model->path, 0, vn_latticeAround(model->path, 0, cells, kinds));
+            vn_modelPutIntoLattice(model->path, false, vn_latticeAround(model->path, false, cells, kinds));
         }
         VN_frameCurrent = 1 + 10 * i;
         model->trans = places[i];
@@ -791,7 +791,7 @@ TEST_F(Paths, OfPartsInALatticeMoveWithThem)
     animate(son, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 3}});
     const int cells[3] = {2, 2, 2};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(father, 1, vn_latticeAround(father, 1, cells, kinds));
+    vn_modelPutIntoLattice(father, true, vn_latticeAround(father, true, cells, kinds));
     at(20);
     const VN_Vector former = son->gtrs;
     at(1);
@@ -856,7 +856,7 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
 TEST_F(Paths, HideWithAllThatFollows)
 {
     __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
-    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, 1);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, true);
     vn_itemShowPathAll(VN_SHOW_HIDDEN);
     EXPECT_EQ(VN_SHOW_HIDDEN, nodeOf(path)->display);
     EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(model)->display);
@@ -877,7 +877,7 @@ TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
                 for (int second : {1, 2})
                     VN_fcurveAddKey(fcv, VN_fkeyCreate(float(second), float(second), 0, 0, 1));
         }
-    vn_itemFollowPath(from, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 30, 60, 1);
+    vn_itemFollowPath(from, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 30, 60, true);
 
     EXPECT_EQ(0, vn_copyModelKeyToBuffer(from, 1.02f, 0)) << "no key so near";
     EXPECT_EQ(3, vn_copyModelKeyToBuffer(from, 1.005f, 1));

@@ -44,7 +44,7 @@ TEST_F(Plots, ConversionsKeepThePositions)
         SCOPED_TRACE(type);
         __VN_Model *path =
             splinePath(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {10, 0, 0}, {10, 10, 5}, {-5, 10, 5}});
-        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 11, 31, 1));
+        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 11, 31, true));
         std::vector<VN_Vector> places;
         const auto check = [&] {
             for (int frame = 11; frame <= 31; ++frame) {
@@ -111,7 +111,7 @@ TEST_F(Plots, ConversionsReachAsFarAsTheMotion)
     drive(shown("planet"), 1000000);
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 9, 0}});
     VN_modelCreateParent(nodeOf(cart), nodeOf(path), 0);
-    ASSERT_EQ(1, vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 12, 18, 1));
+    ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 12, 18, true));
 
     selectOnly(nodeOf(ball));
     vn_motionPathToExplicit();
@@ -161,9 +161,9 @@ TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
                                    ? VN_chainAddJoint(VN_chainAddJoint(leg, 0, 0, {}, 5, VN_IKCNS_UP_VECTOR),
                                                       0, 0, {0, 0, 1}, 5, VN_IKCNS_NONE)
                                    : shown(what, car);
-                ASSERT_EQ(1, vn_itemFollowPath(ball, VN_GRAF_MODEL,
-                                               splinePath(VN_SPLINETYPE_LINEAR, {{2, 0, 0}, {5, 4, 0}}), 1,
-                                               20, 1));
+                ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL,
+                                              splinePath(VN_SPLINETYPE_LINEAR, {{2, 0, 0}, {5, 4, 0}}), 1, 20,
+                                              true));
                 drive(ball, formula);
                 at(1); // a new chain has no pose yet
                 std::vector<VN_Vector> places;
@@ -201,8 +201,8 @@ TEST_F(Plots, AChainsEndWithKeysOfOneAxisGetsAPath)
 TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
 {
     __VN_Model *figure = shown("figure"), *hand = shown("hand", figure);
-    ASSERT_EQ(1, vn_itemFollowPath(figure, VN_GRAF_MODEL,
-                                   splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {9, 0, 0}}), 1, 9, 1));
+    ASSERT_TRUE(vn_itemFollowPath(figure, VN_GRAF_MODEL,
+                                  splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {9, 0, 0}}), 1, 9, true));
     const auto isTold = [] {
         testing::internal::CaptureStderr();
         vn_motionPathToExplicit();
@@ -244,12 +244,12 @@ TEST_F(Plots, LeavingAPathKeepsEachFrame)
             VN_modelCreateParent(nodeOf(car), nodeOf(path), 0);
         void *item = how == CARRIED ? static_cast<void *>(camera) : son;
         const VN_GrafType type = how == CARRIED ? VN_GRAF_CAMERA : VN_GRAF_MODEL;
-        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 21, 61, 1));
+        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 21, 61, true));
         if (how == SHARED)
-            ASSERT_EQ(1, vn_itemFollowPath(other, VN_GRAF_MODEL, path, 1, 50, 1));
+            ASSERT_TRUE(vn_itemFollowPath(other, VN_GRAF_MODEL, path, 1, 50, true));
         selectOnly(nodeOf(item, type));
         if (how == TRAJECTORY) {
-            ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 70));
+            ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 70));
             VN_pathElementRelax(son, VN_GRAF_MODEL);
             son->path = nullptr;
         }
@@ -306,8 +306,8 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
 {
     __VN_Model *father = shown("father"), *son = shown("son", father);
     father->trans = {0, 0, 9};
-    vn_itemFollowPath(son, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, 1);
-    EXPECT_EQ(0, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20)) << "nothing is selected";
+    vn_itemFollowPath(son, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, true);
+    EXPECT_FALSE(vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20)) << "nothing is selected";
 
     std::vector<VN_Vector> places;
     for (int frame = 1; frame <= 60; ++frame) {
@@ -322,7 +322,7 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
     };
     selectOnly(nodeOf(son));
     VN_frameCurrent = 7;
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20));
+    ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20));
     EXPECT_EQ(7, VN_frameCurrent);
     fcurve *x, *y, *z;
     VN_getFcvTriplet(vn_elementOf(son), &x, &y, &z, VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
@@ -334,13 +334,13 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
 
     // A second plot replaces only the keys of its own frames.
     VN_fcurveAddKey(x, VN_fkeyFrameCreate(30, 1, 0, 0, 1));
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 12, 18));
+    ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRANSLATION, 12, 18));
     EXPECT_EQ(12, x->nbKeys);
     EXPECT_EQ(12, x->aux->nbKeys);
 
     // A new trajectory keeps the other frames of the former one.
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 20));
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 14, 16));
+    ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 20));
+    ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRAJECTORY, 14, 16));
     int first, last;
     ASSERT_EQ(1, vn_checkTrajectoryAndTime(vn_elementOf(son), &first, &last));
     EXPECT_EQ((std::pair{10, 20}), (std::pair{first, last}));
@@ -359,7 +359,7 @@ TEST_F(Plots, RotationsArePlottedInDegreesAlsoOfHiddenModels)
         VN_edFcvAdd(turn, vn_elementOf(model), chapter(VN_CHAP_MODELS), vn_elementOf(model)->index);
         selectOnly(nodeOf(model));
         nodeOf(model)->display = display;
-        ASSERT_EQ(1, vn_plotFrames(VN_PLOT_ROTATION, 3, 5));
+        ASSERT_TRUE(vn_plotFrames(VN_PLOT_ROTATION, 3, 5));
         EXPECT_EQ((Numbers{1, 3, 4, 5, 11}), frames(turn));
         EXPECT_EQ((Numbers{0, 20, 30, 40, 100}), percents(turn));
     }
@@ -380,7 +380,7 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
     const VN_DuplicSettings former = VN_glbDuplic;
     for (const auto &[start, end, step, copies, frames] : cases) {
         selectOnly(nodeOf(model));
-        EXPECT_EQ(1, vn_plotShapes(start, end, step, copies));
+        EXPECT_TRUE(vn_plotShapes(start, end, step, copies));
         const fcurve *shapes =
             VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION);
         ASSERT_NE(nullptr, shapes);
@@ -422,10 +422,10 @@ TEST_F(Plots, ShapesShowWhatTheyReplace)
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    VN_Lattice *lattice = vn_latticeAround(father, 1, cells, kinds);
+    VN_Lattice *lattice = vn_latticeAround(father, true, cells, kinds);
     for (int i = 0; i < 8; ++i)
         lattice->points[i].z += 5;
-    vn_modelPutIntoLattice(father, 1, lattice);
+    vn_modelPutIntoLattice(father, true, lattice);
     const auto corner = [son](int frame) {
         VN_sceneUpdate(VN_frameToSec(frame));
         VN_Vector point = static_cast<VN_Mesh *>(son->definition)->vertices[0].position;
@@ -438,7 +438,7 @@ TEST_F(Plots, ShapesShowWhatTheyReplace)
     ASSERT_GT(apart(former[0], former[2]), 5);
 
     selectOnly(nodeOf(son));
-    EXPECT_EQ(1, vn_plotShapes(1, 11, 5, 0));
+    EXPECT_TRUE(vn_plotShapes(1, 11, 5, 0));
     VN_modelRemoveLattice(father, 1, 1);
     for (int i = 0; i < 3; ++i)
         EXPECT_LT(apart(corner(1 + 5 * i), former[size_t(i)]), 0.001f) << i;
@@ -449,7 +449,7 @@ TEST_F(Plots, ShapesShowWhatTheyReplace)
 TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
 {
     __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {30, 0, 0}}), *ball = shown("ball");
-    ASSERT_EQ(1, vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 1, 31, 1));
+    ASSERT_TRUE(vn_itemFollowPath(ball, VN_GRAF_MODEL, path, 1, 31, true));
     const VN_DuplicSettings former = VN_glbDuplic;
     VN_glbDuplic.connectionTo = VN_glbDuplic.transfoAnim = VN_glbDuplic.nbCopies = 0;
     VN_glbDuplic.startFrame = 1;

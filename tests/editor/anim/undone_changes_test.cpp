@@ -62,7 +62,7 @@ struct Scene : ItemScene {
     }
     void switchOff()
     {
-        vn_relationSetActive(vn_elementOf(ball), tieOfCurve(), 0);
+        vn_relationSetActive(vn_elementOf(ball), tieOfCurve(), false);
         curve->active = curve->shown = 0;
     }
     std::vector<VN_ARelation *> tiesOfOther()
@@ -89,7 +89,7 @@ struct Scene : ItemScene {
     void switchTiesOff()
     {
         for (VN_ARelation *tie : tiesOfOther())
-            vn_relationSetActive(vn_elementOf(other), tie, 0);
+            vn_relationSetActive(vn_elementOf(other), tie, false);
     }
     void switchTiesOffForAWhile()
     {
@@ -131,8 +131,8 @@ struct Scene : ItemScene {
         metaGroup *left = system->groups, *right = left->next;
         for (const __VN_Model *ball : {clay->son, clay->son->brother})
             vn_metaGroupAddBall(right, static_cast<VN_Metaball *>(ball->definition));
-        vn_metaSystemSetBlending(system, left, right, 1);
-        vn_metaSystemSetBlending(system, right, left, 0);
+        vn_metaSystemSetBlending(system, left, right, true);
+        vn_metaSystemSetBlending(system, right, left, false);
     }
     void deleteGrouped() { VN_graflistDeleteNode(list, nodeOf(clay->son), 1); }
 

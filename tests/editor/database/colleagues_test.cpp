@@ -220,9 +220,9 @@ class Colleagues : public SavedScene
     bool saveByProgram()
     {
         VN_standaloneRenderer = 1;
-        const int saved = save(db);
+        const bool saved = save(db);
         VN_standaloneRenderer = 0;
-        return saved == 1;
+        return saved;
     }
 
     // Opens the latest or the given version, changes this model in a new way and saves.
@@ -273,7 +273,7 @@ class Colleagues : public SavedScene
     static void doAndUndo(const std::function<void()> &command, const std::function<void()> &meanwhile = {})
     {
         VN_historyDispose();
-        const int wasActive = vn_historyIsActive();
+        const bool wasActive = vn_historyIsActive();
         VN_historySetActive(1);
         vn_historyBeginCommand("Command");
         command();
@@ -530,13 +530,13 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
                 ++models.at(0)->renderMode;
                 const int kind = VN_elemdictFindListByName(dict, part.chapter);
                 for (__VN_Elem *elem : vn_liveElements(dict->chapters[kind]))
-                    EXPECT_EQ(0, vn_edNameElement(elem, kind, "other")) << elem->listNode->fullName;
+                    EXPECT_FALSE(vn_edNameElement(elem, kind, "other")) << elem->listNode->fullName;
                 if (isEdited)
                     part.edit();
                 if (way == RESTORED) {
                     const std::string place = std::string(part.chapter) + (isEdited ? "2" : "1");
                     VN_DbInfo *backup = makeDatabase(place.c_str());
-                    ASSERT_EQ(1, save(backup, 1));
+                    ASSERT_EQ(1, save(backup, true));
                     const std::filesystem::path scenes = filesOf((place + "/SCENES").c_str());
                     clearScene();
                     ASSERT_EQ(1, load(backup, scenes.stem().c_str()));
@@ -1040,7 +1040,7 @@ TEST_F(Colleagues, KeepFilesOfScenesThatTheySaveWhileAProgramReads)
                std::filesystem::exists(folder / "db/SCENES/town.1-0.dsc"))
             usleep(100); // the lock can be free again between two looks
         LockWhenWriting lock(db);
-        const bool isSaved = save(db) == 1;
+        const bool isSaved = save(db);
         lock.end();
         _exit(isSaved ? 0 : 1);
     }
@@ -1287,7 +1287,7 @@ class Team : public SavedScene
             return false;
         for (__VN_Model *model : models)
             ++model->renderMode;
-        return save(where) == 1;
+        return save(where);
     }
 };
 
@@ -1327,7 +1327,7 @@ TEST_F(Team, SavesOneSceneInTurns)
                     chmod(entry.path().c_str(), 0555);
         EXPECT_TRUE(does(stranger, mask, [&] {
             clearScene();
-            return load(shared, "town.3-0") == 1 && models.size() == 2;
+            return load(shared, "town.3-0") && models.size() == 2;
         }));
         EXPECT_FALSE(does(stranger, mask, [&] { return changesAll(shared, "town.3-0"); }));
         EXPECT_EQ("town.1-0.dsc town.2-0.dsc town.3-0.dsc", filesOf((name + "/SCENES").c_str()));

@@ -14,7 +14,7 @@ namespace
 
 struct ElementRows : DatabaseFolder {
     // Returns the rows without the blanks between the columns.
-    std::vector<std::string> rows(VN_ChapKind kind, int withParent = 0, int flat = 0)
+    std::vector<std::string> rows(VN_ChapKind kind, bool withParent = false, bool flat = false)
     {
         VN_Textlist *list = nullptr;
         vn_dbListPrepareElementsList(dict, chapter(kind), VN_cid.id[kind], withParent, &list, flat);
@@ -45,7 +45,7 @@ TEST_F(ElementRows, ShowTheFilesOfTheCurrentFolder)
     dict->list.listSortAscending = 1;
     VN_dbMElemHeadersGet(db, dict, chapters::models, 1);
 
-    EXPECT_EQ((Texts{"..", "old/", "bus1-0", "car1-0", "car2-0", "car7-0"}), rows(VN_CHAP_MODELS, 1));
+    EXPECT_EQ((Texts{"..", "old/", "bus1-0", "car1-0", "car2-0", "car7-0"}), rows(VN_CHAP_MODELS, true));
     dict->list.listLastVersionsOnly = 1;
     EXPECT_EQ((Texts{"old/", "bus1-0", "car7-0"}), rows(VN_CHAP_MODELS)) << "version 9 lies elsewhere";
     VN_strSet(&chapter(VN_CHAP_MODELS)->outsideDir, "old/");
@@ -79,7 +79,7 @@ TEST_F(ElementRows, TellScenesOfOneNameApartByTheirFolders)
         write("db/SCENES/" + file + ".1-0.dsc");
     dict->isSceneDictionary = 0;
     VN_dbListScenes(db, chapter(VN_CHAP_SCENES), 1);
-    const Texts all = rows(VN_CHAP_SCENES, 0, 1);
+    const Texts all = rows(VN_CHAP_SCENES, false, true);
     ASSERT_EQ(3u, all.size());
     const auto isThere = [&](const std::string &name) {
         return std::ranges::any_of(all, [&](const std::string &row) { return row.find(name) != row.npos; });

@@ -62,7 +62,7 @@ class ForeignModelCommands : public SceneUser
         return model;
     }
 
-    void show(__VN_Model *root) { vn_sceneTakeModel(root, 0); }
+    void show(__VN_Model *root) { vn_sceneTakeModel(root, false); }
 };
 
 const std::string square = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\n";
@@ -125,7 +125,7 @@ TEST_F(ForeignModelCommands, ExportWhatInstancesShowWhereTheyAre)
     show(copy);
     VN_instSetRelation(copy, post);
 
-    ASSERT_EQ(1, vn_sceneWriteWavefront("fence", (folder / "fence").c_str()));
+    ASSERT_TRUE(vn_sceneWriteWavefront("fence", (folder / "fence").c_str()));
     const std::string text = read("fence.obj");
     EXPECT_NE(std::string::npos, text.find("\nv 1.000000 0.000000 7.000000\n# 2 vertices\n\ng copy\nl 1 2\n"))
         << text;
@@ -153,7 +153,7 @@ TEST_F(ForeignModelCommands, ExportInstancesInTheColoursOfTheirMaster)
     VN_instSetRelation(spare, wheel);
     take("part.obj", spare);
 
-    ASSERT_EQ(1, vn_sceneWriteWavefront("all", (folder / "all").c_str()));
+    ASSERT_TRUE(vn_sceneWriteWavefront("all", (folder / "all").c_str()));
     const std::string text = read("all.obj");
     EXPECT_NE(std::string::npos, text.find("usemtl blue\n")) << text;
     EXPECT_EQ(std::string::npos, text.find("default_white")) << text;
@@ -194,7 +194,7 @@ TEST_F(ForeignModelCommands, ExportAsksBeforeItReplacesTheMaterialsOfOthers)
 {
     write("paint.mtl", "newmtl brass\n");
     write("before.obj", "mtllib paint.mtl\no lamp\n" + square + "usemtl brass\nf 1 2 3 4\n");
-    vn_sceneTakeModel(vn_objectReadWavefront((folder / "before").c_str(), 0), 1);
+    vn_sceneTakeModel(vn_objectReadWavefront((folder / "before").c_str(), 0), true);
     write("lamp.mtl", "newmtl theirs\n");
 
     const auto exported = [&](int answer) {

@@ -53,7 +53,7 @@ class LoadElements : public CurrentScene
     int enter(VN_ChapKind kind, const char *name, int parent = -1, int relation = VN_REL_PARENT_LINK)
     {
         const int index = add(kind, name, nullptr);
-        elem(kind, index)->isNew = 1;
+        elem(kind, index)->isNew = VN_ELEM_ENTERED;
         if (parent >= 0) {
             VN_elemdictAddRelation(dict, &VN_RD, index, parent, relation, 1, 0);
             VN_elemdictUpdateHierInfo(dict, chapter(kind), VN_RELGR_TRANSFO, relation);
@@ -128,7 +128,7 @@ TEST_F(LoadElements, AnInvalidFileIsToldAndReplaced)
     std::ofstream(pathOf("MODELS/box.1-0.hrc")) << "no model";
     const int box = enter(VN_CHAP_MODELS, "box");
     const int settled = add(VN_CHAP_MODELS, "settled", nullptr);
-    elem(VN_CHAP_MODELS, settled)->isNew = 0;
+    elem(VN_CHAP_MODELS, settled)->isNew = VN_ELEM_SETTLED;
 
     const std::string told = load();
     EXPECT_NE(told.npos, told.find("The model box (MODELS/box.1-0) is damaged: a default one")) << told;
@@ -216,17 +216,17 @@ TEST_F(LoadElements, APrecisionIsReplacedByItsLatestVersion)
     std::ofstream(pathOf("MODELS/car.5-2.hrc")) << "no model";
 
     __VN_Elem *car = elem(VN_CHAP_MODELS, enter(VN_CHAP_MODELS, "car"));
-    const auto replace = [&](int down) {
+    const auto replace = [&](bool down) {
         return VN_elemdictReplacePrecision(&db, dict, car, chapter(VN_CHAP_MODELS), car->index, down);
     };
-    __VN_Model *finer = replace(0);
+    __VN_Model *finer = replace(false);
     ASSERT_NE(nullptr, finer);
     EXPECT_STREQ("fine", finer->son->name);
     EXPECT_STREQ("car.3-1", car->listNode->fullName);
     models.push_back(finer);
 
     // If the new file can't be read, the element keeps its present one.
-    EXPECT_EQ(nullptr, replace(0));
+    EXPECT_EQ(nullptr, replace(false));
     EXPECT_STREQ("car.3-1", car->listNode->fullName);
 }
 
@@ -433,7 +433,7 @@ TEST_F(LoadAnimations, GoToWhatIsSelected)
 {
     VN_pDbiin = &db;
     showModels();
-    const auto get = [&](VN_ChapKind kind, const char *file, int filter) {
+    const auto get = [&](VN_ChapKind kind, const char *file, bool filter) {
         VN_elemdictSetNewFlag(dict, 1, 0);
         enter(kind, file);
         testing::internal::CaptureStderr();
@@ -441,14 +441,15 @@ TEST_F(LoadAnimations, GoToWhatIsSelected)
         return testing::internal::GetCapturedStderr();
     };
     writeAnimation({nameOf(car), nameOf(wheel)}, 10);
-    EXPECT_NE(std::string::npos, get(VN_CHAP_ANIMATION, "drive", 0).find("Select at least one item first"));
+    EXPECT_NE(std::string::npos,
+              get(VN_CHAP_ANIMATION, "drive", false).find("Select at least one item first"));
 
     VN_graflistSelectData(list, wheel, VN_SELECT_NODE);
     VN_setFilterTrackTable(0, VN_FCV_MODEL_TRANSLATION_X);
-    get(VN_CHAP_ANIMATION, "drive", 1);
+    get(VN_CHAP_ANIMATION, "drive", true);
     EXPECT_FALSE(curveOf(wheel)) << "filtered";
     VN_setFilterTrackTable(1, VN_FCV_MODEL_TRANSLATION_X);
-    get(VN_CHAP_ANIMATION, "drive", 1);
+    get(VN_CHAP_ANIMATION, "drive", true);
     ASSERT_TRUE(curveOf(wheel));
     EXPECT_FALSE(curveOf(car));
     EXPECT_EQ(2, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_ANIMATION)]))

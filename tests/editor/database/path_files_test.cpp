@@ -68,7 +68,7 @@ TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
                                            {static_cast<void *>(bead), VN_GRAF_MODEL, spiral},
                                            {static_cast<void *>(kite), VN_GRAF_MODEL, spiral},
                                            {static_cast<void *>(VN_procData->camera), VN_GRAF_CAMERA, way}})
-        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 1, 30, 1));
+        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 1, 30, true));
     vn_setModelAnimFcurveKeyType(ball, VN_KEY_PATH, 0, 0);
     VN_graflistUnselectAll(list);
     VN_findGlData(list, kite, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;

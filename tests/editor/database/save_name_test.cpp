@@ -91,7 +91,7 @@ TEST_F(SaveNames, OfWhatIsNamedAfterTheSceneAreNotAskedFor)
 TEST_F(SaveNames, OfLoadedElementsGoOnWithTheNextVersion)
 {
     writeVersions({1, 9});
-    wheel->isNew = 0;
+    wheel->isNew = VN_ELEM_SETTLED;
     EXPECT_EQ(VN_SAVE_ELEMENT, find(wheel));
     EXPECT_STREQ("car-wheel.10-0", wheel->listNode->fullName);
     EXPECT_TRUE(user.asked.empty());
@@ -112,7 +112,7 @@ TEST_F(SaveNames, NeedNoAnswer)
 TEST_F(SaveNames, TellWhichVersionsBecomeSuperfluousAndRemoveNone)
 {
     writeVersions({1, 2, 3});
-    wheel->isNew = 0;
+    wheel->isNew = VN_ELEM_SETTLED;
     find(wheel);
     ASSERT_EQ(2u, old.size());
     EXPECT_TRUE(old[0].ends_with("car-wheel.1-0.hrc"));

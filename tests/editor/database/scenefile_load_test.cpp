@@ -476,7 +476,7 @@ TEST_F(SceneLoad, IntoASceneIsUndoneWithItsAnimation)
         return all;
     };
     VN_historyDispose();
-    const int wasActive = vn_historyIsActive();
+    const bool wasActive = vn_historyIsActive();
     VN_historySetActive(1);
     vn_historyBeginCommand("Get, Scene");
     ASSERT_EQ(1, load(db, "town.1-0"));
@@ -697,7 +697,7 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
     const int index =
         VN_elemdictAddElem(dict, chapter(VN_CHAP_MODELS), VN_dbScnGetListNode("town-road1.1-0", nullptr, 0),
                            nullptr, nullptr, 0, -1);
-    elem(VN_CHAP_MODELS, index)->isNew = 1;
+    elem(VN_CHAP_MODELS, index)->isNew = VN_ELEM_ENTERED;
     EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, 0, 0));
     EXPECT_EQ("tree1 road1", names(VN_CHAP_MODELS));
     EXPECT_EQ("no_name", names(VN_CHAP_SCENES));

@@ -58,7 +58,7 @@ class ScenePictures : public DatabaseFolder
         pictures() = map;
         return texture;
     }
-    int copy() { return VN_dbCopyScenePictures(dict, db, 0); }
+    bool copy() { return VN_dbCopyScenePictures(dict, db, 0); }
 
     std::string framesOf(const std::string &chapter, const std::string &start) const
     {
@@ -85,7 +85,7 @@ TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
     addTexture("outside/noIcon");
 
     user.answers = {0};
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ("There are 5 pict. in this scene, 3 of which are", user.asked[0].substr(0, 47));
     EXPECT_EQ(path("db/PICTURES/wall"), wall->picName);
     EXPECT_EQ(path("db/PICTURES/wall.pic"), wall->fileName);
@@ -106,7 +106,7 @@ TEST_F(ScenePictures, OfOneNameDoNotReplaceEachOther)
     write("b/wall.pic", "b");
     __VN_LclMap *a = addTexture("a/wall"), *b = addTexture("b/wall");
     user.answers = {1}; // "Copy All"
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_NE(std::string(a->picName), b->picName);
     EXPECT_EQ("a", read(std::filesystem::relative(a->fileName, folder)));
     EXPECT_EQ("b", read(std::filesystem::relative(b->fileName, folder)));
@@ -129,7 +129,7 @@ TEST_F(ScenePictures, LeaveOthersOfTheirNameAlone)
                 *walk = addTexture("outside/walk.1", 1, "outside/walk.2"), *same = addTexture("outside/same");
 
     user.answers = {1}; // "Copy All"
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     const struct {
         __VN_LclMap *texture;
         const char *picture, *file, *content;
@@ -160,7 +160,7 @@ TEST_F(ScenePictures, OfAListComeAlongWithOneThatNamesThem)
     __VN_LclMap *texture = addTexture("outside/shots.txt", VN_T2D_SCRIPT, "outside/two");
 
     user.answers = {1}; // "Copy All"
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ(path("db/PICTURES/shots_2.txt"), texture->picName);
     EXPECT_EQ(inside + "_2\n\n" + path("db/PICTURES/two") + "\n" + missing + "\n" + inside + "\n" + inside +
                   "_2\n",
@@ -172,7 +172,7 @@ TEST_F(ScenePictures, OfAListComeAlongWithOneThatNamesThem)
 
     // Once all pictures are there, no question is asked.
     pictures() = nullptr;
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ(1u, user.asked.size());
 }
 
@@ -190,13 +190,13 @@ TEST_F(ScenePictures, NeverBringAPrivateTextAlong)
     for (const char *file : {"home/key", "home/shots.txt", "home/one.pic"})
         std::filesystem::permissions(path(file), perms::owner_read | perms::owner_write);
     __VN_LclMap *key = addTexture("home/key", VN_T2D_SCRIPT, "outside/noIcon");
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ(0u, user.asked.size());
 
     __VN_LclMap *list = addTexture("home/shots.txt", VN_T2D_SCRIPT, "outside/noIcon");
     write("db/PICTURES/one.pic", "other");
     user.answers = {1}; // "Copy All"
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ(path("home/key"), key->picName);
     EXPECT_FALSE(exists("db/PICTURES/key"));
     EXPECT_EQ(path("db/PICTURES/shots.txt"), list->picName);
@@ -207,7 +207,7 @@ TEST_F(ScenePictures, NeverBringAPrivateTextAlong)
     // Replacing a public file with a private one must not make it public.
     __VN_LclMap *one = addTexture("home/one");
     user.answers = {0, 0}; // "Copy", "Yes"
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ(path("db/PICTURES/one"), one->picName);
     EXPECT_TRUE(isPrivate("db/PICTURES/one.pic"));
 }
@@ -229,7 +229,7 @@ TEST_F(ScenePictures, JoinNoSequenceOfOthers)
                 *list = addTexture("list/shots.txt", VN_T2D_SCRIPT, "list/run.1");
 
     user.answers = {1}; // "Copy All"
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ("walk.1.pic walk.2.pic walk.3.pic walk.5_2.pic walk.6_2.pic",
               framesOf("db/PICTURES/", "walk."));
     EXPECT_EQ(path("db/PICTURES/walk_2.1"), again->picName);
@@ -265,7 +265,7 @@ TEST_F(ScenePictures, OfAListInTheDatabaseComeAsFramesToo)
     write("db/PICTURES/shots.txt", path("outside/board.7") + "\n");
     const __VN_LclMap *texture = addTexture("db/PICTURES/shots.txt", VN_T2D_SCRIPT, "db/PICTURES/inside");
     user.answers = {1}; // "Copy All"
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ(path("db/PICTURES/shots_2.txt"), texture->picName);
     EXPECT_EQ(path("db/PICTURES/board.7") + "\n", read("db/PICTURES/shots_2.txt"));
     EXPECT_EQ("7", read("db/PICTURES/board.7.pic"));
@@ -278,7 +278,7 @@ TEST_F(ScenePictures, OfAListAreToldWhenTheyCantCome)
     write("outside/shots.txt", path("outside/one") + "\n" + path("outside/folder") + "\n");
     addTexture("outside/shots.txt", VN_T2D_SCRIPT, "outside/one");
     user.answers = {1, 0};
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     ASSERT_EQ(2u, user.asked.size());
     EXPECT_EQ("File transfer failed for 1 pictures!", user.asked[1].substr(0, 36));
     EXPECT_EQ(path("db/PICTURES/one") + "\n" + path("outside/folder") + "\n", read("db/PICTURES/shots.txt"));
@@ -300,7 +300,7 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
         EXPECT_EQ(path("outside/wall"), wall->picName);
     }
     user.answers = {0, 0};
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ("new", read("db/PICTURES/wall.pic"));
 
     // The answer "No" only holds for the other picture.
@@ -308,7 +308,7 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
     VN_strSet(&wall->picName, path("outside/wall").c_str());
     VN_strSet(&pictures()->name, wall->picName);
     user.answers = {0, 1};
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ("old", read("db/PICTURES/wall.pic"));
     EXPECT_EQ(path("db/PICTURES/wall_2"), wall->picName);
 }
@@ -321,7 +321,7 @@ TEST_F(ScenePictures, OfASequenceReplaceAllOfItsName)
     write("db/PICTURES/walk.2.pic", "old");
     const __VN_LclMap *walk = addTexture("outside/walk.1", VN_T2D_NUMBERED);
     user.answers = {0, 0}; // "Copy", "Yes"
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ(path("db/PICTURES/walk.1"), walk->picName);
     EXPECT_EQ("new", read("db/PICTURES/walk.2.pic"));
     EXPECT_EQ("walk.1.pic walk.2.pic", framesOf("db/PICTURES", "walk"));
@@ -337,7 +337,7 @@ TEST_F(ScenePictures, OfASequenceMayAlsoStandStill)
         const __VN_LclMap *playing = addTexture("outside/walk.1", VN_T2D_NUMBERED, "outside/walk.3"),
                           *still = addTexture("outside/walk.2");
         user.answers = {answer};
-        EXPECT_EQ(1, copy());
+        EXPECT_TRUE(copy());
         EXPECT_EQ(path("db/PICTURES/walk.1"), playing->picName);
         EXPECT_EQ(path("db/PICTURES/walk.2"), still->picName);
     }
@@ -359,7 +359,7 @@ TEST_F(ScenePictures, ReplaceOnlyWhatTheUserWasAskedAbout)
                                     return {gl::pointer(first.x1 + 5, first.y1 + 5), gl::press(gl::LEFTMOUSE),
                                             gl::release(gl::LEFTMOUSE)};
                                 }});
-    EXPECT_EQ(1, copy());
+    EXPECT_TRUE(copy());
     EXPECT_EQ(2, questions);
     EXPECT_EQ("a colleague's", read("db/PICTURES/wall.pic"));
     EXPECT_EQ("new", read("db/PICTURES/wall_2.pic"));

@@ -90,7 +90,7 @@ TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
     show("wheel", car);
     nameScene("town");
     VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-    ASSERT_EQ(1, save(db, 0, 1));
+    ASSERT_EQ(1, save(db, false, true));
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_FALSE(describes("town.1-0", "road"));
 
@@ -126,7 +126,7 @@ TEST_F(SceneSave, ThatTheUserCancelsWritesNothing)
     show("car");
     nameScene("town");
     ASSERT_EQ(1, save(db));
-    elem(VN_CHAP_SCENES, 0)->isNew = 2;
+    elem(VN_CHAP_SCENES, 0)->isNew = VN_ELEM_MADE;
     DatabaseUser user;
     user.answers = {3}; // Cancel All
     EXPECT_EQ(0, save(db));

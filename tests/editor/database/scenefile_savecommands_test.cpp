@@ -99,7 +99,7 @@ TEST_F(SaveCommands, GiveNamesThatUndoTakesBack)
     VN_uniqueNameFlag = numbersNames;
 
     VN_historyDispose();
-    const int wasActive = vn_historyIsActive();
+    const bool wasActive = vn_historyIsActive();
     VN_historySetActive(1);
     renameTown("village");
     confirm(1);
@@ -130,7 +130,7 @@ TEST_F(SaveCommands, AfterAnUndoneNameFindTheNewestFiles)
     saveHere();
 
     VN_historyDispose();
-    const int wasActive = vn_historyIsActive();
+    const bool wasActive = vn_historyIsActive();
     VN_historySetActive(1);
     renameTown("city");
     saveHere();
@@ -277,7 +277,7 @@ TEST_F(SaveCommands, OfModelsFindWhatOtherScenesWouldShowOtherwise)
     VN_graflistAddData(list, row, VN_GRAF_MODEL, 0);
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(other, 1, vn_latticeAround(other, 1, cells, kinds));
+    vn_modelPutIntoLattice(other, true, vn_latticeAround(other, true, cells, kinds));
     for (__VN_Model *selected : {row, other}) {
         VN_graflistUnselectAll(list);
         VN_findGlData(list, selected, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
@@ -456,7 +456,7 @@ TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
     } others[] = {{"the scene, only what is selected",
                    [&] {
                        select("bowl");
-                       EXPECT_EQ(1, save(db, 0, 1));
+                       EXPECT_EQ(1, save(db, false, true));
                    }},
                   {"the selected models",
                    [&] {

@@ -28,9 +28,9 @@ class SaveDialogs : public DatabaseFolder
         DatabaseFolder::SetUp();
         db = makeDatabase("db");
         scene = addElement(VN_CHAP_SCENES, "old-city.1-0");
-        scene->isNew = 0;
+        scene->isNew = VN_ELEM_SETTLED;
     }
-    int save(std::deque<DialogUser::Action> actions)
+    bool save(std::deque<DialogUser::Action> actions)
     {
         user.dialogs = {std::move(actions)};
         return VN_dialogSaveScene(dict, db, scene, &selectedOnly);
@@ -39,31 +39,31 @@ class SaveDialogs : public DatabaseFolder
 
 TEST_F(SaveDialogs, TakeTheNamesOfTheScene)
 {
-    EXPECT_EQ(0, save({{SAVE_SELECTED}, {CANCEL}})) << "nothing is selected";
+    EXPECT_FALSE(save({{SAVE_SELECTED}, {CANCEL}})) << "nothing is selected";
     __VN_GrafNode node = {};
     node.selected = VN_SELECTED_NODE;
     addElement(VN_CHAP_MODELS, "car.1-0")->grafNode = &node;
-    EXPECT_EQ(1, save({{SAVE_SELECTED}}));
+    EXPECT_TRUE(save({{SAVE_SELECTED}}));
     EXPECT_EQ(1, selectedOnly);
     EXPECT_STREQ("city", scene->listNode->name);
     EXPECT_EQ(0, scene->isNew);
     EXPECT_EQ("Saving in Database <db>", user.seen.back()[DATABASE_NAME]);
-    EXPECT_EQ(0, save({{CANCEL}}));
+    EXPECT_FALSE(save({{CANCEL}}));
     EXPECT_EQ(0, VN_dialogsOpen);
     user.end();
-    EXPECT_EQ(0, save({{SAVE_SELECTED}})); // no display
+    EXPECT_FALSE(save({{SAVE_SELECTED}})); // no display
 }
 
 TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
 {
-    EXPECT_EQ(1, save({{SAVE}}));
+    EXPECT_TRUE(save({{SAVE}}));
     EXPECT_TRUE(user.asked.empty());
     EXPECT_TRUE(user.seen.back()[SPACE_LEFT].ends_with(" Meg."));
 
     char *const place = std::exchange(db->path, strdup("/proc")); // no files can be made there
     user.answers = {1, 0};
-    EXPECT_EQ(0, save({{SAVE}}));
-    EXPECT_EQ(1, save({{SAVE}}));
+    EXPECT_FALSE(save({{SAVE}}));
+    EXPECT_TRUE(save({{SAVE}}));
     EXPECT_EQ("0 Meg.", user.seen.back()[SPACE_LEFT]);
     free(std::exchange(db->path, place));
     EXPECT_EQ("Disk space is very low.|The scene might be incomplete.|Continue to save?", user.asked[0]);
@@ -72,18 +72,17 @@ TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
 TEST_F(SaveDialogs, RefuseTheNamesOfANewScene)
 {
     VN_elemdictChangeName(dict, chapters::scenes, scene, "", "no_name");
-    EXPECT_EQ(0, save({{SAVE}, {CANCEL}}));
+    EXPECT_FALSE(save({{SAVE}, {CANCEL}}));
     EXPECT_EQ("Please give a name to the scene||", user.asked.at(0));
     VN_elemdictChangeName(dict, chapters::scenes, scene, "no_prefix", "city");
-    EXPECT_EQ(0, save({{SAVE}, {CANCEL}}));
+    EXPECT_FALSE(save({{SAVE}, {CANCEL}}));
     EXPECT_EQ("Please give a prefix to the scene|name. A blank prefix is also valid.|", user.asked.at(1));
 }
 
 // A "/" in a name doesn't make a folder. What is typed after it must stay in order.
 TEST_F(SaveDialogs, ShowTheNamesThatTheFilesGet)
 {
-    EXPECT_EQ(1,
-              save({DialogUser::typed(PREFIX, "v1.2 b"), DialogUser::typed(NAME, "night/lamp-1"), {SAVE}}));
+    EXPECT_TRUE(save({DialogUser::typed(PREFIX, "v1.2 b"), DialogUser::typed(NAME, "night/lamp-1"), {SAVE}}));
     EXPECT_EQ("v1.2_b", user.seen.back()[PREFIX]);
     EXPECT_EQ("night_lamp-1", user.seen.back()[NAME]);
     EXPECT_STREQ("night_lamp-1", scene->listNode->name);
@@ -148,16 +147,16 @@ TEST_F(SaveDialogs, ShowNoPrefixOfAnotherScene)
 TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)
 {
     __VN_Elem *model = addElement(VN_CHAP_MODELS, "car-wheel.1-0");
-    const auto saveModel = [&](int event, int several) {
+    const auto saveModel = [&](int event, bool several) {
         user.dialogs = {{{event}}};
         return VN_dialogSaveElement(dict, db, chapters::models, model, several);
     };
-    EXPECT_EQ(0, saveModel(dialogs::save::CANCEL, 0));
-    EXPECT_EQ(2, saveModel(dialogs::save::CANCEL_ALL, 1));
+    EXPECT_EQ(0, saveModel(dialogs::save::CANCEL, false));
+    EXPECT_EQ(2, saveModel(dialogs::save::CANCEL_ALL, true));
     EXPECT_EQ("Next", user.seen.back()[dialogs::save::CANCEL]);
-    EXPECT_EQ(1, saveModel(dialogs::save::SAVE, 0));
+    EXPECT_EQ(1, saveModel(dialogs::save::SAVE, false));
     EXPECT_STREQ("car", model->listNode->prefix);
-    EXPECT_EQ(1, saveModel(dialogs::save::SAVE, 1));
+    EXPECT_EQ(1, saveModel(dialogs::save::SAVE, true));
     EXPECT_TRUE(!model->listNode->prefix || !model->listNode->prefix[0]);
     EXPECT_STREQ("wheel", model->listNode->name);
 }

@@ -185,7 +185,7 @@ struct SchematicOfScene : Schematic {
         return made;
     }
     static __VN_Elem *elementOfNode(const __VN_GrafNode *made) { return vn_elementOf(vn_modelOf(made)); }
-    int operate(const __VN_GrafNode *made, VN_SchematicOperation operation)
+    bool operate(const __VN_GrafNode *made, VN_SchematicOperation operation)
     {
         return VN_schematicHierOperation(&view, dict, elementOfNode(made), chapter(VN_CHAP_MODELS),
                                          operation);
@@ -231,10 +231,10 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
     EXPECT_EQ(x(last), start + 2.5f);
 
     const float onScreen = x(car) - camera.position.x;
-    EXPECT_EQ(operate(car, VN_SCHEMATIC_COLLAPSE), 1);
+    EXPECT_TRUE(operate(car, VN_SCHEMATIC_COLLAPSE));
     EXPECT_EQ(x(last), start);
     EXPECT_EQ(x(car) - camera.position.x, onScreen); // stays under the pointer
-    EXPECT_EQ(operate(car, VN_SCHEMATIC_EXPAND), 1);
+    EXPECT_TRUE(operate(car, VN_SCHEMATIC_EXPAND));
     EXPECT_EQ(x(last), start + 2.5f);
 
     VN_graflistDeleteNode(list, car, 1);
@@ -497,11 +497,11 @@ TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
         return std::vector{elementOfNode(car)->schemHidden, elementOfNode(axle)->schemHidden,
                            elementOfNode(wheel)->schemHidden};
     };
-    EXPECT_EQ(operate(wheel, VN_SCHEMATIC_COLLAPSE), 0) << "there is nothing below it";
-    EXPECT_EQ(operate(wheel, VN_SCHEMATIC_EXPAND), 0);
-    EXPECT_EQ(operate(axle, VN_SCHEMATIC_COLLAPSE), 1);
-    EXPECT_EQ(operate(axle, VN_SCHEMATIC_COLLAPSE), 0);
-    EXPECT_EQ(operate(car, VN_SCHEMATIC_COLLAPSE), 1);
+    EXPECT_FALSE(operate(wheel, VN_SCHEMATIC_COLLAPSE)) << "there is nothing below it";
+    EXPECT_FALSE(operate(wheel, VN_SCHEMATIC_EXPAND));
+    EXPECT_TRUE(operate(axle, VN_SCHEMATIC_COLLAPSE));
+    EXPECT_FALSE(operate(axle, VN_SCHEMATIC_COLLAPSE));
+    EXPECT_TRUE(operate(car, VN_SCHEMATIC_COLLAPSE));
     EXPECT_EQ(hidden(), (std::vector{1, 2, 2}));
 
     __VN_GrafNode *seat = make("seat", car);
@@ -512,7 +512,7 @@ TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
     models.push_back(vn_modelOf(axle));
     EXPECT_EQ(hidden(), (std::vector{1, 1, 1})); // the folded model itself is visible again
 
-    EXPECT_EQ(operate(axle, VN_SCHEMATIC_EXPAND), 1);
+    EXPECT_TRUE(operate(axle, VN_SCHEMATIC_EXPAND));
     EXPECT_EQ(hidden(), (std::vector{1, 0, 0}));
 }
 

@@ -45,7 +45,7 @@ struct Spreadsheet : CurrentScene {
         VN_attdictSetFctsPointers(&VN_ATD);
     }
 
-    static __VN_SprdSetupGroup query(const std::string &condition, int relation = -1, int forward = 1)
+    static __VN_SprdSetupGroup query(const std::string &condition, int relation = -1, bool forward = true)
     {
         __VN_SprdSetupGroup group;
         vn_sprdSetQuery(&group.query, condition);
@@ -126,7 +126,7 @@ TEST_F(Spreadsheet, QueriesFindElementsAndWhatHangsOnThem)
         EXPECT_EQ(find(query(each.condition)), each.found) << each.condition;
 
     __VN_SprdSetupGroup all = query("this.chptyp == MOD && this.hierlv == 0");
-    all.subs.push_back(query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0));
+    all.subs.push_back(query(vn_sprdAllElements, VN_REL_PARENT_LINK, false));
     all.subs.front().sortKeys = {{attribute("name"), true}};
     all.sortKeys = {{attribute("name"), false}};
     EXPECT_EQ(find(all), "ship() car(door wheel)");
@@ -203,8 +203,8 @@ TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
     setup->root.name = "My models";
     setup->root.fields = {{attribute("name"), 12}, {attribute("rotz"), 7}};
     setup->root.sortKeys = {{attribute("rotz"), false}};
-    setup->root.subs = {query(vn_sprdAllElements, VN_REL_MODEL_MATERIAL, 1)};
-    setup->root.subs[0].subs = {query(vn_sprdAllElements, VN_REL_LOCAL_TEXTURE2D, 0)};
+    setup->root.subs = {query(vn_sprdAllElements, VN_REL_MODEL_MATERIAL, true)};
+    setup->root.subs[0].subs = {query(vn_sprdAllElements, VN_REL_LOCAL_TEXTURE2D, false)};
 
     const std::string path = testing::TempDir() + "setup.spd";
     ASSERT_EQ(VN_sprdSetupWrite(path.c_str(), &VN_ATD, setup.get(), 1), 1);
@@ -303,8 +303,8 @@ TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
 
     __VN_SprdSetupGroup group = query("this.chptyp == MOD && this.hierlv == 0");
     group.fields = {{attribute("name"), 10}};
-    group.subs = {query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0),
-                  query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0)};
+    group.subs = {query(vn_sprdAllElements, VN_REL_PARENT_LINK, false),
+                  query(vn_sprdAllElements, VN_REL_PARENT_LINK, false)};
     group.subs[0].fields = {{attribute("name"), 10}, {attribute("etrnx"), 10}};
     group.subs[1].fields = {{attribute("name"), 10}};
 

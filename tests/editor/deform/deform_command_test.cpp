@@ -237,9 +237,9 @@ TEST_F(DeformCommand, UndoBringsDeformersBackAndTakesThemAway)
     vn_removeSplineFitting(0);
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
-    VN_Lattice *lattice = vn_latticeAround(cube, 1, cells, kinds);
+    VN_Lattice *lattice = vn_latticeAround(cube, true, cells, kinds);
     lattice->points[0].x -= 3;
-    vn_modelPutIntoLattice(cube, 1, lattice);
+    vn_modelPutIntoLattice(cube, true, lattice);
     const std::vector<VN_Vector> squeezed = pointsOf(cube);
     vn_removeLattice(1);
     undoAndRedo(squeezed, rest);

@@ -12,6 +12,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
+#include "core/system/user.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/editor/dialog_user.h"
 
@@ -159,7 +160,7 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     vn_metaGroupAddBall(left, static_cast<VN_Metaball *>(ball->definition));
     for (ball = ball->brother; ball; ball = ball->brother)
         vn_metaGroupAddBall(right, static_cast<VN_Metaball *>(ball->definition));
-    vn_metaSystemSetBlending(system, left, right, 0);
+    vn_metaSystemSetBlending(system, left, right, false);
     VN_metaballTouch(nullptr, system);
     const float apart = volume(original);
     EXPECT_LT(apart, 0.95f * blended);
@@ -169,7 +170,7 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     VN_modelUpdateSonState(nullptr, copy, 1);
     EXPECT_FLOAT_EQ(volume(copy), apart);
 
-    vn_metaSystemSetBlending(system, right, left, 1);
+    vn_metaSystemSetBlending(system, right, left, true);
     VN_metaballTouch(nullptr, system);
     EXPECT_FLOAT_EQ(volume(original), blended);
 }
@@ -208,7 +209,18 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
     ASSERT_TRUE(keyed);
     EXPECT_EQ(1, keyed->nbKeys);
 
+    struct Watcher : vn_User { // whenever the program asks, the editor draws the views and the frame slider
+        std::vector<int> frames;
+        bool wantsToStop(std::initializer_list<int>) override
+        {
+            frames.push_back(VN_frameCurrent);
+            return false;
+        }
+    } watcher;
+    vn_User *const formerUser = vn_setUser(&watcher);
     VN_metaSystemPreserveVolume();
+    vn_setUser(formerUser);
+    EXPECT_EQ((std::vector{1, 1, 2}), watcher.frames);
     for (int frame : {2, 3, 1})
         EXPECT_NEAR(worldVolume(frame) / first, 1, 0.01) << frame;
     if (system->path)

@@ -216,7 +216,7 @@ TEST_F(QuickStretches, PlottedMotionsAreThoseThatWereMeasured)
     EXPECT_LT(0.1f, length(measured[0] - measured[1]));
 
     selectOnly(nodeOf(model));
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_VELOCITY, 10, 28));
+    ASSERT_TRUE(vn_plotFrames(VN_PLOT_VELOCITY, 10, 28));
     EXPECT_EQ(1, vn_fcurveKinStateCheckAll(model));
     at(25), expectNear(measured[1], corner(model, 1), "frame 25");
     at(16), expectNear(measured[0], corner(model, 1), "frame 16");

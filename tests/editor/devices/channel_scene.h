@@ -6,7 +6,7 @@
 
 #include "core/channel/setup.h"
 #include "core/system/status.h"
-#include "sceneapi/temporary_value.h"
+#include "core/system/temporary_value.h"
 #include "tests/anim/item_scene.h"
 #include "tests/built.h"
 #include "tests/folder.h"

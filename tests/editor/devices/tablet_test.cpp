@@ -42,7 +42,7 @@ class TabletTest : public testing::Test
         gl::resetAll();
     }
 
-    int begin(const std::string &settings) const
+    bool begin(const std::string &settings) const
     {
         std::ofstream("Tablet.rsrc") << "# test\nPORT " << ptsname(tablet) << "\n" << settings;
         return VN_tabletInit();

@@ -112,7 +112,7 @@ class FilmRecorders : public VideoDevices
         VideoDevices::TearDown();
     }
 
-    int answer(sg_io_hdr_t *request)
+    bool answer(sg_io_hdr_t *request)
     {
         const std::vector<uint8_t> command(request->cmdp, request->cmdp + request->cmd_len);
         auto *data = static_cast<uint8_t *>(request->dxferp);
@@ -145,7 +145,7 @@ class FilmRecorders : public VideoDevices
             memset(data, 0xFF, size); // nonsense
             request->resid = isShort ? 3 : 0;
         }
-        return 0;
+        return false;
     }
 
     DeviceCalls device;

@@ -126,14 +126,14 @@ TEST_F(CustomEffects, StayDetached)
 {
     const int database = makeDatabase("detached");
     const auto attached = at(30);
-    const auto attach = [](int on) {
+    const auto attach = [](bool on) {
         for (const char *icon : {"twister", "pivot"}) {
             vn_currentGrafList()->lastSelected =
                 VN_findGlData(vn_currentGrafList(), find(icon), VN_GRAF_MODEL);
             VN_cusActivateEffect(on);
         }
     };
-    after([=] { attach(0); });
+    after([=] { attach(false); });
     EXPECT_EQ(0, twistOf(at(30)["column"]));
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
@@ -142,7 +142,7 @@ TEST_F(CustomEffects, StayDetached)
         ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
         EXPECT_EQ(0, twistOf(at(30)["column"]));
     }
-    after([=] { attach(1); });
+    after([=] { attach(true); });
     EXPECT_EQ(attached, at(30));
 }
 
@@ -310,7 +310,7 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
         act();
         vn_historyEndCommand();
     };
-    const auto replay = [this](int redo) {
+    const auto replay = [this](bool redo) {
         after([=] { EXPECT_TRUE(VN_historyUndoRedo(redo)); });
         return at(30);
     };
@@ -321,9 +321,9 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
         after([&] { command([=] { remove(name); }); });
         const auto without = at(30);
         EXPECT_NE(there, without);
-        EXPECT_EQ(there, replay(0));
-        EXPECT_EQ(without, replay(1));
-        EXPECT_EQ(there, replay(0));
+        EXPECT_EQ(there, replay(false));
+        EXPECT_EQ(without, replay(true));
+        EXPECT_EQ(there, replay(false));
     };
     for (const char *name : {"twister", "pivot", "column", "bob"})
         expectBack(name);
@@ -338,8 +338,8 @@ TEST_F(CustomEffects, ComeBackWithTheirIconsAndModels)
     after([&] { command([] { duplicate(find("twister")); }); });
     const auto twice = at(30);
     EXPECT_NE(there, twice);
-    EXPECT_EQ(there, replay(0));
-    EXPECT_EQ(twice, replay(1));
+    EXPECT_EQ(there, replay(false));
+    EXPECT_EQ(twice, replay(true));
     after([] {
         VN_historyDispose();
         VN_historySetActive(0);

@@ -482,7 +482,7 @@ TEST_F(Interactive, ABooleanBelowALatticeCutsWhereTheModelIsSeen)
         VN_modelSetState(son, &one, &none, &up);
         const int cells[] = {1, 1, 1};
         const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-        vn_modelPutIntoLattice(father, 1, vn_latticeAround(father, 1, cells, linear));
+        vn_modelPutIntoLattice(father, true, vn_latticeAround(father, true, cells, linear));
         VN_modelUpdateDependency(father, nullptr);
         ASSERT_EQ(son->latdep, father);
 

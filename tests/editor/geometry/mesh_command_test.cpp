@@ -136,7 +136,7 @@ class MeshEdits : public DeformedScene
             for (int i = 0; i < mesh->nbPolygons; ++i)
                 mesh->polygons[i].flags = 0;
             for (const int i : polygons)
-                mesh->polygons[i].flags = 1;
+                mesh->polygons[i].flags = VN_POLYGON_SELECTED;
             VN_meshUpdatePolygonLists(mesh);
         }
     }
@@ -164,7 +164,7 @@ TEST_F(MeshEdits, SplitEdgesWhereTheyAreClickedAtAnySize)
         }
     }
     const auto *mesh = static_cast<VN_Mesh *>(model->definition);
-    EXPECT_EQ(vn_modelSplitEdge(node, abs(vn_meshFindEdge(mesh, 0, 1)), &place), 1);
+    EXPECT_TRUE(vn_modelSplitEdge(node, abs(vn_meshFindEdge(mesh, 0, 1)), &place));
     expectInStep(21, 12);
 }
 
@@ -172,7 +172,7 @@ TEST_F(MeshEdits, ChangeAllShapesAndTheClustersFollow)
 {
     kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
     for (const int i : {0, 6, 19})
-        static_cast<VN_Mesh *>(model->definition)->vertices[i].flags = 1;
+        static_cast<VN_Mesh *>(model->definition)->vertices[i].flags = VN_VERTEX_TAGGED;
     vn_klusterSetFromTagged(model, cluster);
     ASSERT_EQ(cluster->nbPoints, 3);
 
@@ -180,24 +180,24 @@ TEST_F(MeshEdits, ChangeAllShapesAndTheClustersFollow)
         return abs(vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), a, b));
     };
     const VN_Vector quarter = {0.25f, 0, 0}, beside = {0.25f, 0.5f, 0};
-    EXPECT_EQ(vn_modelSplitEdge(node, edge(0, 1), &beside), 0);
-    EXPECT_EQ(vn_modelSplitEdge(node, edge(0, 1), &quarter), 1);
+    EXPECT_FALSE(vn_modelSplitEdge(node, edge(0, 1), &beside));
+    EXPECT_TRUE(vn_modelSplitEdge(node, edge(0, 1), &quarter));
     EXPECT_EQ(shapes()[1]->vertices[20].position.x, 0.5f);
     expectInStep(21, 12);
 
-    EXPECT_EQ(vn_modelAddEdge(node, 20, 1), 0); // the edge exists already
-    EXPECT_EQ(vn_modelAddEdge(node, 20, 6), 1);
+    EXPECT_FALSE(vn_modelAddEdge(node, 20, 1)); // the edge exists already
+    EXPECT_TRUE(vn_modelAddEdge(node, 20, 6));
     expectInStep(21, 13);
-    EXPECT_EQ(vn_modelRemoveEdge(node, edge(7, 8)), 1);
+    EXPECT_TRUE(vn_modelRemoveEdge(node, edge(7, 8)));
     expectInStep(21, 12);
-    EXPECT_EQ(vn_modelRemoveVertex(node, 6), 1); // also removes a triangle
+    EXPECT_TRUE(vn_modelRemoveVertex(node, 6)); // also removes a triangle
     expectInStep(20, 11);
     EXPECT_EQ(cluster->nbPoints, 2);
     EXPECT_EQ(cluster->indexes[1], 19);
 
     const VN_Vector above = {2, 4, 0};
-    EXPECT_EQ(vn_modelAddPolygon(node, {17, 16}, &above), 0); // the same direction as the sheet has at this edge
-    EXPECT_EQ(vn_modelAddPolygon(node, {16, 17}, &above), 1);
+    EXPECT_FALSE(vn_modelAddPolygon(node, {17, 16}, &above)); // the sheet has the same direction at this edge
+    EXPECT_TRUE(vn_modelAddPolygon(node, {16, 17}, &above));
     expectInStep(21, 12);
 }
 
@@ -219,10 +219,10 @@ TEST_F(MeshEdits, UserDataStayOnTheirPolygons)
     };
 
     const int between = vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), 6, 11); // polygons 4 and 5
-    EXPECT_EQ(vn_modelRemoveEdge(node, abs(between)), 1);
+    EXPECT_TRUE(vn_modelRemoveEdge(node, abs(between)));
     EXPECT_EQ(places(), (std::vector<int>{1, 10}));
-    EXPECT_EQ(vn_modelRemoveEdge(node, abs(vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), 0, 1))),
-              1);
+    EXPECT_TRUE(
+        vn_modelRemoveEdge(node, abs(vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), 0, 1))));
     EXPECT_EQ(places(), (std::vector<int>{0, 1})); // the last polygon has taken the place of the first
     EXPECT_EQ(model->polUserData[0]->size, 1);
 }
@@ -231,7 +231,7 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
 {
     for (VN_Mesh *mesh : shapes())
         for (const int i : {0, 1, 5, 6, 2})
-            mesh->vertices[i].flags = 1;
+            mesh->vertices[i].flags = VN_VERTEX_TAGGED;
     EXPECT_TRUE(vn_selectPolygonsByVertices(model, VN_buttonLeft, 1));
     EXPECT_EQ(shapes()[1]->polygons[0].flags & 1, 1);
     EXPECT_EQ(shapes()[1]->polygons[1].flags & 1, 0);
@@ -276,9 +276,9 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
 TEST_F(MeshEdits, ATextureLiesOverRowsOfPolygons)
 {
     select({0, 1, 2, 4, 5}); // an L
-    EXPECT_EQ(vn_layTextureOnRows(model, {}, 0), 0);
+    EXPECT_FALSE(vn_layTextureOnRows(model, {}, false));
     select({1, 2, 5, 6, 9, 10});
-    ASSERT_EQ(vn_layTextureOnRows(model, {}, 0), 1);
+    ASSERT_TRUE(vn_layTextureOnRows(model, {}, false));
     for (const VN_Mesh *mesh : shapes()) {
         float low = 9, high = -9;
         for (const int i : {1, 2, 5, 6, 9, 10})
@@ -312,11 +312,11 @@ TEST_F(MeshEdits, ARingOfPolygonsHasTheWholeTextureOnce)
     }
     MeshPtr tube = makeMesh(places, sides);
     for (int i = 0; i < 16; ++i)
-        tube->polygons[i].flags = 1;
+        tube->polygons[i].flags = VN_POLYGON_SELECTED;
     VN_meshUpdate(tube.get());
     const VN_Mesh *mesh = tube.get();
     __VN_Model *ring = add("ring", VN_MODELTYPE_MESH, tube.release());
-    ASSERT_EQ(vn_layTextureOnRows(ring, {}, 0), 1);
+    ASSERT_TRUE(vn_layTextureOnRows(ring, {}, false));
     for (int i = 0; i < 16; ++i) {
         float low[2] = {9, 9}, high[2] = {-9, -9};
         for (int k = 0; k < 4; ++k) {

@@ -64,10 +64,12 @@
 #include "core/model/parenting.h"
 #include "core/model/view.h"
 #include "core/qstretch/quick_stretch.h"
+#include "core/system/long_work.h"
 #include "core/system/manipulation.h"
 #include "core/system/scaling_method.h"
 #include "core/system/status.h"
 #include "core/system/status_log.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "draw/view_projection.h"
 #include "editor/geometry/extrude_command.h"
@@ -76,8 +78,13 @@
 #include "editor/geometry/primitive_dialogs.h"
 #include "editor/geometry/revolve_command.h"
 #include "editor/model/duplicate.h"
+#include "editor/ui/one_step.h"
+#include "platform/irix/clock.h"
 #include "tests/construction/curve_scene.h"
 #include "tests/editor/dialog_user.h"
+#ifndef LUMACAST_CHECKS // the sanitizers have an allocator of their own
+#include "tests/refused_memory.h"
+#endif
 
 using namespace dialogs;
 
@@ -381,6 +388,44 @@ TEST_F(ModelCommand, TheImageStandsBehindThePlane)
     EXPECT_EQ(vn_symmetrySelection(), 0);
 }
 
+#ifndef LUMACAST_CHECKS
+static int grantedBlocks; // once the dialog is closed and the command works; -1: all
+static irix::Clock usualClock;
+
+static double lookAndLimitMemory()
+{
+    if (vn_isLongWork() && grantedBlocks >= 0)
+        untilRefusal = std::exchange(grantedBlocks, -1);
+    return usualClock.now();
+}
+
+TEST_F(ModelCommand, AnImageThatLacksMemoryLeavesTheSettingsForCopies)
+{
+    using enum dialogs::symmetry_plane::Item;
+    __VN_GrafNode *node = VN_findGlData(list, made(VN_dialogGetCube, {{cube::OK}}), VN_GRAF_MODEL);
+    const TemporaryValue follows(VN_glbDuplic.deformAnim, 1);
+    const TemporaryValue refusesSmallBlocks(leastRefused, 1);
+    usualClock = irix::setClock({lookAndLimitMemory, [](double) {}});
+    int number = 0, nbGivenUp = 0;
+    for (bool isWhole = false; !isWhole && number < 1000; ++number) {
+        vn_unselectAll();
+        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        grantedBlocks = number;
+        person.dialogs = {{{YZ_PLANE}, {OK}}};
+        ++nbGivenUp;
+        vn_asOneStep("Symmetry", [&] {
+            vn_symmetrySelection();
+            --nbGivenUp;
+            isWhole = untilRefusal.exchange(-1) >= 0;
+        });
+        EXPECT_EQ(1, VN_glbDuplic.deformAnim) << "after " << number << " blocks";
+    }
+    irix::setClock(usualClock);
+    EXPECT_LT(number, 1000);
+    EXPECT_GT(nbGivenUp, 10);
+}
+#endif
+
 // The ground plane is that of the world, wherever the model is.
 TEST_F(ModelCommand, CutsFollowPlanes)
 {
@@ -489,7 +534,7 @@ TEST_F(ModelCommand, ADeformedMeshIsClippedWhereItIsSeen)
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     const int cells[] = {1, 1, 1};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(cube, 0, vn_latticeAround(cube, 0, cells, kinds));
+    vn_modelPutIntoLattice(cube, false, vn_latticeAround(cube, false, cells, kinds));
     VN_Lattice *lattice = cube->nodeLat[0];
     for (int i = 0; i < 8; ++i)
         if (lattice->points[i].y > 0)
@@ -509,7 +554,7 @@ TEST_F(ModelCommand, BentEdgesAreClippedAtTheGround)
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "4", cube::SIZE}});
     const int cells[] = {2, 2, 2};
     const VN_LatInterp kinds[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
-    vn_modelPutIntoLattice(cube, 0, vn_latticeAround(cube, 0, cells, kinds));
+    vn_modelPutIntoLattice(cube, false, vn_latticeAround(cube, false, cells, kinds));
     VN_Lattice *lattice = cube->nodeLat[0];
     for (int i = 0; i < 27; ++i)
         if (lattice->points[i].y > 0)
@@ -550,7 +595,7 @@ TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
 {
     __VN_Model *holder = made(VN_dialogGetNull),
                *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
-    meshOf(cube)->vertices[0].flags = 1;
+    meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
     vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
     VN_itemSetClusterConstraint(cube, holder, VN_REL_CLUSTER_CENTRE, nullptr);
     VN_statusInitPath();
@@ -1082,7 +1127,7 @@ static std::vector<VN_Vector> shownPoints(const std::vector<const __VN_Model *> 
     return points;
 }
 
-static void putIntoBentLattice(__VN_Model *model, int branch)
+static void putIntoBentLattice(__VN_Model *model, bool branch)
 {
     const int cells[] = {1, 1, 1};
     const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
@@ -1127,7 +1172,7 @@ TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
         const VN_Vector one = {1, 1, 1}, two = {2, 2, 2}, none = {}, high = {0, 5, 0}, away = {10, 0, 0};
         VN_modelSetState(father, &two, &none, &away);
         VN_modelSetState(model, &one, &none, &high);
-        putIntoBentLattice(father, 1);
+        putIntoBentLattice(father, true);
         ASSERT_EQ(model->latdep, father);
         std::vector<const __VN_Model *> sources = {model};
         if (test.type == VN_MODELTYPE_MESH)
@@ -1176,7 +1221,7 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
                 ASSERT_GT(vn_shapeInsertKey(box, time), 0);
             }
         } else {
-            putIntoBentLattice(box, 0);
+            putIntoBentLattice(box, false);
         }
 
         VN_clearSelection(nullptr);

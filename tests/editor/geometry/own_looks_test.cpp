@@ -243,7 +243,7 @@ TEST_F(OwnLooks, AreCopiedOnlyWhereAPictureWouldMove)
         for (__VN_Model *each : {first, second})
             VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
         __VN_Material *material = vn_materialCopyWithTextures(
-            test.isPlain ? materials.back() : materials[PLANAR], first, first, false);
+            test.isPlain ? materials.back() : materials[PLANAR], first, first, VN_WITHOUT_ANIMATION);
         for (__VN_Model *each : {first, second})
             VN_materialAssociate(each, material, 1, 0, 0);
         const size_t before = list->byData.size();
@@ -305,9 +305,11 @@ TEST_F(OwnLooks, OfAnInstanceAreThoseOfItsMaster)
             VN_graflistAddData(list, each, VN_GRAF_MODEL, 0);
         if (!isBare)
             VN_materialAssociate(master, materials[ROUND], 1, 0, 0);
-        __VN_Material *material = vn_materialCopyWithTextures(materials[PLANAR], father, father, false);
+        __VN_Material *material =
+            vn_materialCopyWithTextures(materials[PLANAR], father, father, VN_WITHOUT_ANIMATION);
         VN_materialAssociate(father, material, 1, 0, 0);
-        vn_modelSetTextures(father, std::vector{vn_textureCopyInScene(textures[OWN], father, false)});
+        vn_modelSetTextures(father,
+                            std::vector{vn_textureCopyInScene(textures[OWN], father, VN_WITHOUT_ANIMATION)});
         VN_instSetRelation(instance, master);
         vn_modelJoinInPlace(nodeOf(father), nodeOf(instance));
 
@@ -393,10 +395,10 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     for (__VN_Model *each : {leaning, drop}) {
         const int cells[3] = {1, 2, 1};
         const VN_LatInterp kinds[3] = {};
-        VN_Lattice *lattice = vn_latticeAround(each, 0, cells, kinds);
+        VN_Lattice *lattice = vn_latticeAround(each, false, cells, kinds);
         for (int i = 0; i < lattice->nx * lattice->ny * lattice->nz; ++i)
             lattice->points[i].x += 0.5f * lattice->points[i].y;
-        vn_modelPutIntoLattice(each, 0, lattice);
+        vn_modelPutIntoLattice(each, false, lattice);
     }
     __VN_Model *sail = newModel("sail");
     const auto cup = [](double u, double v) { return turned(u, 0.6 + v, 2 * v - 1); };
@@ -442,7 +444,7 @@ TEST_F(OwnLooks, StayWhateverReorganisesTheModels)
     place(banner, {-2.5f, 2.6f, 0}, {0, 0.2f, 0.3f}, {0.5f, 0.5f, 0.5f});
     place(stamp, {2.5f, 0, 0}, {0, 0.2f, 0.3f}, {0.5f, 0.5f, 0.5f});
     VN_materialAssociate(banner, materials[STILL], 1, 0, 0);
-    __VN_LclMap *seal = vn_textureCopyInScene(print, stamp, false);
+    __VN_LclMap *seal = vn_textureCopyInScene(print, stamp, VN_WITHOUT_ANIMATION);
     vn_textureLink(&stamp->txt, &stamp->gTxt, &stamp->nbTxt, seal);
     VN_edModelSetGTexture2D(stamp, seal);
 
@@ -577,7 +579,8 @@ TEST_F(OwnLooks, OfAMirrorImageAreMirrored)
         return model;
     };
     const auto wear = [&](__VN_Model *model, Paper kind, VN_T2dMethod method) {
-        __VN_Material *copy = vn_materialCopyWithTextures(materials[kind], model, model, false);
+        __VN_Material *copy =
+            vn_materialCopyWithTextures(materials[kind], model, model, VN_WITHOUT_ANIMATION);
         VN_materialAssociate(model, copy, 1, 0, 0);
         copy->texture2D->method = method;
         return copy->texture2D;
@@ -792,7 +795,8 @@ struct Warnings : OwnLooks {
     }
     __VN_Model *wear(__VN_Model *model, Paper paper)
     {
-        __VN_Material *own = vn_materialCopyWithTextures(materials[paper], model, model, false);
+        __VN_Material *own =
+            vn_materialCopyWithTextures(materials[paper], model, model, VN_WITHOUT_ANIMATION);
         VN_materialAssociate(model, own, 1, 0, 0);
         return model;
     }
@@ -892,7 +896,7 @@ TEST_F(Warnings, NameWhoElseIsConcerned)
         {"convert", patch, convert, "a curve taken off it",
          [&](__VN_Model *model) {
              const __VN_ExtractData third = {1, VN_EXTRACT_ISO, 2, 0, 0, 0};
-             ASSERT_TRUE(vn_modelExtractCurve(model, third, 0));
+             ASSERT_TRUE(vn_modelExtractCurve(model, third, false));
          },
          "These follow", "spline"},
         {"convert", patch, convert, "a surface zipped to it",
@@ -957,7 +961,8 @@ TEST_F(Warnings, TellWhichExpandedInstanceIsCovered)
             VN_materialAssociate(brim, materials.back(), 1, 0, 0);
             VN_materialAssociate(head, materials.back(), 1, 0, 0);
             if (isCovered)
-                vn_modelSetTextures(head, std::vector{vn_textureCopyInScene(textures[PLANAR], head, false)});
+                vn_modelSetTextures(
+                    head, std::vector{vn_textureCopyInScene(textures[PLANAR], head, VN_WITHOUT_ANIMATION)});
             vn_modelJoinInPlace(nodeOf(head), nodeOf(instance));
             select({instance});
             const std::string told = toldBy("expand", [] { VN_expandInstance(0); });

@@ -78,7 +78,7 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
 
     // Rows 1 and 2 of the support along U, points 1 to 3. The other surface is turned: its rows run along V.
     const VN_RelZipData band = {1 * 5 + 2, 3 * 5 + 1, 0, 1, 1, 1, 0, 1};
-    ASSERT_EQ(vn_zipSurfaces(support, zipped, band), 1);
+    ASSERT_TRUE(vn_zipSurfaces(support, zipped, band));
     const auto expectZipped = [&] {
         for (int row = 0; row < 2; ++row)
             for (int point = -1; point <= 1; ++point)
@@ -119,7 +119,7 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
         const int first = across + 1, last = 4 * (nurbs ? 1 : 5) + 3 * (nurbs ? 6 : 1);
         const auto zip = [&](__VN_Model *bank, int point) {
             const int picked = across + 2;
-            ASSERT_EQ(vn_zipSurfaces(bank, bridge, {picked, point, 0, 0, 1, 0, 1, 0}), 1);
+            ASSERT_TRUE(vn_zipSurfaces(bank, bridge, {picked, point, 0, 0, 1, 0, 1, 0}));
         };
         const auto touches = [&](__VN_Model *bank) {
             int count = 0;
@@ -162,11 +162,11 @@ TEST_F(LiveSurfaces, ASurfaceIsZippedToTwoOthers)
                 ->forward.groups[VN_RELGR_GEOM]
                 .rels[vn_relCheck(&vn_elementOf(bridge)->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP)]
                 ->data);
-        ASSERT_EQ(vn_zipSurfaces(banks[2], bridge, {across + 2, data->zipIndex, 0, 0, 0, 0, 0, 0}), 1);
+        ASSERT_TRUE(vn_zipSurfaces(banks[2], bridge, {across + 2, data->zipIndex, 0, 0, 0, 0, 0, 0}));
         at(++time);
         EXPECT_EQ(touches(banks[2]), 1);
-        EXPECT_EQ(vn_relatedElems(dict, vn_elementOf(bridge), 1, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP,
-                                  chapters::models)
+        EXPECT_EQ(vn_relationTargets(dict, vn_elementOf(bridge), VN_RELGR_GEOM, VN_REL_SURFACE_ZIP,
+                                     chapters::models)
                       .size(),
                   4u)
             << "two of each";
@@ -184,8 +184,8 @@ TEST_F(LiveSurfaces, AnAnimatedSurfaceIsZippedWhereItIsNow)
 {
     __VN_Model *last = addPatch(sheet), *middle = addPatch(sheet), *first = addPatch(sheet);
     const VN_RelZipData border = {0, 0, 0, 0, 0, 4, 0, 0};
-    ASSERT_EQ(vn_zipSurfaces(first, middle, border), 1);
-    ASSERT_EQ(vn_zipSurfaces(middle, last, border), 1);
+    ASSERT_TRUE(vn_zipSurfaces(first, middle, border));
+    ASSERT_TRUE(vn_zipSurfaces(middle, last, border));
     animate(middle, VN_FCV_MODEL_TRANSLATION_Z, {{0, 0}, {2, 10}});
     at(1);
     EXPECT_GT(middle->gmat[3][2], 1);
@@ -200,7 +200,7 @@ TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
     ring.uPoints = 8;
     __VN_Model *open = addPatch(sheet), *closed = addPatch(ring);
     VN_RelZipData limits, band = {2 * 5 + 1, 3 * 5 + 2, 0, 0, 0, 0, 0, 0};
-    ASSERT_EQ(vn_zipLimits(open, closed, band, &limits), 1);
+    ASSERT_TRUE(vn_zipLimits(open, closed, band, &limits));
     EXPECT_EQ((std::vector<int>{limits.rwDown, limits.rwUp, limits.ptDown, limits.ptUp}),
               (std::vector<int>{2, 3, 1, 2}));
 
@@ -218,14 +218,14 @@ TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
         {{11, 17, 0, 0, 0, 0, -1, 0}, 0, "less than nothing"},
     };
     for (const auto &one : cases)
-        EXPECT_EQ(vn_zipMove(open, closed, one.band, 1), one.done) << one.why;
+        EXPECT_EQ(vn_zipMove(open, closed, one.band, true), one.done) << one.why;
 
     // On a closed surface a zip can go all around, but must not overlap itself.
     __VN_Model *other = addPatch(ring);
-    EXPECT_EQ(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 3}, 1), 1);
-    EXPECT_EQ(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 4}, 1), 0);
-    EXPECT_EQ(vn_zipMove(open, open, band, 1), 0);
-    EXPECT_EQ(vn_zipMove(open, addSurface({4, 6, 0, {}}, {4, 5, 0, {}}), band, 1), 0);
+    EXPECT_TRUE(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 3}, true));
+    EXPECT_FALSE(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 4}, true));
+    EXPECT_FALSE(vn_zipMove(open, open, band, true));
+    EXPECT_FALSE(vn_zipMove(open, addSurface({4, 6, 0, {}}, {4, 5, 0, {}}), band, true));
 }
 
 // Along the seam, both surfaces must have the same points at the same parameters.
@@ -237,7 +237,7 @@ TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
     lift(support, 4);
     // The support's border at v = 0 is joined with the other one's at u = 0.
     const VN_RelZipData band = {3, 3 * 4, 1, 0, 3, 4, 0, 0};
-    ASSERT_EQ(vn_zipSurfaces(support, zipped, band), 1);
+    ASSERT_TRUE(vn_zipSurfaces(support, zipped, band));
     const auto *below = static_cast<VN_NurbsSrf *>(support->definition);
     auto *above = static_cast<VN_NurbsSrf *>(zipped->definition);
     const auto expectSeam = [&] {
@@ -264,7 +264,7 @@ TEST_F(LiveSurfaces, AZippedNurbsWithoutRepeatedEndKnotsKeepsItsShape)
     __VN_Model *support = addSurface({4, 6, 0, whole}, {4, 6, 0, whole});
     __VN_Model *zipped = addSurface({4, 6, 0, whole}, {4, 6, 0, whole});
     lift(support, 1);
-    ASSERT_EQ(vn_zipSurfaces(support, zipped, {0, 0, 1, 1, 0, 5, 0, 0}), 1);
+    ASSERT_TRUE(vn_zipSurfaces(support, zipped, {0, 0, 1, 1, 0, 5, 0, 0}));
     const auto *srf = static_cast<VN_NurbsSrf *>(zipped->definition);
     const auto places = [=] {
         std::vector<VN_Dvector> found;
@@ -288,7 +288,7 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
     __VN_Model *surface = addSurface({4, 6, 0, {}}, {3, 5, 0, {}});
     const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
     const double v = (srf->vDir.start + srf->vDir.end) / 3;
-    __VN_Model *curve = vn_modelExtractCurve(surface, {1, VN_EXTRACT_ISO, v, 0, 0, 0}, 1);
+    __VN_Model *curve = vn_modelExtractCurve(surface, {1, VN_EXTRACT_ISO, v, 0, 0, 0}, true);
     ASSERT_TRUE(curve);
     models.push_back(curve);
     const auto expectOnSurface = [&] {
@@ -314,7 +314,7 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
     expectOnSurface();
 
     VN_glbManip.modellingRelation = 0;
-    __VN_Model *loose = vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, srf->uDir.start, 0, 0, 0}, 0);
+    __VN_Model *loose = vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, srf->uDir.start, 0, 0, 0}, false);
     models.push_back(loose);
     EXPECT_FALSE(isTied(loose, VN_REL_EXTRACTED_CURVE));
 }
@@ -322,11 +322,11 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
 TEST_F(LiveSurfaces, ACurveThatCannotBeTakenAnyMoreStaysAsItIs)
 {
     __VN_Model *surface = addPatch(sheet);
-    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, 99, 0, 0, 0}, 0));
-    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, NAN, 0, 0, 0}, 0));
+    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, 99, 0, 0, 0}, false));
+    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, NAN, 0, 0, 0}, false));
     __VN_Model *curves[2];
     for (int i = 0; i < 2; ++i) {
-        curves[i] = vn_modelExtractCurve(surface, {i, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, 0);
+        curves[i] = vn_modelExtractCurve(surface, {i, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, false);
         ASSERT_TRUE(curves[i]);
         models.push_back(curves[i]);
     }
@@ -357,8 +357,9 @@ TEST_F(LiveSurfaces, ACutAndAProjectedCurveStayOnTheirSurface)
     draw(0.2f, 0.4f, trimOpHole, surfaceOpTrim);
     draw(0.5f, 0.8f, trimOpHole, surfaceOpProject);
 
-    __VN_Model *const cut = own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_TRIM, 0, 0, 0, 0}, 0));
-    __VN_Model *const drawn = own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_PROJECTED, 0, 0, 0, 0}, 0));
+    __VN_Model *const cut = own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_TRIM, 0, 0, 0, 0}, false));
+    __VN_Model *const drawn =
+        own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_PROJECTED, 0, 0, 0, 0}, false));
     ASSERT_TRUE(cut && drawn);
     lift(surface, 6);
     at(0);
@@ -403,12 +404,12 @@ TEST_F(LiveSurfaces, ContoursOfAFaceAreTakenByNumber)
     }
     __VN_Model *model = add("face", VN_MODELTYPE_FACE, face);
     for (int i = 0; i < 3; ++i) {
-        __VN_Model *curve = vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, i, 0, 0}, 0);
+        __VN_Model *curve = vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, i, 0, 0}, false);
         ASSERT_TRUE(curve);
         models.push_back(curve);
         EXPECT_EQ(pointsOf(curve)[0].x, float(i));
     }
-    EXPECT_FALSE(vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, 3, 0, 0}, 0));
+    EXPECT_FALSE(vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, 3, 0, 0}, false));
 }
 
 // ---- Cuts
@@ -443,12 +444,12 @@ TEST_F(LiveSurfaces, SubdivisionKeepsTheCurveInAllShapes)
     __VN_NurbsCrv *wide = nurbsOf({{0, 0, 0}, {2, 2, 0}, {6, 2, 0}, {8, 0, 0}, {12, 1, 0}});
     VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_CURVE, wide);
     const VN_Vector before = atFactor(model, 0.7);
-    EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 1); // two knots
+    EXPECT_TRUE(vn_subdivideNurbsCurve(model, 0.3, 1)); // two knots
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints, 7);
     EXPECT_EQ(wide->dir.noPoints, 7);
     EXPECT_LT(length(atFactor(model, 0.7) - before), 1e-5f);
-    EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 1); // up to three at this place
-    EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 0);
+    EXPECT_TRUE(vn_subdivideNurbsCurve(model, 0.3, 1)); // up to three at this place
+    EXPECT_FALSE(vn_subdivideNurbsCurve(model, 0.3, 1));
 }
 
 // The knots depend on the distances between points. In the second shape these are a third, so the middle of the first
@@ -470,7 +471,7 @@ TEST_F(LiveSurfaces, SubdivisionTakesTheSameSpanOfEachShape)
     VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_CURVE, shapes[1]);
 
     const VN_NurbsDir &dir = shapes[0]->dir;
-    EXPECT_EQ(vn_subdivideNurbsCurve(model, (dir.start + dir.end) / 2, 2), 1);
+    EXPECT_TRUE(vn_subdivideNurbsCurve(model, (dir.start + dir.end) / 2, 2));
     ASSERT_EQ(shapes[0]->dir.noPoints, 7);
     ASSERT_EQ(shapes[1]->dir.noPoints, 7);
     for (int i = 0; i < 7; ++i)
@@ -506,8 +507,8 @@ struct AllLiveSurfaces : LiveSurfaces {
 
     std::vector<__VN_Elem *> sourcesOf(const Case &test)
     {
-        return vn_relatedElems(dict, vn_elementOf(test.made), 1, VN_RELGR_GEOM, test.relation,
-                               chapters::models);
+        return vn_relationTargets(dict, vn_elementOf(test.made), VN_RELGR_GEOM, test.relation,
+                                  chapters::models);
     }
 
     static void movePoint(__VN_Model *model)
@@ -600,7 +601,7 @@ void AllLiveSurfaces::addAll()
     VN_edModelSetFourSided(own(stretched.made), stretched.sources.data(), nullptr);
 
     Case taken = {"extracted curve", VN_REL_EXTRACTED_CURVE, {addPatch(sheet)}};
-    taken.made = vn_modelExtractCurve(taken.sources[0], {1, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, 0);
+    taken.made = vn_modelExtractCurve(taken.sources[0], {1, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, false);
     models.push_back(taken.made);
 
     Case zipped = {"zip", VN_REL_SURFACE_ZIP, {addPatch(sheet)}, addPatch(sheet)};

@@ -118,7 +118,7 @@ class ActorCommand : public FrontView
         const int end = outermost(bar);
         return {first, second, bar, end, pointOf(bar, end)};
     }
-    void attach(__VN_Model *bar, __VN_Model *chain, int global)
+    void attach(__VN_Model *bar, __VN_Model *chain, bool global)
     {
         using enum dialogs::envelope_assignment::Item;
         selectOnly(bar);
@@ -394,7 +394,7 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     const VN_Vector bent = pointOf(bar, end);
     EXPECT_GT(length(bent - rest), 10);
 
-    attach(bar, second, 1);
+    attach(bar, second, true);
     EXPECT_EQ(bar->son, second);
     EXPECT_TRUE(isAt(first->son->son->vrot, 0, 0, 1));
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z)) << "the second one holds it now";
@@ -552,7 +552,7 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
     const VN_Vector bent = pointOf(bar, end);
     ASSERT_GT(length(bent - rest), 10);
 
-    attach(bar, second, 0);
+    attach(bar, second, false);
     ASSERT_EQ(VN_ENV_RIGID, bar->envRole);
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
     for (const int redo : {0, 1, 0}) {

@@ -259,7 +259,7 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
 
     // A box around the world's origin: X ends at 5.
     user.dialogs = {{{WORLD}, {X_HAS_UPPER}, DialogUser::typed(X_UPPER, "5"), {OK}}};
-    EXPECT_EQ(0, vn_positionLimitDialog());
+    EXPECT_FALSE(vn_positionLimitDialog());
     const VN_ARelation *limit = VN_elemdictGetRelation(dict, vn_elementOf(model("a")), VN_REL_POSITION_LIMIT,
                                                        chapter(VN_CHAP_MODELS), 0);
     ASSERT_TRUE(limit && limit->data);
@@ -271,7 +271,7 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     select(model("a"), false);
     select(model("b"));
     user.dialogs = {{{SPHERE}, DialogUser::typed(RADIUS, "3"), {OK}}};
-    EXPECT_EQ(1, vn_positionLimitDialog());
+    EXPECT_TRUE(vn_positionLimitDialog());
 
     // Limits in the wrong order are exchanged.
     user.dialogs = {{{rotation_limit::X_HAS_LOWER},
@@ -296,7 +296,7 @@ TEST_F(ConstraintCommands, AModelIsConstrainedWithoutItsParts)
     VN_selectGrafnode(list, node("a"), VN_SELECT_BRANCH);
     PresentUser user;
     user.dialogs = {{{position_limit::WORLD}, {position_limit::OK}}, {{rotation_limit::OK}}};
-    EXPECT_EQ(0, vn_positionLimitDialog());
+    EXPECT_FALSE(vn_positionLimitDialog());
     vn_rotationLimitDialog();
     user.end();
     EXPECT_EQ("", constrainTo("c", VN_REL_SYMMETRY_CONSTRAINT));

@@ -185,7 +185,7 @@ TEST_F(Constraints, CamerasAndLightsHaveKindsOfTheirOwn)
                          VN_REL_UP_VECTOR_CONSTRAINT);
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT, ball, VN_GRAF_MODEL, VN_REL_ROTATION_LIMIT);
     for (const char *id : {"1117 ", "2111 "})
-        EXPECT_NE(std::string::npos, relations(vn_elementOf(ball), 0).find(id)) << id;
+        EXPECT_NE(std::string::npos, relations(vn_elementOf(ball), false).find(id)) << id;
     at(0);
     EXPECT_EQ(1, VN_anyVisibleCameraConstraints());
 }
@@ -728,7 +728,7 @@ TEST_F(Constraints, WhoIsGroupedElsewhereMovesOnATiltingFloorAsBefore)
         EXPECT_TRUE(near(flat, box->gtrs)) << when;
     };
 
-    const int wasActive = vn_historyIsActive();
+    const bool wasActive = vn_historyIsActive();
     VN_historySetActive(1);
     at(1);
     vn_historyBeginCommand("Parent");
@@ -893,7 +893,7 @@ TEST_F(Constraints, WhoHasLeftAPlaneIsSavedWhereHeLies)
             VN_graflistDeleteNode(list, VN_findGlData(list, floor, VN_GRAF_MODEL), 1);
             std::erase(models, floor);
         } else {
-            vn_relationSetActive(vn_elementOf(box), relationOf(box, VN_REL_BOUND_PLANE), 0);
+            vn_relationSetActive(vn_elementOf(box), relationOf(box, VN_REL_BOUND_PLANE), false);
         }
         if (isEvaluated)
             at(1);
@@ -1872,7 +1872,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
                  {"interest of the spot light", spot, VN_GRAF_SPOT_INTEREST, &spot->interest, VN_GRAF_SPOT}};
     for (const auto &[name, item, type, where, otherEnd] : cases) {
         SCOPED_TRACE(name);
-        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 0, int(VN_frameRate), 1));
+        ASSERT_TRUE(vn_itemFollowPath(item, type, path, 0, int(VN_frameRate), true));
         at(0.5f);
         for (__VN_Model *moved : {path, rails}) {
             selectOnly({{moved, VN_GRAF_MODEL}});
@@ -1955,7 +1955,7 @@ TEST_F(Constraints, WhatAClusterLiftsInALatticeStaysAfterALoad)
     place(centre, {1, 1, 0.5f});
     const int cells[] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
-    vn_modelPutIntoLattice(sheet, 0, vn_latticeAround(sheet, 0, cells, kinds));
+    vn_modelPutIntoLattice(sheet, false, vn_latticeAround(sheet, false, cells, kinds));
     nameScene("sheet");
     ASSERT_EQ(1, save(db));
     clearScene();

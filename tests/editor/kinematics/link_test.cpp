@@ -99,7 +99,7 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
 
     // If a chain is selected as a whole, all connections of its parts are removed, including the nail.
     select(root, VN_SELECTED_HEAD);
-    ASSERT_EQ(1, vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, 0)); // as in older scenes
+    ASSERT_TRUE(vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, 0)); // as in older scenes
     EXPECT_EQ(6, vn_doDynamicControlShow(0)); // counts the gravity of each body, too
     testing::internal::CaptureStderr();
     vn_doDynamicControlRelax(0);
@@ -172,12 +172,12 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
     // Restored connections must get their old place, as their order matters.
     __VN_Model *second = cube("second wall", {1, 1, 1}, {9, 0, 0}),
                *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
-    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_WIND, wind, 0));
-    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
-    EXPECT_EQ(0, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_TRUE(vn_dynaConstraintLink(box, VN_DYNCONS_WIND, wind, 0));
+    EXPECT_TRUE(vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_FALSE(vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
     EXPECT_EQ(1, vn_conslistRemoveConstraint(box, VN_DYNCONS_OBSTACLE, second));
     EXPECT_EQ(nullptr, vn_conslistFind(box, VN_DYNCONS_OBSTACLE, second));
-    EXPECT_EQ(1, vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
+    EXPECT_TRUE(vn_dynaConstraintLink(box, VN_DYNCONS_OBSTACLE, second, VN_OBSTACLE_BOX));
     EXPECT_EQ("9 9 9 9 6 ", linksOf(box));
     EXPECT_EQ(second, box->consList->next->next->next->model);
 

@@ -36,11 +36,11 @@ class PropertyDialogs : public DynamicsScene
         DynamicsScene::TearDown();
     }
 
-    int run(int number, std::deque<std::deque<User::Action>> dialogs, std::deque<int> answers = {})
+    bool run(int number, std::deque<std::deque<User::Action>> dialogs, std::deque<int> answers = {})
     {
         user.dialogs = std::move(dialogs);
         user.answers = std::move(answers);
-        const int goesOn = vn_dynadialogCheckValidity(number);
+        const bool goesOn = vn_dynadialogCheckValidity(number);
         if (goesOn)
             vn_doDialogDynamics(number);
         return goesOn;
@@ -272,7 +272,6 @@ TEST_F(PropertyDialogs, MatterOfAChainIsAskedOnceForAllItsJoints)
 
 TEST_F(PropertyDialogs, ClearingSeveralSimulationsAsksOnce)
 {
-    enum { CLEAR_ALL = 7 };
     for (__VN_Model *box : boxes) {
         body(box);
         vn_dynaTransitionKey(box, 5);
@@ -281,7 +280,7 @@ TEST_F(PropertyDialogs, ClearingSeveralSimulationsAsksOnce)
     for (const int answer : {1, 0}) { // cancels the first time
         user.asked.clear();
         user.answers = {answer};
-        vn_doOperationDynamics(CLEAR_ALL);
+        vn_doOperationDynamics(VN_DYNA_CLEAR_ALL);
         EXPECT_EQ(1u, user.asked.size());
         for (const __VN_Model *box : boxes)
             EXPECT_EQ(answer, box->chnVars->simExist);

@@ -42,7 +42,8 @@ class Shaders : public CurrentScene
         VN_udfDisposeAll();
     }
 
-    static __VN_UDF *shader(const char *name, VN_ChapKind kind = VN_CHAP_MATERIAL_SHADERS, int active = 0)
+    static __VN_UDF *shader(const char *name, VN_ChapKind kind = VN_CHAP_MATERIAL_SHADERS,
+                            bool active = false)
     {
         __VN_UDF *made = VN_udfAllocate();
         VN_udfSetName(made, name);
@@ -65,7 +66,7 @@ class Shaders : public CurrentScene
 
 TEST_F(Shaders, ListsEndWithALineToAddOne)
 {
-    __VN_UDF *glass = shader("glass", VN_CHAP_MATERIAL_SHADERS, 1), *nameless = shader(nullptr),
+    __VN_UDF *glass = shader("glass", VN_CHAP_MATERIAL_SHADERS, true), *nameless = shader(nullptr),
              *own = shader("own");
     own->internal = 1;
     __VN_UDF *instances[] = {glass, nullptr, nameless};
@@ -147,7 +148,7 @@ TEST_F(Shaders, CopiesUseTheLightsThatTheUserChose)
     __VN_Texture3D *solid = VN_texture3DAllocate();
     add(VN_CHAP_TEXTURES3D, "solid", solid);
     VN_copyT3DShader(solid, from->materialShader);
-    __VN_Texture3D *copy = vn_textureCopyInScene(solid, false);
+    __VN_Texture3D *copy = vn_textureCopyInScene(solid, VN_WITHOUT_ANIMATION);
     EXPECT_EQ("lamp", chosen(solid->udf));
     EXPECT_EQ("lamp", chosen(copy->udf));
     VN_txt3dFree(nullptr, solid);
@@ -202,7 +203,7 @@ TEST_F(Shaders, ThoseOfPicturesComeBackInTheirOrder)
     };
     for (const char *name : {"glow", "grain"})
         command([&] {
-            __VN_UDF *added = shader(name, VN_CHAP_OUTPUT_SHADERS, 1);
+            __VN_UDF *added = shader(name, VN_CHAP_OUTPUT_SHADERS, true);
             vn_udfReplace(nullptr, chapter(VN_CHAP_SCENES), nullptr, added);
             VN_udflistAdd(&tracer.mroutshd, &tracer.mrnotshd, added);
         });

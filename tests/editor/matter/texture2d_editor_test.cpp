@@ -296,8 +296,8 @@ TEST_F(Texture2DEditorTest, OthersKeepTheTexturesOfTheirMaterial)
             model == twin ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     __VN_Material *paper = addMaterial("paper");
     addTexture("a");
-    vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, false));
-    vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, false));
+    vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, VN_WITHOUT_ANIMATION));
+    vn_materialAddTexture(paper, vn_textureCopyInScene(gold->texture2D, source, VN_WITHOUT_ANIMATION));
     VN_materialAssociate(source, paper, 1, 0, VN_T2D_UV);
     for (__VN_Model *model : {ring, twin, other})
         VN_materialAssociate(model, gold, 1, 0, VN_T2D_UV);

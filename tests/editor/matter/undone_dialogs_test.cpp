@@ -9,6 +9,7 @@
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "dialogs/camera_settings.h"
 #include "dialogs/create_light.h"
@@ -19,7 +20,6 @@
 #include "editor/matter/editors.h"
 #include "editor/matter/light.h"
 #include "editor/render/atmosphere_dialogs.h"
-#include "sceneapi/temporary_value.h"
 #include "tests/database/differing.h"
 #include "tests/editor/matter/selected_ring.h"
 

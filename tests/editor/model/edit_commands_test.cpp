@@ -205,7 +205,7 @@ TEST_F(EditCommands, TellWhatRegroupingChanges)
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
     VN_modelCreateParent(nodeOf(tent), nodeOf(peg), 0);
-    vn_modelPutIntoLattice(tent, 1, vn_latticeAround(tent, 1, cells, kinds));
+    vn_modelPutIntoLattice(tent, true, vn_latticeAround(tent, true, cells, kinds));
     select({pole, peg}); // one message for all
     EXPECT_EQ(told(VN_cutSelected),
               "\"peg\" has its own shape again.\nFormulas now read \"pole\" relative to the world.\n");
@@ -586,11 +586,12 @@ TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
     VN_modelSetRotation(father, &turn, VN_SELECT_BRANCH, 0);
     VN_modelSetScaling(father, &size, VN_SELECT_BRANCH, 0);
 
-    const auto copy = [&](__VN_Model *source, VN_SelectState state, int steps, int instance) {
+    const auto copy = [&](__VN_Model *source, VN_SelectState state, int steps, bool instance) {
         return vn_modelOf(VN_duplicAndConnectGrafnode(nodeOf(source), nullptr, source, one, turn, x, state, 0,
                                                       0, 0, steps, 0, 0, instance));
     };
-    const __VN_Model *same = copy(son, VN_SELECTED_NODE, 0, 0), *next = copy(son, VN_SELECTED_NODE, 1, 0);
+    const __VN_Model *same = copy(son, VN_SELECTED_NODE, 0, false),
+                     *next = copy(son, VN_SELECTED_NODE, 1, false);
     EXPECT_EQ(same->father, nullptr);
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 3; ++j)
@@ -598,9 +599,9 @@ TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
     EXPECT_NEAR(next->gtrs.y, son->gtrs.y + 2, 1e-4);
     EXPECT_NEAR(next->gmat[0][0], -2, 1e-4); // turned by the father and by the step
 
-    EXPECT_EQ(copy(father, VN_SELECTED_NODE, 0, 0)->son, nullptr);
-    EXPECT_NE(copy(father, VN_SELECTED_HEAD, 0, 0)->son, nullptr);
-    const __VN_Model *instance = copy(father, VN_SELECTED_HEAD, 0, 1);
+    EXPECT_EQ(copy(father, VN_SELECTED_NODE, 0, false)->son, nullptr);
+    EXPECT_NE(copy(father, VN_SELECTED_HEAD, 0, false)->son, nullptr);
+    const __VN_Model *instance = copy(father, VN_SELECTED_HEAD, 0, true);
     EXPECT_EQ(instance->nbdef, 0);
     EXPECT_NEAR(instance->gtrs.x, 5, 1e-4);
     VN_glbDuplic = former;

@@ -72,7 +72,7 @@ struct Freezes : DeformedScene {
         return way;
     }
 
-    void bendInLattice(__VN_Model *model, int branch)
+    void bendInLattice(__VN_Model *model, bool branch)
     {
         VN_Lattice *lattice = VN_latticeInitialize(2, 3, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE,
                                                    VN_LATINTERP_LINEAR, {-1, 0, -1}, {1, 2, 1});
@@ -84,7 +84,7 @@ struct Freezes : DeformedScene {
         }
     }
 
-    void sendWave(__VN_Model *model, VN_WaveType type, VN_WaveDisplacement displacement, int branch)
+    void sendWave(__VN_Model *model, VN_WaveType type, VN_WaveDisplacement displacement, bool branch)
     {
         wave_list_struct *wave = vn_waveAllocate();
         wave->type = type;
@@ -179,15 +179,15 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
         int moved; // and if it is only moved
         int centre;
     } cases[] = {
-        {"lattice", [&](__VN_Model *m) { bendInLattice(m, 0); }, SCALING | TRANSLATION, ALL,
+        {"lattice", [&](__VN_Model *m) { bendInLattice(m, false); }, SCALING | TRANSLATION, ALL,
          SCALING | TRANSLATION},
-        {"lattice of the branch", [&](__VN_Model *m) { bendInLattice(m, 1); }, SCALING | TRANSLATION, ALL,
+        {"lattice of the branch", [&](__VN_Model *m) { bendInLattice(m, true); }, SCALING | TRANSLATION, ALL,
          SCALING | TRANSLATION},
-        {"wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, 0); },
+        {"wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false); },
          ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
-        {"wave of the branch", [&](__VN_Model *m) { sendWave(m, VN_WAVE_PLANAR, VN_WAVE_MOVES_OUT, 1); },
+        {"wave of the branch", [&](__VN_Model *m) { sendWave(m, VN_WAVE_PLANAR, VN_WAVE_MOVES_OUT, true); },
          ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
-        {"spherical wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_SPHERICAL, VN_WAVE_MOVES_ON, 0); },
+        {"spherical wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_SPHERICAL, VN_WAVE_MOVES_ON, false); },
          ALL | SCALING | ROTATION | TRANSLATION, ALL, ROTATION | TRANSLATION},
         {"curve",
          [&](__VN_Model *m) {
@@ -204,7 +204,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
          SCALING | TRANSLATION, ALL, NONE},
         {"wave that a formula moves",
          [&](__VN_Model *m) {
-             sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, 0);
+             sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false);
              addFormula(std::string("WAV ") + vn_waveStatus.waves->name + ".wvtrnx = 0.1 * Fc");
          },
          NONE, NONE, NONE},
@@ -288,17 +288,17 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
 // A deformer before it that stays would then act on points that are already deformed.
 TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
 {
-    const auto squeeze = [](__VN_Model *model, int branch) {
+    const auto squeeze = [](__VN_Model *model, bool branch) {
         VN_Lattice *lattice = VN_latticeInitialize(2, 3, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE,
                                                    VN_LATINTERP_LINEAR, {-1, 0, -1}, {1, 2, 1});
         for (int i = 0; i < 12; ++i)
             lattice->points[i] += VN_Vector{0.3f * lattice->points[i].y, 0.1f, 0.2f * lattice->points[i].x};
         vn_modelPutIntoLattice(model, branch, lattice);
     };
-    const auto layOnCurve = [&](__VN_Model *model, int branch) {
+    const auto layOnCurve = [&](__VN_Model *model, bool branch) {
         ASSERT_TRUE(vn_modelFitToCurve(model, curve("way", {1, 0, 2}), branch));
     };
-    const auto layOnSail = [&](__VN_Model *model, int branch) {
+    const auto layOnSail = [&](__VN_Model *model, bool branch) {
         const auto sail = [](double x, double y) { return vector(6 * x, sin(3 * x), 5 * y); };
         ASSERT_TRUE(
             vn_modelFitToSurface(model, add("sail", VN_MODELTYPE_PATCH, patchRound(6, 6, sail)), branch));
@@ -321,14 +321,19 @@ TEST_F(Freezes, OfOneDeformerKeepTheShapeOrNameTheOneBefore)
     };
     const Deformer inTurn[] = {
         {"an envelope", hangOnBones, nullptr},
-        {"a wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, 0); }, freezeWave},
-        {"a lattice", [=](__VN_Model *m) { squeeze(m, 0); }, [] { vn_freezeLattice(0); }},
-        {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, 0); }, [] { vn_freezeSplineFitting(0); }},
-        {"a surface deformation", [=](__VN_Model *m) { layOnSail(m, 0); }, [] { vn_freezePatchFitting(0); }},
+        {"a wave", [&](__VN_Model *m) { sendWave(m, VN_WAVE_CIRCULAR, VN_WAVE_MOVES_UP, false); },
+         freezeWave},
+        {"a lattice", [=](__VN_Model *m) { squeeze(m, false); }, [] { vn_freezeLattice(0); }},
+        {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, false); },
+         [] { vn_freezeSplineFitting(0); }},
+        {"a surface deformation", [=](__VN_Model *m) { layOnSail(m, false); },
+         [] { vn_freezePatchFitting(0); }},
         {"a cluster constraint", [&](__VN_Model *m) { holdTip(m); }, nullptr},
-        {"a lattice", [=](__VN_Model *m) { squeeze(m, 1); }, [] { vn_freezeLattice(1); }},
-        {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, 1); }, [] { vn_freezeSplineFitting(1); }},
-        {"a surface deformation", [=](__VN_Model *m) { layOnSail(m, 1); }, [] { vn_freezePatchFitting(1); }},
+        {"a lattice", [=](__VN_Model *m) { squeeze(m, true); }, [] { vn_freezeLattice(1); }},
+        {"a curve deformation", [=](__VN_Model *m) { layOnCurve(m, true); },
+         [] { vn_freezeSplineFitting(1); }},
+        {"a surface deformation", [=](__VN_Model *m) { layOnSail(m, true); },
+         [] { vn_freezePatchFitting(1); }},
     };
 
     const int formerFrame = std::exchange(VN_frameCurrent, 10);
@@ -704,7 +709,7 @@ TEST_F(Freezes, LeaveTheFileOfALatticeToItWhenUndone)
     __VN_Model *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2));
     const VN_Vector size = {0.2f, 0.2f, 0.2f};
     VN_modelSetScaling(ball, &size, VN_SELECT_NODE, 0);
-    bendInLattice(ball, 0);
+    bendInLattice(ball, false);
     VN_edGetElemFromLattice(ball, 0, nullptr)->isNew = VN_ELEM_SETTLED;
     VN_findGlData(list, ball, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
     vn_historyBeginCommand("Test");

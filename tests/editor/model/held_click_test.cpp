@@ -42,7 +42,7 @@ struct HeldClick : CurrentScene {
         VN_uniqueNameFlag = 1;
     }
 
-    int click(VN_TSupraMode mode, int button, __VN_Model *under, int allowed = VN_KEYS_ALL)
+    bool click(VN_TSupraMode mode, int button, __VN_Model *under, int allowed = VN_KEYS_ALL)
     {
         VN_supraMode = mode;
         Pointer::under = VN_findGlData(list, under, VN_GRAF_ANY);
@@ -64,20 +64,20 @@ struct HeldClick : CurrentScene {
 
 TEST_F(HeldClick, DeletesTheModelItsBranchOrItsTree)
 {
-    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm, VN_KEYS_CAMERA));
+    EXPECT_TRUE(click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm, VN_KEYS_CAMERA));
     const std::string all = names();
     VN_standaloneRenderer = 1; // makes messages single lines
     testing::internal::CaptureStderr();
-    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm));
+    EXPECT_TRUE(click(VN_KEYMODE_DELETE, gl::LEFTMOUSE, arm));
     EXPECT_EQ(all, names()); // a model with children only loses its geometry
     EXPECT_EQ("arm still holds its parts. The middle mouse button deletes them, too.\n",
               testing::internal::GetCapturedStderr());
     testing::internal::CaptureStderr();
-    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::MIDDLEMOUSE, arm));
+    EXPECT_TRUE(click(VN_KEYMODE_DELETE, gl::MIDDLEMOUSE, arm));
     EXPECT_EQ("arm deleted.\n", testing::internal::GetCapturedStderr()) << "it may lie behind something else";
     VN_standaloneRenderer = 0;
     EXPECT_EQ("body leg", names());
-    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::RIGHTMOUSE, body->son));
+    EXPECT_TRUE(click(VN_KEYMODE_DELETE, gl::RIGHTMOUSE, body->son));
     EXPECT_EQ("", names());
 }
 
@@ -103,12 +103,12 @@ TEST_F(HeldClick, PaintsTheModelItsBranchOrItsTree)
 TEST_F(HeldClick, InASpreadsheetIsLeftToIt)
 {
     pointer->camera.viewType = VN_VIEW_SPREADSHEET;
-    EXPECT_EQ(0, click(VN_KEYMODE_SELECT, gl::LEFTMOUSE, arm));
-    EXPECT_EQ(1, click(VN_KEYMODE_ZOOM, gl::LEFTMOUSE, arm));
+    EXPECT_FALSE(click(VN_KEYMODE_SELECT, gl::LEFTMOUSE, arm));
+    EXPECT_TRUE(click(VN_KEYMODE_ZOOM, gl::LEFTMOUSE, arm));
     const std::string all = names();
-    EXPECT_EQ(1, click(VN_KEYMODE_DELETE, gl::RIGHTMOUSE, arm));
+    EXPECT_TRUE(click(VN_KEYMODE_DELETE, gl::RIGHTMOUSE, arm));
     EXPECT_EQ(all, names());
-    EXPECT_EQ(0, click(VN_KEYMODE_NIL, gl::LEFTMOUSE, arm));
+    EXPECT_FALSE(click(VN_KEYMODE_NIL, gl::LEFTMOUSE, arm));
 }
 
 } // namespace

@@ -590,7 +590,7 @@ TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
     const VN_Vector start = {}, end = {0, 0, 9}, away = {5, 1, 2};
     for (const VN_Vector *point : {&end, &start})
         VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
-    vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, 1);
+    vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, true);
     for (const int frame : {1, 20}) {
         VN_frameCurrent = frame;
         arm->trans.x = float(frame);
@@ -628,11 +628,11 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
         cart = cart ? cart : show("cart", nullptr, {});
         for (const VN_Vector *point : {&end, &start})
             VN_splineAddPoint(static_cast<VN_Spline *>(rail->definition), 0, point);
-        vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, 1);
+        vn_itemFollowPath(cart, VN_GRAF_MODEL, rail, 1, 30, true);
         if (isInGroup)
             VN_modelCreateParent(nodeOf(group), nodeOf(rail), 0);
 
-        const auto copyBoth = [&](int asInstance) {
+        const auto copyBoth = [&](bool asInstance) {
             select(cart);
             VN_selectGrafnode(list, nodeOf(isInGroup ? group : rail), VN_SELECT_BRANCH);
             vn_duplicateSelection(0, asInstance);
@@ -642,12 +642,12 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
                     copy = model;
             return copy;
         };
-        const __VN_Model *instance = copyBoth(1);
+        const __VN_Model *instance = copyBoth(true);
         ASSERT_TRUE(instance && instance != cart);
         EXPECT_EQ(rail, instance->path) << "an instance of a curve is no path";
 
         testing::internal::CaptureStderr();
-        const __VN_Model *copy = copyBoth(0);
+        const __VN_Model *copy = copyBoth(false);
         EXPECT_EQ("", testing::internal::GetCapturedStderr());
         ASSERT_TRUE(copy && copy != cart && copy->path != rail);
         VN_modelSetTranslation(copy->path, &away, VN_SELECT_BRANCH, 0);
@@ -721,7 +721,7 @@ TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
     __VN_Model *road = VN_modelGetNode(VN_splineCopy(static_cast<VN_Spline *>(fly->path->definition)),
                                        VN_MODELTYPE_SPLINE, "pathway");
     VN_graflistAddData(list, road, VN_GRAF_MODEL, 0);
-    vn_itemFollowPath(car, VN_GRAF_MODEL, road, moments[0], moments[2], 1);
+    vn_itemFollowPath(car, VN_GRAF_MODEL, road, moments[0], moments[2], true);
     std::vector<VN_Vector> raised = seen({car});
     moveCentre(car);
     for (VN_Vector &corner : raised)

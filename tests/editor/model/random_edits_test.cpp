@@ -255,7 +255,7 @@ struct RandomEdits : CurrentScene {
         EXPECT_EQ(elem->hierRoot, vn_elementOf(VN_modelRoot(model))->index) << model->name;
 
         const std::vector<__VN_Elem *> above =
-            vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter(VN_CHAP_MODELS));
+            vn_relationTargets(dict, elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter(VN_CHAP_MODELS));
         ASSERT_EQ(above.size(), model->father ? 1 : 0) << model->name;
         if (model->father) {
             EXPECT_EQ(above[0]->data, model->father) << model->name;

@@ -34,7 +34,7 @@ class HiddenLines : public RenderedScene
     {
         vn_LineDrawing lines;
         EXPECT_EQ(1, VN_hiddenRefresh(path("lines").c_str(), 0, 0, allEdges));
-        EXPECT_EQ(1, vn_linRead(path("lines").c_str(), &lines));
+        EXPECT_TRUE(vn_linRead(path("lines").c_str(), &lines));
         return lines;
     }
 
@@ -223,7 +223,7 @@ TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
 
     VN_sequenceWireFrame();
     vn_LineDrawing wire;
-    ASSERT_EQ(1, vn_linRead(pictureName().c_str(), &wire));
+    ASSERT_TRUE(vn_linRead(pictureName().c_str(), &wire));
     EXPECT_EQ(15, wire.nbSegments());
 }
 
@@ -256,7 +256,7 @@ TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
     for (const bool isWire : {true, false}) {
         isWire ? VN_sequenceWireFrame() : VN_sequenceHiddenLine(0);
         vn_LineDrawing lines;
-        ASSERT_EQ(1, vn_linRead(pictureName(4).c_str(), &lines));
+        ASSERT_TRUE(vn_linRead(pictureName(4).c_str(), &lines));
         const auto [left, right] =
             std::minmax_element(lines.points.begin(), lines.points.end(),
                                 [](const VN_Fcoor2D &a, const VN_Fcoor2D &b) { return a.x < b.x; });

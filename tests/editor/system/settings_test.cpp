@@ -4,6 +4,7 @@
 #include "core/database/settings.h"
 #include "core/database/shown_parts.h"
 #include "core/model/current_scene.h"
+#include "core/model/model_types.h"
 #include "core/system/process.h"
 
 namespace
@@ -17,7 +18,7 @@ using Settings = WithoutScreen;
 
 TEST_F(Settings, SwitchesOfTheEnvironmentCountWhenTheyAreEmptyToo)
 {
-    VN_glbManip.translateMode = 1;
+    VN_glbManip.translateMode = VN_MANIP_GBL;
     VN_manipulationInit();
     VN_animationInfoInit();
     EXPECT_TRUE(VN_glbManip.interactiveFcvUpdate && !VN_glbManip.oldJointRoll && !VN_glbAnim.envOptim);

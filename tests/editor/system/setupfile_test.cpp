@@ -17,6 +17,7 @@
 #include "core/database/shown_parts.h"
 #include "core/database/spreadsheet.h"
 #include "core/dialog/menu.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/matter/udf.h"
@@ -26,6 +27,7 @@
 #include "core/model/view.h"
 #include "core/system/long_work.h"
 #include "core/system/process.h"
+#include "core/system/scaling_method.h"
 #include "core/system/thread.h"
 #include "draw/view_projection.h"
 #include "editor/system/mouse_settings.h"
@@ -72,7 +74,7 @@ struct SetupFile : testing::Test {
             views[i].cameraMenu = &test.cameraMenu;
         }
 
-        sceneCamera.viewType = 2003;
+        sceneCamera.viewType = VN_VIEW_PERSPECTIVE;
         oldCamera = VN_procData->camera;
         VN_procData->camera = &sceneCamera;
         forgetAll();
@@ -108,7 +110,7 @@ struct SetupFile : testing::Test {
         VN_schematicInfoInit();
         memset(VN_glbIncrem, 0, sizeof VN_glbIncrem);
         VN_autosaveperiode = 60;
-        VN_active = 0;
+        VN_active = VN_MODULE_MODEL;
     }
 
     std::string load(const std::string &text, float version = 3.7f)
@@ -157,13 +159,13 @@ struct SetupFile : testing::Test {
         sceneCamera.customWidth = 16;
         sceneCamera.customHeight = 9;
 
-        VN_glbManip.rotateMode = 1;
+        VN_glbManip.rotateMode = VN_MANIP_GBL;
         VN_glbAnim.fcvInterp = 1;
         VN_glbIncrem[1][2] = 0.125f;
         VN_glbDuplic.polyMerge = 0;
         VN_glbSchem.prefixOption = 1;
         VN_autosaveperiode = 600;
-        VN_active = 3;
+        VN_active = VN_MODULE_MATTER;
 
         const int slots[] = {6, 8, 5, 2};
         for (int i = 0; i < 4; ++i) {
@@ -284,8 +286,9 @@ TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
                   manip.hierarchyManip, manip.continuousRotation, manip.modellingRelation, anim.imageLock,
                   anim.highlightKey, anim.confirmKeyEdit, VN_rightHand, VN_zoomONCursor, together,
                   keepVersions, anim.fcvInterp, anim.dopeSnapKeys, manip.autoClusterCtr);
-    EXPECT_TRUE(manip.scalingMethod == 1 && anim.ikCnsType == 2 && !VN_shwDircns && VN_shwCZone);
-    EXPECT_TRUE(VN_backupActive && VN_autosaveperiode == 7 * 60 && VN_active == 3);
+    EXPECT_TRUE(manip.scalingMethod == VN_SCALING_CLASSICAL && anim.ikCnsType == VN_IKCNS_UP_VECTOR &&
+                !VN_shwDircns && VN_shwCZone);
+    EXPECT_TRUE(VN_backupActive && VN_autosaveperiode == 7 * 60 && VN_active == VN_MODULE_MATTER);
     expectCounted(231, vn_mouse.threshold, vn_mouse.factor);
     EXPECT_TRUE(vn_mouse.dialogPlace == VN_POINTER_TO_CENTRE && vn_mouse.bell);
     for (int i = 0; i < 12; ++i)
@@ -666,21 +669,22 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
         float version = 3.7f;
     } cases[] = {
         {"ACTIVE_MODULE 4", [] { return VN_active == 4; }, "", 2.62f},
-        {"ACTIVE_MODULE 4", [] { return VN_active == 3; }, "", 2.8f},
+        {"ACTIVE_MODULE 4", [] { return VN_active == VN_MODULE_MATTER; }, "", 2.8f},
         {"ACTIVE_MODULE 4", [] { return VN_active == 4; }, "", 2.64f},
         {"ACTIVE_MODULE 2 ACTIVE_MODULE 99 ACTIVE_MODULE -1", [] { return VN_active == 2; }},
         {"PREFERENCE PREF_ROTATION 3 PREF_TRANSLATION 3 SCHEMATIC SCHEM_SORT_TYPE 2",
          [] {
-             return VN_glbManip.rotateMode == 2 && VN_glbManip.inputKind == 4 && VN_glbSchem.sortType == 2;
+             return VN_glbManip.rotateMode == VN_MANIP_ADD && VN_glbManip.inputKind == VN_INPUT_DRAG &&
+                    VN_glbSchem.sortType == 2;
          }},
         {"PREFERENCE PREF_TRANSLATION 1",
-         [] { return VN_glbManip.translateMode == 1 && VN_glbManip.inputKind == 2; }},
-        {"PREFERENCE PREF_MODE 3", [] { return VN_glbManip.inputKind == 3; }},
+         [] { return VN_glbManip.translateMode == VN_MANIP_GBL && VN_glbManip.inputKind == VN_INPUT_MOUSE; }},
+        {"PREFERENCE PREF_MODE 3", [] { return VN_glbManip.inputKind == VN_INPUT_TYPED; }},
         {"PREFERENCE_MOUSE DIAL_MOUSE_WARP 1 DIAL_MOUSE_DISP 2 DIAL_MOUSE_BELL 1 DIAL_MOUSE_POS 2",
          [] {
              float threshold = 0, factor = 0;
              VN_mouseWarpGet(&threshold, &factor);
-             return vn_mouse.dialogPlace == 2 && threshold == 1 && factor == 2;
+             return vn_mouse.dialogPlace == VN_POINTER_TO_CENTRE && threshold == 1 && factor == 2;
          }},
         {"PREFERENCE_AUTO_SAVE AUTO_SAVE_ACTIVE maybe AUTO_SAVE_PERIOD 40000",
          [] { return !VN_backupActive && VN_autosaveperiode == 60; }, "AutoSave : invalid token"},
@@ -691,7 +695,8 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
         {"PREVIEW 64 48 ACTIVE_MODULE 2", [this] { return control.prv.yres == 48 && VN_active == 2; }},
         {"RENDERING_TYPE SUBREGION FILTER 3 ANTIALIAS FIXED 4 2 0.05",
          [this] {
-             return control.output == 4 && control.rndsbfrm && control.rnddwsub && control.sampling == 4;
+             return control.output == VN_RENDER_BUILT_IN && control.rndsbfrm && control.rnddwsub &&
+                    control.sampling == 4;
          }},
         {"RENDERING_TYPE GHOST PICTURE PIXEL_RATIO 2 DITHERING 1 2 3 ACTIVE_MODULE 2",
          [this] { return control.resautoy && control.ratio == 2 && control.noise == 2 && VN_active == 2; }},
@@ -774,7 +779,7 @@ TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
     VN_standaloneRenderer = 1;
     load(whole);
     EXPECT_TRUE(views[1].zoomed == 0 && VN_glbDuplic.polyMerge == 1);
-    EXPECT_TRUE(control.output == VN_RENDER_TRACER && VN_glbManip.rotateMode == 1);
+    EXPECT_TRUE(control.output == VN_RENDER_TRACER && VN_glbManip.rotateMode == VN_MANIP_GBL);
 
     // A save must still contain them for the editor.
     const std::string saved = save();

@@ -184,7 +184,7 @@ TEST_F(Drawing, AListShowsTheRowsFromItsTopAndMarksSelectedOnes)
 
     const std::vector<uint32_t> before = seen();
     rows[1].selected = 1;
-    vn_scrollTextViewRowDraw(&item, 1, 1);
+    vn_scrollTextViewRowDraw(&item, 1, true);
     const auto [inside, outside] = differences(before, item.x1 + 1, item.y2 - 20, item.x2 - 1, item.y2 - 1);
     EXPECT_GT(inside, 1000);
     EXPECT_EQ(0, outside);

@@ -115,7 +115,7 @@ TEST_F(DialogWindow, ThePointerGoesWhereTheUserWantsIt)
         EXPECT_EQ(places[preference], gl::getvaluator(gl::MOUSEX));
         VN_dialogClose(dialog);
     }
-    vn_mouse.dialogPlace = 0;
+    vn_mouse.dialogPlace = VN_POINTER_STAYS;
 }
 
 // The hook of an editor shows the values of the dialog in the views.

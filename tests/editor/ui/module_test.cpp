@@ -221,7 +221,7 @@ TEST_F(Modules, EndTheirModeWhenTheyAreLeft)
     vn_pushQE(VN_EVENT_GROUP, 520, -1, 0, 0, nullptr);
     VN_clientActivate(VN_MODULE_MODEL, 0); // the module is activated first
     VN_Event *event = nullptr;
-    EXPECT_EQ(1, vn_clientRun(client, &event));
+    EXPECT_TRUE(vn_clientRun(client, &event));
     EXPECT_EQ(1, ended);
     EXPECT_EQ(0, mode);
     pages[0].groupCount1 = 0;

@@ -46,7 +46,7 @@ struct NodePick : ViewOfCurves {
         VN_modelSetState(models.back(), &one, &none, &place);
         return VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
     }
-    __VN_GrafNode *pickAt(float x, float y, int onlySelected = 0)
+    __VN_GrafNode *pickAt(float x, float y, bool onlySelected = false)
     {
         pointAt(x, y);
         return VN_gLSelectSelected(&view, onlySelected);
@@ -77,10 +77,10 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
     EXPECT_EQ(pickAt(101, 101), behind);
 
     testing::internal::CaptureStderr();
-    EXPECT_EQ(pickAt(101, 101, 1), nullptr); // none is selected
+    EXPECT_EQ(pickAt(101, 101, true), nullptr); // none is selected
     EXPECT_EQ("", testing::internal::GetCapturedStderr());
     behind->selected = VN_SELECTED_MEMBER;
-    EXPECT_EQ(pickAt(101, 101, 1), behind);
+    EXPECT_EQ(pickAt(101, 101, true), behind);
 
     view.viewport = {0, 99, 0, 199}; // The whole scene is shown in half the width, and nothing can be picked outside.
     EXPECT_EQ(pickAt(50, 101), behind);

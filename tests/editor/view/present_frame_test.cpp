@@ -1,5 +1,7 @@
 // Functions that evaluate other frames must restore the frame of the slider, so that the next key or file is right.
 
+#include <algorithm>
+
 #include "core/anim/dopesheet.h"
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/fcurve_types.h"
@@ -71,12 +73,12 @@ void showGhosts()
     vn_refreshAll();
     vn_refreshNow(); // records the present frame
     VN_playBackRun = 0;
-    ASSERT_EQ(1, vn_fastPlayHas(&view, VN_frameCurrent));
+    ASSERT_TRUE(vn_fastPlayHas(&view, VN_frameCurrent));
     view.ghost.ghStaticCount = 1;
     view.ghost.ghStatic[0] = {{1, 0, 0}, 40};
     vn_refreshAll();
     vn_refreshNow();
-    EXPECT_EQ(1, vn_fastPlayHas(&view, 40));
+    EXPECT_TRUE(vn_fastPlayHas(&view, 40));
     view.ghost.ghStaticCount = 0;
     VN_dispModeToggle(&view, VN_DISPLAY_WIRE);
 }
@@ -89,7 +91,7 @@ void stepOntoRecordedFrames()
     VN_playBackRun = 1;
     for (const int frame : {10, 9, 10})
         VN_sceneFrameRefreshLoop(frame);
-    EXPECT_EQ(1, vn_fastPlayHas(&view, 9));
+    EXPECT_TRUE(vn_fastPlayHas(&view, 9));
     VN_sceneFrameRefreshLoop(9);
     VN_playBackRun = 0;
     VN_sceneRefreshSelection(); // as at the end of every playback
@@ -127,7 +129,7 @@ void showNeighbours()
 
 void plot()
 {
-    EXPECT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 20, 25));
+    EXPECT_TRUE(vn_plotFrames(VN_PLOT_TRANSLATION, 20, 25));
 }
 
 void copyAlongTime()
@@ -197,6 +199,9 @@ TEST_F(PresentFrame, KeepsWhatHasNoKey)
     }
     goTo(9);
     EXPECT_NEAR(9, model->trans.x, 1e-3) << "until the frame is shown anew";
+    for (const __VN_GrafNode *node : vn_nodes(list))
+        if (__VN_Model *copy = vn_modelOf(node); copy && std::ranges::find(models, copy) == models.end())
+            models.push_back(copy);
 }
 
 // The models beside the zone come to the present frame when it vanishes.

@@ -289,7 +289,7 @@ TEST_F(Refresh, ShowsTheGridAgainAfterARenderOfLines)
     vn_refreshViews();
     const std::vector<uint32_t> before = shownIn(lines->viewport);
     ASSERT_TRUE(hasGrid(before));
-    vn_drawHiddenLineSequence(0);
+    vn_drawHiddenLineSequence(false);
     EXPECT_EQ(before, shownIn(lines->viewport));
     VN_defaultControl = former;
 }
@@ -515,7 +515,7 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
                       lamp->position = {0, 8, 9};
                       lamp->selective = 1;
                   }},
-                 {"let it shine on one", [&] { vn_lightChooseModel(lamp, modelOf(8), 1); }},
+                 {"let it shine on one", [&] { vn_lightChooseModel(lamp, modelOf(8), true); }},
                  {"look at materials", [] { VN_active = VN_MODULE_MATTER; }}, // boxes mark what is selected
                  {"select 6 by its box", toggle(6), true},
                  {"unselect it", toggle(6), true}};
@@ -1061,8 +1061,8 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     VN_playBackRun = 1;
     vn_refreshAll();
     vn_refreshNow();
-    EXPECT_EQ(1, vn_fastPlayHas(&view, 1));
-    EXPECT_EQ(0, vn_fastPlayHas(&view, 2));
+    EXPECT_TRUE(vn_fastPlayHas(&view, 1));
+    EXPECT_FALSE(vn_fastPlayHas(&view, 2));
     EXPECT_NE(0, edge(1)) << "in the same place";
 
     // Changes of the scene's look or of the view, which make recorded frames invalid
@@ -1085,9 +1085,9 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     for (const auto &[what, change] : changes) {
         vn_refreshAll();
         vn_refreshNow();
-        EXPECT_EQ(1, vn_fastPlayHas(&view, 1)) << what;
+        EXPECT_TRUE(vn_fastPlayHas(&view, 1)) << what;
         change();
-        EXPECT_EQ(0, vn_fastPlayHas(&view, 1)) << what;
+        EXPECT_FALSE(vn_fastPlayHas(&view, 1)) << what;
     }
     vn_refreshAll();
     vn_refreshNow();

@@ -11,6 +11,7 @@
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "dialogs/browser.h"
 #include "dialogs/depth_cue.h"
 #include "dialogs/ghost_frames.h"
@@ -27,7 +28,6 @@
 #include "editor/view/settings.h"
 #include "editor/view/shading_dialog.h"
 #include "editor/view/view.h"
-#include "sceneapi/temporary_value.h"
 #include "tests/built.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/sample_models.h"
@@ -215,7 +215,7 @@ TEST_F(ViewSettings, PicturesOfOtherProgramsLieBehindAView)
     vn_dialogRender();
     EXPECT_EQ("2", user.seen.back()[dialogs::render_setup::WIDTH]);
     {
-        const TemporaryValue kind(VN_defaultControl.output, int16_t(VN_RENDER_ROTO_WIRE)),
+        const TemporaryValue kind(VN_defaultControl.output, VN_RENDER_ROTO_WIRE),
             size(VN_defaultControl.xres, int16_t(500));
         user.dialogs = {{{dialogs::render_setup::CANCEL}}};
         vn_dialogRender();

@@ -2,22 +2,8 @@
 
 #include "core/opensyst/custom_dso.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "sceneapi/scene_table.h"
-
-// Gives a global of the core another value until the end of the block.
-template <class T>
-class TemporaryValue
-{
-  public:
-    TemporaryValue(T &variable, T value) : variable(variable), former(variable) { variable = value; }
-    ~TemporaryValue() { variable = former; }
-    TemporaryValue(const TemporaryValue &) = delete;
-    TemporaryValue &operator=(const TemporaryValue &) = delete;
-
-  private:
-    T &variable;
-    const T former;
-};
 
 // Keeps the core from showing progress and lists until the end of the block.
 class ShowNoLists
