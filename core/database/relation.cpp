@@ -131,8 +131,8 @@ namespace
 // Everything that defines a new relation.
 struct Link {
     int id;
-    int srcChapter, dstChapter;
-    int srcGroup, dstGroup;
+    int srcChapter = 0, dstChapter = 0;
+    int srcGroup = 0, dstGroup = 0;
     int source, dest;
     int serial = -1;
     int rank = 0, fanout = 0;
@@ -141,6 +141,7 @@ struct Link {
     int active = 1;
     int checkFanout = 1;
     bool single = false; // the same two elements can have only one such relation
+    bool forSort = false;
 };
 
 // The ranks of relations. Neighbours in a group usually have the same type, so the last rank is cached.
@@ -340,6 +341,7 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
     toDest.active = link.active;
     toDest.fcvElem = -1;
     toDest.serial = link.serial;
+    toDest.forSort = link.forSort;
     VN_ARelation toSource = toDest;
 
     toDest.chapter = link.dstChapter;
@@ -704,6 +706,22 @@ int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int i
                     [](const VN_ARelation *) { return true; });
 
     return 1;
+}
+
+void vn_relAddForSort(VN_ElemDict *dict, int source, int dest, int id)
+{
+    Link link = {.id = id, .source = source, .dest = dest, .forSort = true};
+    if (readRule(&VN_RD, 1, &link))
+        addLink(dict, &VN_RD, link);
+}
+
+void vn_relRemoveForSort(__VN_Elem *elem)
+{
+    for (const VN_Relations *side : {&elem->forward, &elem->backward})
+        for (int group = 0; group < side->nbGroups; ++group)
+            removeEach(
+                &side->groups[group], [](const VN_ARelation *rel) { return rel->forSort; },
+                [](VN_ARelation *rel) { delete rel; });
 }
 
 void vn_relPassOn(VN_ElemDict *dict, int chapter, __VN_Elem *from, __VN_Elem *to)

@@ -41,7 +41,8 @@ struct VN_ARelation {
     int16_t chapter; // chapter of the other end
     int16_t group;   // group of the copy at the other end
     int16_t active;  // 1: the relation acts; with fcvElem set, the curve decides for each time
-    int16_t current; // 1: the relation found last
+    bool current;    // the relation found last
+    bool forSort;    // exists only during a sort, see vn_relAddForSort
 
     // Scenes can have millions of relations, so they are allocated from an object pool.
     static void *operator new(size_t size);
@@ -282,8 +283,9 @@ int vn_relGetDynConsType(int id);
 // dictionary must be the current one, and must not change between both calls
 void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
 
-// Makes models that are attached to a joint wait for the effector of the joint's chain
-void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, bool add);
+// Adds such a relation, unless the elements have one of this type
+void vn_relAddForSort(VN_ElemDict *dict, int source, int dest, int id);
+void vn_relRemoveForSort(__VN_Elem *elem); // the element's copies; call it for the elements at both ends
 
 // Adds a VN_REL_CUSTOM_EFFECT to each input; inputs may be null if count is 0
 void VN_customSetRelations(__VN_Model *icon, const char *unused, int count, __VN_Model **inputs);

@@ -344,6 +344,14 @@ bool vn_modelIsEffector(const __VN_Model *model)
            (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
 }
 
+__VN_Model *vn_effectorOf(const __VN_Model *part)
+{
+    __VN_Model *end = part->son;
+    while (end && !vn_modelIsEffector(end))
+        end = end->son;
+    return end;
+}
+
 __VN_Material *vn_modelCurrentMaterial(const __VN_Model *model)
 {
     const bool has = model && model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;

@@ -218,6 +218,7 @@ void vn_modelMarkHierarchyChanged(__VN_Model *child);          // all its models
 bool vn_modelIsSkeletonPart(const __VN_Model *model);
 bool vn_modelIsChainRoot(const __VN_Model *model); // of a kinematic or dynamic chain
 bool vn_modelIsEffector(const __VN_Model *model);  // the end of such a chain
+__VN_Model *vn_effectorOf(const __VN_Model *part); // the end of the chain below a part of it; null: none
 bool vn_modelHasBodies(__VN_Model *model);         // the model or one below has physical properties
 bool vn_modelIsSkin(const __VN_Model *model);      // its working geometry is made by an envelope
 

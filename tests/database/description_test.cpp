@@ -205,8 +205,8 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
     for (int i = 0; i < VN_RD.count; ++i) {
         const VN_RelRule &rule = VN_RD.rules[i];
         const int number = i - VN_reldictGetRelIndexFromId(&VN_RD, rule.id) + 1;
-        const bool remadeByModels =
-            rule.id == VN_REL_IK_GOAL || rule.id == VN_REL_IK_ORDER || rule.id == VN_REL_MODEL_ENVELOPE;
+        const bool remadeByModels = rule.id == VN_REL_IK_GOAL || rule.id == VN_REL_IK_ORDER ||
+                                    rule.id == VN_REL_GLOBAL_ENVELOPE || rule.id == VN_REL_MODEL_ENVELOPE;
         const bool numbered = rule.id == VN_REL_CLUSTER_CENTRE || rule.id == VN_REL_CLUSTER_CENTRE_MATRIX ||
                               rule.id == VN_REL_SHADER_REFERENCE || rule.id >= VN_REL_CUSTOM_EFFECT;
         if (rule.id < 0 || remadeByModels || numbered)

@@ -74,10 +74,14 @@ TEST_F(ImplicitRelations, LastForOneSort)
     add(VN_CHAP_TEXTURES2D, "still", &still);
     add(VN_CHAP_TEXTURES2D, "scripted", &scripted);
 
+    // Programs may add such relations themselves, and keep them.
+    relate(hat, vn_elementOf(effector)->index, VN_REL_IK_ORDER);
+    relate(bird, vn_elementOf(root)->index, VN_REL_IK_GOAL);
+
     const auto before = allRelations();
     VN_dbCheckExtraUnToldRelation(dict, 1);
     EXPECT_EQ("110 joint, 121 effector", relations(vn_elementOf(hat)));
-    EXPECT_EQ("121 effector, 111 joint", relations(vn_elementOf(bird)));
+    EXPECT_EQ("121 effector, 111 joint, 120 root", relations(vn_elementOf(bird)));
     EXPECT_EQ("-105 car", relations(vn_elementOf(car)));
     EXPECT_EQ("110 car, -104 car, 245 axis", relations(vn_elementOf(wheel)));
     EXPECT_EQ("-108 ghost, 110 ghost, -106 eye, -107 eye", relations(vn_elementOf(eye)));

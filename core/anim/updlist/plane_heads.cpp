@@ -4,22 +4,14 @@
 #include <span>
 #include <unordered_set>
 
-#include "core/anim/updlist.h"
 #include "core/anim/updlist/relation_traits.h"
 #include "core/anim/updlist/update_node.h"
-#include "core/database/chapters.h"
-#include "core/database/elemdict.h"
-#include "core/database/relation.h"
-#include "core/database/reldict.h"
 
 vn_PlaneHeads::vn_PlaneHeads(VN_ElemDict *scene) : dict(scene)
 {
-    if (!dict)
-        return;
     const VN_ElemList &models = dict->chapters[chapters::models];
     for (__VN_Elem *elem : vn_liveElements(models)) {
-        const auto holds = [&](int id) { return vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, id) >= 0; };
-        if (!holds(VN_REL_ORDER_ROOT_LEAF) && !holds(VN_REL_ORDER_ROOT_SHAPE))
+        if (vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_ORDER_ROOT_LEAF) < 0)
             continue;
         heads.resize(size_t(models.nbElems));
         for (const VN_TreeElem &part : vn_elemdictTree(dict, elem))

@@ -4,22 +4,30 @@
 
 #include <vector>
 
-struct VN_ElemDict;
-struct VN_UpdElem;
-struct VN_UpdList;
-struct VN_UpdNode;
-struct __VN_Elem;
+#include "core/anim/updlist/updlist_sort.h"
+#include "core/database/relation_types.h"
+
+// Whether the relation leads from a head to its parts. Such relations exist only during a sort
+inline bool vn_leadsToParts(int relation)
+{
+    return relation == VN_REL_ORDER_ROOT_LEAF || relation == VN_REL_ORDER_ROOT_SHAPE;
+}
 
 // For sorting: the models that rest on a plane, here called heads. The plane moves a head with all its parts, which are
 // the head and all models below it.
 class vn_PlaneHeads
 {
   public:
-    // To be made during a sort, which adds the relations from heads to their parts. dict null: there are no heads
+    // To be made during a sort, which adds the relations from heads to their parts
     explicit vn_PlaneHeads(VN_ElemDict *dict);
 
     // Null: the model is no part of one
     __VN_Elem *headOf(int model) const { return heads.empty() ? nullptr : heads[size_t(model)]; }
+    // The same for groups that place a model; null for others
+    __VN_Elem *headOf(const vn_Group &group) const
+    {
+        return group.placesModel() ? headOf(group.elem->index) : nullptr;
+    }
 
     // To be called after a head was sorted. If something holds a part elsewhere, the parts have to be evaluated again
     // once the head is on its plane, with all that depends on them in between. This marks their nodes. `first`: the

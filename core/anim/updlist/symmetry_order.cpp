@@ -1,7 +1,6 @@
 #include "core/anim/updlist/symmetry_order.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
@@ -31,39 +30,28 @@ static VN_ARelation *findSymmetry(const VN_Relations &side, int partner)
     return nullptr;
 }
 
-vn_LeadersFirst::vn_LeadersFirst(VN_ElemDict *elemDict, Rule rule) : dict(elemDict)
+std::vector<VN_ARelation *> vn_turnSymmetries(VN_ElemDict *dict, vn_Leader rule)
 {
+    std::vector<VN_ARelation *> turned;
     for (__VN_Elem *leader : vn_liveElements(dict->chapters[chapters::models])) {
         VN_ARelation *stored = findSymmetry(leader->forward, -1);
         __VN_Elem *follower = stored && stored->active ? vn_elementAt(dict, *stored) : nullptr;
-        if (!follower || follower->deleteState != VN_ELEM_LIVE || findSymmetry(follower->forward, -1))
+        if (rule == vn_Leader::AS_STORED || !follower || follower->deleteState != VN_ELEM_LIVE ||
+            findSymmetry(follower->forward, -1))
             continue; // a model can only mirror one other
-        if (rule == SELECTED_LEAD ? !leader->selected || follower->selected
-                                  : !vn_leadsByAnimation(dict, leader, follower))
+        if (rule == vn_Leader::SELECTED ? !leader->selected || follower->selected
+                                        : !vn_leadsByAnimation(dict, leader, follower))
             continue;
 
         VN_ARelation *copy = findSymmetry(follower->backward, leader->index);
-        VN_elemdictAddRelation(dict, &VN_RD, follower->index, leader->index, VN_REL_SYMMETRY_CONSTRAINT, 1,
-                               0);
+        vn_relAddForSort(dict, follower->index, leader->index, VN_REL_SYMMETRY_CONSTRAINT);
         VN_ARelation *forSort = findSymmetry(follower->forward, leader->index);
         if (!copy || !forSort)
             continue;
         forSort->data = stored->data;
         forSort->fcvElem = stored->fcvElem;
         stored->active = copy->active = 0;
-        turned.push_back({stored, copy, leader, follower});
+        turned.insert(turned.end(), {stored, copy});
     }
-}
-
-bool vn_LeadersFirst::giveUp()
-{
-    for (const auto &[stored, copy, leader, follower] : turned) {
-        VN_ARelation *forSort = findSymmetry(follower->forward, leader->index);
-        forSort->data = nullptr; // data and curve belong to the stored relation
-        forSort->fcvElem = -1;
-        VN_elemdictRemoveRelationPair(dict, &VN_RD, follower->index, leader->index,
-                                      VN_REL_SYMMETRY_CONSTRAINT, 1, 0);
-        stored->active = copy->active = 1;
-    }
-    return !std::exchange(turned, {}).empty();
+    return turned;
 }

@@ -10,27 +10,9 @@ struct __VN_Elem;
 // selected model leads if it is the only one with animation, and while the user moves it.
 bool vn_leadsByAnimation(VN_ElemDict *dict, __VN_Elem *model, __VN_Elem *partner);
 
-// While an object of this class lives, relations of symmetries go from the follower to the leader, like those of all
-// other constraints. So sorting puts a follower after its leader and before all that depends on the follower.
-class vn_LeadersFirst
-{
-  public:
-    enum Rule { ANIMATED_LEAD, SELECTED_LEAD };
+enum class vn_Leader { AS_STORED, ANIMATED, SELECTED };
 
-    vn_LeadersFirst(VN_ElemDict *dict, Rule rule);
-    ~vn_LeadersFirst() { giveUp(); }
-    vn_LeadersFirst(const vn_LeadersFirst &) = delete;
-
-    // Restores the stored direction of all relations, since a leader may depend on its follower. Returns false if
-    // nothing was changed
-    bool giveUp();
-
-  private:
-    struct ReversedRelation {
-        VN_ARelation *stored, *copy; // at the leader and at the follower
-        __VN_Elem *leader, *follower;
-    };
-
-    VN_ElemDict *const dict;
-    std::vector<ReversedRelation> turned;
-};
+// For a sort, adds relations of symmetries from the follower to the leader, like those of all other constraints. So
+// sorting puts a follower after its leader and before all that depends on the follower. Returns the stored relations,
+// which are switched off until the caller makes them active again
+std::vector<VN_ARelation *> vn_turnSymmetries(VN_ElemDict *dict, vn_Leader rule);

@@ -1,78 +1,13 @@
 // Sorts the elements of a chapter by trees, with each element after those of its sons.
 
 #include <stdlib.h>
+
+#include <utility>
 #include <vector>
 
-#include "core/anim/updlist.h"
-#include "core/database/elemdict.h"
+#include "core/anim/updlist/updlist_sort.h"
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/relation_types.h"
-#include "core/database/reldict.h"
-
-namespace
-{
-class Order
-{
-  public:
-    Order(VN_ElemList *elems, int number) : list(elems), chapter(number), listed(elems->nbElems) {}
-
-    // Adds an element after all elements below it. Damaged scenes may have cycles, or an element in two trees.
-    void tree(int root)
-    {
-        open(root);
-        while (!levels.empty()) {
-            Level &level = levels.back();
-            const int son = nextSon(level);
-            if (son >= 0) {
-                open(son);
-                continue;
-            }
-            list->hierOrder[place] = level.element;
-            list->hierCounts[place] = place - level.first;
-            ++place;
-            levels.pop_back();
-        }
-    }
-
-    bool isListed(int i) const { return listed[i]; }
-
-  private:
-    struct Level {
-        int element;
-        int first; // place of the first element below
-        int next;  // next relation to check
-    };
-
-    void open(int element)
-    {
-        listed[element] = true;
-        levels.push_back({element, place, 0});
-    }
-
-    int nextSon(Level &level) const
-    {
-        const VN_Relations &side = list->elems[level.element]->backward;
-        if (side.nbGroups <= VN_RELGR_TRANSFO)
-            return -1;
-
-        const VN_RelList &relations = side.groups[VN_RELGR_TRANSFO];
-        while (level.next < relations.nbRels) {
-            const VN_ARelation *rel = relations.rels[level.next++];
-            const bool son = rel->id == VN_REL_PARENT_LINK && rel->chapter == chapter && rel->elem >= 0 &&
-                             rel->elem < list->nbElems && !listed[rel->elem];
-            if (son && list->elems[rel->elem]->deleteState == VN_ELEM_LIVE)
-                return rel->elem;
-        }
-        return -1;
-    }
-
-    VN_ElemList *list;
-    int chapter;
-    std::vector<bool> listed;
-    std::vector<Level> levels;
-    int place = 0;
-};
-} // namespace
 
 void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
 {
@@ -91,16 +26,42 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
         return;
     }
 
-    // Roots first. All that is left afterwards belongs to cycles.
-    Order order(list, chapter);
-    for (const bool rootsOnly : {true, false})
-        for (int i = 0; i < list->nbElems; ++i) {
-            const __VN_Elem *elem = list->elems[i];
-            const bool isRoot = elem->deleteState != VN_ELEM_LIVE ||
-                                vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK) < 0;
-            if (!order.isListed(i) && (isRoot || !rootsOnly))
-                order.tree(i);
+    // Lists each element after all elements below it. Damaged scenes may have cycles, or an element in two trees.
+    int place = 0;
+    std::vector<bool> seen(size_t(list->nbElems));
+    std::vector<std::pair<int, int>> open; // elements, and the place of the first one below; -1: not seen yet
+    const auto listTree = [&](int root) {
+        open.push_back({root, -1});
+        while (!open.empty()) {
+            auto &[i, first] = open.back();
+            if (first < 0 && !seen[i]) {
+                seen[i] = true;
+                first = place;
+                const VN_Relations &side = list->elems[i]->backward;
+                const VN_RelList *sons =
+                    side.nbGroups > VN_RELGR_TRANSFO ? &side.groups[VN_RELGR_TRANSFO] : nullptr;
+                for (int k = sons ? sons->nbRels : 0; k-- > 0;)
+                    if (const VN_ARelation &son = *sons->rels[k];
+                        son.id == VN_REL_PARENT_LINK && son.chapter == chapter &&
+                        vn_elemdictLiveElem(dict, chapter, son.elem))
+                        open.push_back({son.elem, -1});
+                continue;
+            }
+            if (first >= 0) {
+                list->hierOrder[place] = i;
+                list->hierCounts[place] = place - first;
+                ++place;
+            }
+            open.pop_back();
         }
+    };
+
+    // Roots first. All that is left afterwards belongs to cycles.
+    for (const bool rootsOnly : {true, false})
+        for (int i = 0; i < list->nbElems; ++i)
+            if (!seen[i] && (!rootsOnly || list->elems[i]->deleteState != VN_ELEM_LIVE ||
+                             vn_relCheck(&list->elems[i]->forward, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK) < 0))
+                listTree(i);
 }
 
 __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root)

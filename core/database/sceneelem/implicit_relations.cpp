@@ -17,23 +17,19 @@
 
 static void relate(int source, int dest, int id)
 {
-    if (source >= 0 && dest >= 0)
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source, dest, id, 1, 0);
+    vn_relAddForSort(vn_currentDict(), source, dest, id);
 }
 
-static void relateModels(__VN_Model *source, __VN_Model *dest, int id, bool add)
+static void relateModels(__VN_Model *source, __VN_Model *dest, int id)
 {
-    const int from = vn_edModelIndex(source), to = vn_edModelIndex(dest);
-    if (add)
-        relate(from, to, id);
-    else if (from >= 0 && to >= 0)
-        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, from, to, id, 1, 0);
+    relate(vn_edModelIndex(source), vn_edModelIndex(dest), id);
 }
 
 void VN_customSetRelations(__VN_Model *icon, const char *, int count, __VN_Model **inputs)
 {
     for (int i = 0; i < count; ++i)
-        relateModels(icon, inputs[i], VN_REL_CUSTOM_EFFECT, true);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, vn_edModelIndex(icon), vn_edModelIndex(inputs[i]),
+                               VN_REL_CUSTOM_EFFECT, 1, 0);
 }
 
 static bool isJoint(const __VN_Model *model)
@@ -41,27 +37,9 @@ static bool isJoint(const __VN_Model *model)
     return model->type == VN_MODELTYPE_JOINT;
 }
 
-// The first children of a chain lead to its effector. Makes another child of a joint wait for this effector.
-void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, bool add)
-{
-    __VN_Model *effector = joint->son;
-    while (effector && !vn_modelIsEffector(effector))
-        effector = effector->son;
-    if (effector)
-        relateModels(model, effector, VN_REL_IK_ORDER, add);
-}
-
-static void relateToChainRoot(VN_ElemDict *dict, __VN_Model *model, bool add)
-{
-    if (add)
-        relateModels(model, VN_skeChainRoot(model), VN_REL_IK_GOAL, true);
-    else if (const int index = vn_edModelIndex(model); index >= 0)
-        VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_IK_GOAL);
-}
-
 // A model that follows a joint by a constraint or an expression also waits for the joint's effector, since evaluating
 // the effector turns the joint once more. Joints of the same chain don't wait, since the effector depends on them.
-static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model, bool add)
+static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     static const struct {
         int id, group;
@@ -75,7 +53,7 @@ static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Mode
             __VN_Model *joint = vn_modelOf(followed);
             if (joint && isJoint(joint) &&
                 !(isJoint(model) && VN_skeChainRoot(model) == VN_skeChainRoot(joint)))
-                vn_edEffectorRelation(model, joint, add);
+                relateModels(model, vn_effectorOf(joint), VN_REL_IK_ORDER);
         }
 }
 
@@ -85,7 +63,7 @@ static void relateEnvelopeParts(__VN_Model *envelope, __VN_Model *first)
 {
     for (__VN_Model *part = first; part; part = part->brother)
         if (part->envRole == envelope->envRole && !VN_mainGlobEnv(part)) {
-            relateModels(envelope, part, VN_REL_ORDER_SHAPE_PARAM, true);
+            relateModels(envelope, part, VN_REL_ORDER_SHAPE_PARAM);
             relateEnvelopeParts(envelope, part->son);
         }
 }
@@ -117,7 +95,7 @@ static bool drivesEnvelopes(VN_ElemDict *dict, __VN_Model *model)
     return true;
 }
 
-static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton, bool add)
+static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton)
 {
     const bool belongs =
         VN_envelopLevel(skeleton) >= 0 && skeleton->envInfo && !vn_modelIsChainRoot(skeleton);
@@ -128,7 +106,7 @@ static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton, bool add)
         __VN_Model *envelope = entry->model;
         const bool rigid = envelope && envelope->envRole == VN_ENV_RIGID;
         if (envelope && (rigid ? !VN_mainGlobEnv(envelope) : VN_envelopActive(envelope) != 0))
-            relateModels(envelope, skeleton, rigid ? VN_REL_GLOBAL_ENVELOPE : VN_REL_MODEL_ENVELOPE, add);
+            relateModels(envelope, skeleton, rigid ? VN_REL_GLOBAL_ENVELOPE : VN_REL_MODEL_ENVELOPE);
     }
 }
 
@@ -137,6 +115,11 @@ static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton, bool add)
 static bool bendsBranch(__VN_Model *model)
 {
     return model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 || VN_modelBranchWave(model);
+}
+
+static bool holds(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id, int chapter)
+{
+    return !vn_relationTargets(dict, elem, group, id, chapter).empty();
 }
 
 // Relates a model with all models below it to which the relation applies, including itself.
@@ -157,18 +140,11 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
         } else if (id == VN_REL_ORDER_SHAPE_MODEL)
             relate(to, from, id);
         else if (id == VN_REL_ORDER_MODEL_SHAPE &&
-                 !vn_relationTargets(dict, node.elem, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
-                                     chapters::models)
-                      .empty())
+                 holds(dict, node.elem, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, chapters::models))
             relate(to, from, VN_REL_ORDER_SHAPE_MODEL); // made from other models below, so it comes first
         else
             relate(from, to, id);
     }
-}
-
-static bool holds(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id, int chapter)
-{
-    return !vn_relationTargets(dict, elem, group, id, chapter).empty();
 }
 
 static bool headHolds(VN_ElemDict *dict, const __VN_Elem *elem, int id)
@@ -228,71 +204,43 @@ static void markMaster(__VN_Model *model)
         son->dependMark = 1;
 }
 
-// Relations with ids below 0 only exist during one sort, so all of them are removed. They are removed from the side
-// that may have thousands, since searching for each one from the other side would take too long.
-static void removeOrderRelations(VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
+// Relates a model to what it needs. VN_REL_IK_ORDER puts the place of one model after that of another. Mind that
+// closes_cycle.cpp has to know which models depend on others in this way.
+static void relateModel(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
-    auto isImplicit = [](const VN_Relations &side) {
-        for (VN_ARelation &relation : vn_relations(side))
-            if (relation.id < 0)
-                return true;
-        return false;
-    };
-
-    if (isImplicit(elem->backward))
-        for (const int id : {VN_REL_ORDER_SHAPE_MODEL, VN_REL_ORDER_PARAM_PARENT})
-            VN_elemdictRemoveBackwardRelId(dict, chapter, elem->index, id, -1);
-    if (isImplicit(elem->forward))
-        for (const int id : {VN_REL_ORDER_ROOT_LEAF, VN_REL_ORDER_ROOT_SHAPE, VN_REL_ORDER_MODEL_SHAPE,
-                             VN_REL_ORDER_SELF_TRANSFO, VN_REL_ORDER_SHAPE_PARAM, VN_REL_PICTURE_SCRIPT})
-            VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, elem->index, id, -1);
-}
-
-static void relateModel(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model, bool add)
-{
-    if (add && model->son && headsEnvelope(model))
+    if (model->son && headsEnvelope(model))
         relateEnvelopeParts(model, model->son);
-
     if (vn_modelIsEffector(model) || VN_invKinIsBreakJnt(model, 0, 0))
-        relateToChainRoot(dict, model, add);
+        relateModels(model, VN_skeChainRoot(model), VN_REL_IK_GOAL);
     if (model->father && isJoint(model->father) && !isJoint(model) && !vn_modelIsEffector(model))
-        vn_edEffectorRelation(model, model->father, add);
-    relateToFollowedChains(dict, elem, model, add);
-    relateEnvelopes(dict, model, add);
-
-    if (add)
-        relateHierarchy(dict, elem, model);
+        relateModels(model, vn_effectorOf(model->father), VN_REL_IK_ORDER);
+    relateToFollowedChains(dict, elem, model);
+    relateEnvelopes(dict, model);
+    relateHierarchy(dict, elem, model);
+    if (!vn_relationSources(dict, elem, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, chapters::models).empty())
+        markMaster(model);
 }
 
 void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add)
 {
     if (!dict)
         return;
+    const VN_ElemList &models = dict->chapters[chapters::models],
+                      &textures = dict->chapters[chapters::textures2D];
+    if (!add) {
+        for (const VN_ElemList *chapter : {&models, &textures})
+            for (__VN_Elem *elem : vn_liveElements(chapter))
+                vn_relRemoveForSort(elem);
+        return;
+    }
 
-    auto forEachObject = [=](VN_ChapKind kind, auto visit) {
-        const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
-        for (__VN_Elem *elem : vn_liveElements(list))
-            if (elem->data)
-                visit(elem);
-    };
-
-    if (add)
-        forEachObject(VN_CHAP_MODELS, [](__VN_Elem *elem) { vn_modelOf(elem)->dependMark = 0; });
-
-    forEachObject(VN_CHAP_MODELS, [=](__VN_Elem *elem) {
-        __VN_Model *model = vn_modelOf(elem);
-        relateModel(dict, elem, model, add);
-        if (!add)
-            removeOrderRelations(dict, chapters::models, elem);
-        else if (!vn_relationSources(dict, elem, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, chapters::models)
-                      .empty())
-            markMaster(model);
-    });
-
-    forEachObject(VN_CHAP_TEXTURES2D, [=](__VN_Elem *elem) {
-        if (!add)
-            removeOrderRelations(dict, chapters::textures2D, elem);
-        else if (vn_texture2DOf(elem)->anim == VN_T2D_SCRIPT)
-            VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_PICTURE_SCRIPT, 1, 0);
-    });
+    for (const __VN_Elem *elem : vn_liveElements(models))
+        if (__VN_Model *model = vn_modelOf(elem))
+            model->dependMark = 0;
+    for (__VN_Elem *elem : vn_liveElements(models))
+        if (__VN_Model *model = vn_modelOf(elem))
+            relateModel(dict, elem, model);
+    for (const __VN_Elem *elem : vn_liveElements(textures))
+        if (elem->data && vn_texture2DOf(elem)->anim == VN_T2D_SCRIPT)
+            relate(elem->index, elem->index, VN_REL_PICTURE_SCRIPT);
 }

@@ -139,7 +139,8 @@ void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
     const int child = VN_elemdictFindElemByData(dict, chapters::models, model);
     VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
     if (oldParent->type == VN_MODELTYPE_JOINT && !isChainPart(model))
-        vn_edEffectorRelation(model, oldParent, false);
+        VN_elemdictRemoveRelationPair(dict, &VN_RD, child, vn_edModelIndex(vn_effectorOf(oldParent)),
+                                      VN_REL_IK_ORDER, 1, 0);
 
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, child))
         vn_elemdictNewRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});

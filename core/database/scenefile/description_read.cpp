@@ -371,6 +371,7 @@ bool addRelation(const Reading &in, Relation &rel)
     switch (rel.id) {
     case VN_REL_IK_GOAL: // created again from the models
     case VN_REL_IK_ORDER:
+    case VN_REL_GLOBAL_ENVELOPE:
     case 208:
         return false;
     case VN_REL_MODEL_ENVELOPE: // likewise, except the user's setting for when a skin follows its skeleton

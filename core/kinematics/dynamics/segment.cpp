@@ -131,9 +131,7 @@ __VN_Model *vn_dynamicsHolder(__VN_Model *chain)
 {
     if (!vn_modelIsChainRoot(chain))
         return chain;
-    __VN_Model *end = chain->son;
-    while (end && !vn_modelIsEffector(end))
-        end = end->son;
+    __VN_Model *end = vn_effectorOf(chain);
     return end ? end : chain;
 }
 
