@@ -863,19 +863,23 @@ TEST_F(TrimCommands, ALiveTrimIsShownWhateverWasHiddenAndTellsWhenTheCurveMisses
     trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}});
     ownNew();
     __VN_Model *follower = models.back();
+    VN_statusInitPath();
+    VN_statusOpenFile();
     for (const float x : {-2, 50}) {
         nodeOf(follower)->display = VN_SHOW_HIDDEN;
         nodeOf(sheet)->display = VN_SHOW_VISIBLE;
         VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
-        const size_t before = vn_statusOfRun().size();
+        const size_t logged = vn_statusOfRun().size();
         trimBy(addWindow(x, -2), {{OK}});
-        const std::string told = vn_statusOfRun().substr(before);
-        EXPECT_EQ(x < 0, told.find("trimmed.") != told.npos) << told;
+        const std::string told = vn_statusOfRun().substr(logged);
+        EXPECT_EQ(x < 0, told.find("shows it trimmed") != told.npos) << told;
         EXPECT_EQ(nodeOf(sheet)->display, VN_SHOW_HIDDEN);
         EXPECT_EQ(nodeOf(follower)->display, VN_SHOW_VISIBLE);
         EXPECT_TRUE(nodeOf(follower)->selected);
         EXPECT_EQ(holes(follower), 2);
     }
+    VN_statusDeleteFile();
+    vn_statusCloseFile();
 }
 
 TEST_F(TrimCommands, ALiveTrimLiesWhereItsSourceIsSeenInABentGroup)
