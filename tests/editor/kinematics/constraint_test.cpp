@@ -280,6 +280,31 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
     }
 }
 
+// Its keys lead beyond the leash, so each step of the mouse must start from them. A place without a key stays.
+TEST_F(Constraints, AKeyedDogFollowsAnOwnerThatIsDragged)
+{
+    __VN_Model *dog = show("dog"), *owner = show("owner");
+    animate(dog, VN_FCV_MODEL_TRANSLATION_X, 240);
+    constrain(dog, VN_REL_POSITION_LIMIT, owner);
+    auto *leash = dataOf<VN_RelPosLimData>(dog, VN_REL_POSITION_LIMIT);
+    *leash = {};
+    leash->limitRadius = 5;
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    const auto drag = [&](__VN_Model *model, float x) {
+        VN_graflistUnselectAll(list);
+        VN_graflistSelectData(list, model, VN_SELECT_BRANCH);
+        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+        place(model, {x, 0, 0});
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+        return dog->gtrs.x;
+    };
+    for (const float x : {-2.0f, 3.0f})
+        EXPECT_NEAR(x + 5, drag(owner, x), 1e-4f);
+    drag(dog, 4);
+    for (const float x : {1.0f, 2.0f})
+        EXPECT_NEAR(4, drag(owner, x), 1e-4f);
+}
+
 // A hand with a limit must not be placed as other models with limits are.
 TEST_F(Constraints, AHandWithALimitKeepsItsGoalInASave)
 {
