@@ -57,6 +57,12 @@ VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
     return chain && chain->goalState == VN_IKGOAL_SET ? chain->goal : model->gtrs;
 }
 
+void vn_takeKeyAsGoal(__VN_Model *model)
+{
+    if (vn_movesByGoal(model) && model->invKin && model->invKin->goalState == VN_IKGOAL_SOLVED)
+        model->invKin->goal = model->gtrs;
+}
+
 // --- reasons to refuse a key
 
 // The simulation moves the effector of a dynamic chain, so a path can't.
@@ -140,6 +146,8 @@ static void keyChannel(__VN_Model *model, int fcvType, float value)
 {
     fcurve *fcv = VN_fcurveCheckAdd(vn_elementOf(model), fcvType);
     vn_keyCurve(fcv, value, VN_frameCurrent);
+    if (fcvType >= VN_FCV_MODEL_TRANSLATION_X && fcvType <= VN_FCV_MODEL_TRANSLATION_Z)
+        vn_takeKeyAsGoal(model);
     keepShear(model, fcv);
 }
 
