@@ -66,7 +66,7 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
                       return false;
                   });
     if (changed && attribute == VN_ATTR_MODEL_TRANSLATION)
-        vn_takeKeyAsGoal(model);
+        vn_notePositionKeyed(model);
     return changed;
 }
 

@@ -118,7 +118,7 @@ static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *
         bend = point - own;
     }
     if (item.model) {
-        vn_takeKeyAsGoal(item.model);
+        vn_notePositionKeyed(item.model);
         return vn_modelPlaceOnPath(item.model, path) - bend;
     }
 

@@ -30,9 +30,9 @@ void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attri
 void vn_keyPlacement(__VN_Model *model, int attribute);
 VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // the present value for such keys
 
-// To be called after the position of a joint or effector was keyed, for which its goal may have been out of reach. Ends
-// that difference: otherwise the model would leave its key as soon as the chain comes closer to the goal
-void vn_takeKeyAsGoal(__VN_Model *model);
+// To be called when the model's present position is keyed. The goal of an effector may have been out of reach, and limits
+// may have moved a model: without this call, these former values would seem to be a pose without a key
+void vn_notePositionKeyed(__VN_Model *model);
 
 float vn_keyOfVisibility(const __VN_GrafNode *node); // 1: shown, 0: hidden or null
 

@@ -128,6 +128,7 @@ void vn_restTakeBack(VN_UpdList *list, float time)
             rest.own = model->trans;
         else
             model->trans = rest.own;
+        rest.driven = model->trans;
     }
 }
 
@@ -198,6 +199,13 @@ VN_Vector vn_placeInCurves(const __VN_Model *model)
     return rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second)
                ? rest->second.driven
                : model->trans;
+}
+
+void vn_restNoteKeyed(const __VN_Model *model)
+{
+    vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
+    if (const auto rest = rests.find(model); rest != rests.end())
+        rest->second.driven = model->trans;
 }
 
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
