@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -30,6 +31,7 @@
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effect_run.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/temporary_value.h"

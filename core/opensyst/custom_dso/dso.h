@@ -6,6 +6,8 @@
 #include "core/opensyst/custom_effect/effects.h"
 
 class vn_EffectRun;
+struct custom_item_callback_struct;
+struct custom_value_callback_struct;
 struct vn_EffectStart;
 
 // Shared by the sources of effects in shared objects

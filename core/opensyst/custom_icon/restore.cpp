@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -21,13 +22,13 @@
 #include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/exchange.h"
 #include "core/opensyst/custom_effect/geometry.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/opensyst/custom_icon/user_data.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
