@@ -551,6 +551,14 @@ void vn_historyNextStep()
     copySettingsBefore();
 }
 
+void vn_historyForgetChanges()
+{
+    if (!commandIsOpen())
+        return;
+    const vn_UsersValues users(vn_currentDict());
+    copySettingsBefore();
+}
+
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
 {
     const bool isToCome = command && !groupHasStep; // the command has no step yet

@@ -324,6 +324,16 @@ TEST_F(Dynamics, ABodyThatIsHungOnAnotherBecomesAPartOfIt)
     EXPECT_NE(nullptr, part->chnVars);
     EXPECT_EQ(1, VN_dynaPhyPropsValidateParent(plain, show("icon")));
 
+    // Chains are simulated by themselves, so the model that wears one may be hung anywhere.
+    __VN_Model *figure = cube("figure", {2, 2, 2}, {}), *necklace = newModel("necklace", figure),
+               *link = newModel("link", necklace);
+    necklace->role = link->role = VN_ALGO_CHAIN;
+    link->type = VN_MODELTYPE_JOINT;
+    ASSERT_EQ(1, vn_dynaConfigurationCheck(necklace));
+    ASSERT_NE(nullptr, necklace->chnVars);
+    EXPECT_EQ(1, VN_dynaPhyPropsValidateParent(plain, figure));
+    EXPECT_NE(nullptr, necklace->chnVars);
+
     EXPECT_EQ(1, VN_dynaPhyPropsValidateParent(body, part));
     EXPECT_EQ(nullptr, part->chnVars);
     EXPECT_EQ(nullptr, part->consList);

@@ -111,6 +111,26 @@ TEST_F(Curves, GiveValuesBetweenAndOutsideTheirKeys)
     EXPECT_FLOAT_EQ(10, value);
 }
 
+TEST_F(Curves, KeepTheirSettingsApart)
+{
+    QLN_Elem curve;
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_X, &curve));
+    const struct {
+        int (*set)(const QLN_Scene *, const QLN_Elem *, short);
+        int (*get)(const QLN_Scene *, const QLN_Elem *, int *);
+        short value;
+    } settings[] = {{QLN_fcurveSetInterpolation, QLN_fcurveGetInterpolation, VN_INTERP_LINEAR},
+                    {QLN_fcurveSetPreExtrapolation, QLN_fcurveGetPreExtrapolation, 1},
+                    {QLN_fcurveSetPostExtrapolation, QLN_fcurveGetPostExtrapolation, 2}};
+    for (const auto &setting : settings)
+        EXPECT_EQ(0, setting.set(&other, &curve, setting.value)) << said();
+    for (const auto &setting : settings) {
+        int value = -1;
+        EXPECT_EQ(0, setting.get(&other, &curve, &value)) << said();
+        EXPECT_EQ(setting.value, value);
+    }
+}
+
 TEST_F(Curves, AreSwitchedByOthers)
 {
     // Only the second component of the vector is animated.

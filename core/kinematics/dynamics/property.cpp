@@ -82,10 +82,20 @@ static void becomePart(__VN_Model *model)
     model->phyProps = matter;
 }
 
+// Whether a branch has bodies beside those of its chains, which are simulated by themselves wherever they hang
+static bool hasOwnBody(const __VN_Model *branch)
+{
+    if (vn_modelIsChainRoot(branch))
+        return false;
+    bool has = branch->chnVars || branch->phyProps;
+    for (const __VN_Model *son = branch->son; son && !has; son = son->brother)
+        has = hasOwnBody(son);
+    return has;
+}
+
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)
 {
-    if (child->brother || vn_modelIsChainRoot(child) || vn_modelIsEffector(parent) ||
-        !firstWithProperties(child))
+    if (child->brother || vn_modelIsEffector(parent) || !hasOwnBody(child))
         return 1;
     if (child->chnVars && !parent->phyProps)
         return 0;

@@ -33,6 +33,7 @@
 #include "editor/model/transform.h"
 #include "editor/motion/constrain.h"
 #include "editor/motion/paths.h"
+#include "editor/system/settings_dialogs.h"
 #include "tests/database/saved_scene.h"
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
@@ -682,6 +683,23 @@ TEST_F(Constraints, ModelsRestOnAPlane)
         at(0);
         at(0);
         EXPECT_TRUE(settled.x == box->trans.x && settled.y == box->trans.y && settled.z == box->trans.z) << i;
+    }
+}
+
+TEST_F(Constraints, WhatIsHeldStaysWithTheOtherScalingMethod)
+{
+    __VN_Model *post = show("post"), *group = newModel("group"), *arm = newModel("arm", group),
+               *hand = newModel("hand", arm);
+    VN_graflistAddData(list, group, VN_GRAF_MODEL, 0);
+    const VN_Vector stretched = {1, 3, 1}, turn = {0, 0, 0.5f};
+    VN_modelSetScaling(group, &stretched, VN_SELECT_BRANCH, 0);
+    VN_modelSetRotation(arm, &turn, VN_SELECT_BRANCH, 0);
+    place(post, {8, 5, 2});
+    constrain(hand, VN_REL_POSITION_CONSTRAINT, post);
+    at(0);
+    for (const char *method : {"classical", "default"}) {
+        vn_togglePreference(&VN_glbManip.scalingMethod);
+        EXPECT_TRUE(near(post->gtrs, hand->gtrs)) << method;
     }
 }
 
