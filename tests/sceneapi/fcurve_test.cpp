@@ -1,5 +1,6 @@
 // F-curves of attributes, by handles
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"

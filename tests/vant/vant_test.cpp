@@ -12,6 +12,7 @@
 #include <unistd.h>
 
 #include "core/anim/access_info.h"
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/channel/chn_take.h"
