@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/reldict.h"

@@ -8,17 +8,20 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
+#include "core/matter/udf/element_names.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/caller_text.h"
 #include "sceneapi/database.h"

@@ -1,9 +1,9 @@
 // Curves of the parameters of shaders
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/elemdict.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/shader.h"

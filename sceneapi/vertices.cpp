@@ -10,7 +10,6 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_effect.h"
 #include "sceneapi/model/with_model.h"
 #include "sceneapi/model_properties.h"
 #include "sceneapi/subelement.h"

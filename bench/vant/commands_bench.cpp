@@ -14,6 +14,7 @@
 #include "core/anim/plot.h"
 #include "core/anim/savekey.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"

@@ -8,6 +8,7 @@
 
 #include "core/channel/setup.h"
 #include "core/dialog/dialog.h"
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effect_run.h"
 #include "core/system/errors.h"

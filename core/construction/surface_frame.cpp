@@ -21,7 +21,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/manipulation.h"
 #include "core/system/matrix.h"
 #include "core/system/scaling_method.h"

@@ -29,7 +29,7 @@
 #include "core/model/placement_matrix.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"

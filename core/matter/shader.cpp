@@ -11,10 +11,11 @@
 #include <memory>
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/dialog/dialog.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/shader/shader_files.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/system/text.h"
 
 // In the order in which they were made. Instances store the addresses.

@@ -12,14 +12,14 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
 #include "core/model/history/shaders.h"
-#include "core/opensyst/custom_dialog.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 

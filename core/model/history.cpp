@@ -18,6 +18,7 @@
 #include "core/anim/updlist/resting.h"
 #include "core/construction/live_surface.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/known_values.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"

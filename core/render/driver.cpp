@@ -21,7 +21,7 @@
 #include "core/matter/render/render_choice.h"
 #include "core/matter/tag_image.h"
 #include "core/model/named_selection.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/picture/dither.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"

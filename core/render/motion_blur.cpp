@@ -27,7 +27,7 @@
 #include "core/matter/render/rendertri.h"
 #include "core/model/graflist/shown_model.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/render/driver.h"
 #include "core/render/frame.h"
 #include "core/render/frame_memory.h"

@@ -11,6 +11,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/present_frame.h"
@@ -34,9 +35,9 @@ static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
 static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, bool instance)
 {
     __VN_Model *model = vn_modelOf(node);
-    __VN_GrafNode *copy =
-        VN_duplicAndConnectGrafnode(node, group.null, model, {}, {}, {}, node->selected, group.link,
-                                    group.always, group.roots, 0, 0, 0, instance);
+    vn_CopiedTogether together;
+    __VN_GrafNode *copy = vn_copyModel(
+        {.node = node, .model = model, .state = node->selected, .isInstance = instance}, group, together);
     if (copy && instance)
         vn_instanceLike(vn_modelOf(copy), model);
     return copy;

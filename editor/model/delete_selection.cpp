@@ -24,7 +24,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/schematic.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"

@@ -36,7 +36,7 @@
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"

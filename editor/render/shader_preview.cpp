@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/scene_text.h"
 #include "core/matter/shader.h"

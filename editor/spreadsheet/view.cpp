@@ -8,6 +8,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/settings.h"
 #include "core/database/spreadsheet/query.h"

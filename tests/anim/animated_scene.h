@@ -2,6 +2,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/hieranim.h"
 #include "core/database/relation_types.h"
 #include "core/matter/camera.h"

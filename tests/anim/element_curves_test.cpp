@@ -4,6 +4,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
 #include "core/matter/light.h"

@@ -3,6 +3,7 @@
 
 #include <math.h>
 
+#include "core/database/elemdict/elemname.h"
 #include "core/matter/render/rencontrol.h"
 
 using ExpressionText = ExpressionTest;

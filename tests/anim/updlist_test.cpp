@@ -8,7 +8,9 @@
 #include <string>
 
 #include "core/anim/updlist/many_followers.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/reldata.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "tests/anim/animated_scene.h"

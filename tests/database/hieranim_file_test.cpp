@@ -1,5 +1,6 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/load_elements.h"

@@ -8,6 +8,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/database/dbdir.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/hieranim.h"
 #include "core/database/scenefile.h"
 #include "core/matter/camera.h"

@@ -1,3 +1,4 @@
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"

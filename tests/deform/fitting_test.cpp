@@ -241,7 +241,7 @@ TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
 
     // A copy has the deformation and its curves, and keeps them when the original loses its deformation.
     __VN_Model *copy = add("copy", VN_MODELTYPE_MESH, pole(1));
-    vn_deformationCopyFromSetup(poles[1], copy);
+    vn_deformationCopyFromSetup(poles[1], copy, {});
     EXPECT_EQ(1, VN_modelRemoveFitting(poles[1], 1, 0, 1));
     EXPECT_EQ(0, VN_modelRemoveFitting(poles[1], 1, 0, 1));
     at(1);

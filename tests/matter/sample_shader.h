@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/opensyst/custom_dialog.h"
 
 // The text of a shader's description file. Its dialog has a field for each of these numbers

@@ -2,7 +2,9 @@
 
 #include "core/matter/shader.h"
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/udf.h"
 #include "core/system/text.h"
 #include "tests/database/database_folder.h"

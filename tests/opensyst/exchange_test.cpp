@@ -16,6 +16,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_effect/geometry.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/picture/picture.h"
 #include "core/render/sampling/picture_effects.h"
 #include "sceneapi/model.h"

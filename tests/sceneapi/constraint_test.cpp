@@ -1,6 +1,7 @@
 // Constraints, paths, deformations by other models, and skeletons
 
 #include <cmath>
+#include <tuple>
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -40,6 +41,27 @@ VN_Patch *wavySheet()
 class Constraints : public Models
 {
   protected:
+    // A bound of a limit, with a value for each axis
+    template <class Value>
+    struct Bound {
+        int (*set)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *, Value, Value, Value);
+        int (*get)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *, Value *, Value *, Value *);
+        Value x, y, z;
+    };
+
+    template <class Value>
+    void keepApart(const QLN_Elem &reference, const QLN_Elem &model,
+                   std::initializer_list<Bound<Value>> bounds)
+    {
+        for (const auto &bound : bounds)
+            EXPECT_EQ(0, bound.set(&other, &reference, &model, bound.x, bound.y, bound.z)) << said();
+        for (const auto &bound : bounds) {
+            Value x = -1, y = -1, z = -1;
+            EXPECT_EQ(0, bound.get(&other, &reference, &model, &x, &y, &z)) << said();
+            EXPECT_EQ(std::tuple(bound.x, bound.y, bound.z), std::tuple(x, y, z));
+        }
+    }
+
     QLN_Elem line(float length)
     {
         VN_Spline *spline = VN_splineAllocate();
@@ -97,6 +119,33 @@ TEST_F(Constraints, LimitsHoldAModelBack)
     EXPECT_EQ(18, QLN_modelRelationGetCnsPosLimType(&other, &model, &reference, &type));
 }
 
+TEST_F(Constraints, LimitsKeepTheirBoundsApart)
+{
+    const QLN_Elem model = cube(), reference = cube();
+    ASSERT_EQ(0, qln_modelRelationCreateCnsPosLim(&other, &reference, &model)) << said();
+    ASSERT_EQ(0, qln_modelRelationCreateCnsRotLim(&other, &reference, &model)) << said();
+    keepApart<float>(reference, model,
+                     {{QLN_modelSetCnsPosLimMin, QLN_modelRelationGetCnsPosLimMin, -1, -2, -3},
+                      {QLN_modelRelationSetCnsPosLimMax, QLN_modelRelationGetCnsPosLimMax, 4, 5, 6},
+                      {QLN_modelSetCnsRotLimMin, QLN_modelRelationGetCnsRotLimMin, -10, -20, -30},
+                      {QLN_modelSetCnsRotLimMax, QLN_modelRelationGetCnsRotLimMax, 40, 50, 60}});
+    keepApart<int>(reference, model,
+                   {{QLN_modelRelationSetCnsPosLimMinActive, QLN_modelRelationGetCnsPosLimMinActive, 1, 0, 0},
+                    {QLN_modelRelationSetCnsPosLimMaxActive, QLN_modelRelationGetCnsPosLimMaxActive, 0, 1, 0},
+                    {QLN_modelSetCnsRotLimMinActive, QLN_modelRelationGetCnsRotLimMinActive, 0, 0, 1},
+                    {QLN_modelSetCnsRotLimMaxActive, QLN_modelRelationGetCnsRotLimMaxActive, 1, 1, 0}});
+
+    float width = 0, strength = 0;
+    int coordSys = -1;
+    ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimDamping(&other, &reference, &model, 2, 0.5f));
+    EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimDamping(&other, &reference, &model, &width, &strength));
+    EXPECT_EQ(2, width);
+    EXPECT_EQ(0.5f, strength);
+    ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimCoordSys(&other, &reference, &model, QLN_COORDSYS_LOCAL));
+    EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimCoordSys(&other, &reference, &model, &coordSys));
+    EXPECT_EQ(QLN_COORDSYS_LOCAL, coordSys);
+}
+
 TEST_F(Constraints, BandsAreNeverWiderThanRotationLimits)
 {
     const QLN_Elem model = cube();
@@ -147,6 +196,10 @@ TEST_F(Constraints, ModelsFollowCurves)
     ASSERT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 0, 2)) << said();
     EXPECT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 1, 1)) << "at one time";
     EXPECT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 0, 2)) << "and back";
+    float start = -1, end = -1;
+    EXPECT_EQ(0, QLN_modelRelationGetPathTiming(&other, &path, &model, &start, &end)) << said();
+    EXPECT_EQ(0, start);
+    EXPECT_EQ(2, end);
     update(60);
     EXPECT_NEAR(10, place(model).z, 1e-3);
 

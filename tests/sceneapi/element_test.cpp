@@ -6,7 +6,9 @@
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/geometry/mesh.h"
+#include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/parenting.h"
 #include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"
 
@@ -183,6 +185,44 @@ TEST_F(Elements, GetAHandleOfTheirOwnWhenNoneIsGiven)
     QLN_elemInit(handle, 5, 6, 7, 8);
     EXPECT_EQ(7, handle->user_data);
     free(handle);
+}
+
+TEST_F(Elements, TellAboutThemselves)
+{
+    __VN_Model *tree = VN_modelAllocate("tree"), *leaf = VN_modelAllocate("leaf");
+    VN_modelCreateParentship(tree, leaf);
+    add(other, tree);
+    const QLN_Elem root = {other.dictIndex, chapters::models, tree->elem, -1, 0},
+                   child = {other.dictIndex, chapters::models, leaf->elem, -1, 0};
+    char prefix[8] = "before";
+    int length = -1;
+    EXPECT_EQ(0, QLN_elementSetPrefix(&other, &root, "oak")) << said();
+    EXPECT_EQ(0, QLN_elementGetPrefixLength(&other, &root, &length));
+    EXPECT_EQ(3, length);
+    EXPECT_EQ(0, QLN_elementGetPrefix(&other, &root, sizeof prefix, prefix));
+    EXPECT_STREQ("oak", prefix);
+
+    EXPECT_EQ(0, QLN_elementSetWireColor(&other, &child, 3)) << said();
+    EXPECT_EQ(0, QLN_elementSetWireType(&other, &child, VN_SHOW_GHOSTED)) << said();
+    __VN_GrafNode *node = VN_elemdictGetElem(dict, chapters::models, leaf->elem)->grafNode;
+    node->selected = VN_SELECTED_NODE;
+    const struct {
+        const char *what;
+        int (*get)(const QLN_Scene *, const QLN_Elem *, int *);
+        int expected;
+    } values[] = {{"chapter", QLN_elementGetChapter, chapters::models},
+                  {"level", QLN_elementGetHierarchyLevel, 1},
+                  {"selection", QLN_elementGetSelectionType, VN_SELECTED_NODE},
+                  {"revision", QLN_elementGetRevision, 1},
+                  {"colour", QLN_elementGetWireColor, 3},
+                  {"display", QLN_elementGetWireType, VN_SHOW_GHOSTED},
+                  {"collapsed", QLN_elementGetSchematicCollapsed, 0}};
+    for (const auto &value : values) {
+        int found = -1;
+        EXPECT_EQ(0, value.get(&other, &child, &found)) << value.what << said();
+        EXPECT_EQ(value.expected, found) << value.what;
+    }
+    EXPECT_EQ(VN_SHOW_GHOSTED, node->display);
 }
 
 TEST_F(Elements, TheEnvironmentTurnsChecksOn)

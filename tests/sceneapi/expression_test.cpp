@@ -1,5 +1,6 @@
 // Formulas that drive elements, and shaders of the external ray tracer with their curves
 
+#include "core/anim/custom_value.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
@@ -7,7 +8,6 @@
 #include "core/matter/light.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
-#include "core/opensyst/custom_dialog.h"
 #include "sceneapi/expression.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"

@@ -129,6 +129,31 @@ TEST_F(Keys, ShapeTheCurveBetweenThem)
     ASSERT_EQ(0, QLN_fcurveKeySetSlope(&other, &curve, 1, keys, steep, steep));
     ASSERT_EQ(0, QLN_fcurveKeyGetSlopeType(&other, &curve, 2, keys, types));
     EXPECT_EQ(VN_SLOPE_SET_BY_USER, types[0]);
+    float before[2], behind[2];
+    ASSERT_EQ(0, QLN_fcurveKeyGetSlope(&other, &curve, 2, keys, before, behind));
+    EXPECT_EQ(0, before[1]);
+    EXPECT_EQ(12, behind[1]);
+}
+
+TEST_F(Keys, KeepTheirSettingsApart)
+{
+    make({0, 2});
+    const struct {
+        int (*set)(const QLN_Scene *, const QLN_Elem *, int, QLN_SubElem *, const int *);
+        int (*get)(const QLN_Scene *, const QLN_Elem *, int, QLN_SubElem *, int *);
+        int values[2];
+    } settings[] = {
+        {QLN_fcurveKeySetInterpolation, QLN_fcurveKeyGetInterpolation, {VN_INTERP_LINEAR, VN_INTERP_SPLINE}},
+        {QLN_fcurveKeySetSlopeType, QLN_fcurveKeyGetSlopeType, {VN_SLOPE_SET_BY_USER, VN_SLOPE_SIDES_DIFFER}},
+        {QLN_fcurveKeySetType, QLN_fcurveKeyGetType, {5, 6}}};
+    for (const auto &setting : settings)
+        EXPECT_EQ(0, setting.set(&other, &curve, 2, keys, setting.values)) << said();
+    for (const auto &setting : settings) {
+        int values[2] = {};
+        EXPECT_EQ(0, setting.get(&other, &curve, 2, keys, values)) << said();
+        EXPECT_EQ(setting.values[0], values[0]);
+        EXPECT_EQ(setting.values[1], values[1]);
+    }
 }
 
 TEST_F(Keys, OfAnotherCurveAreLeftOutIfAsked)

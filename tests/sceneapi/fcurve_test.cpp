@@ -1,5 +1,6 @@
 // F-curves of attributes, by handles
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
@@ -108,6 +109,26 @@ TEST_F(Curves, GiveValuesBetweenAndOutsideTheirKeys)
     EXPECT_EQ(0, QLN_fcurveSetInterpolation(&other, &curve, VN_INTERP_CONSTANT));
     EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &value));
     EXPECT_FLOAT_EQ(10, value);
+}
+
+TEST_F(Curves, KeepTheirSettingsApart)
+{
+    QLN_Elem curve;
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_X, &curve));
+    const struct {
+        int (*set)(const QLN_Scene *, const QLN_Elem *, short);
+        int (*get)(const QLN_Scene *, const QLN_Elem *, int *);
+        short value;
+    } settings[] = {{QLN_fcurveSetInterpolation, QLN_fcurveGetInterpolation, VN_INTERP_LINEAR},
+                    {QLN_fcurveSetPreExtrapolation, QLN_fcurveGetPreExtrapolation, 1},
+                    {QLN_fcurveSetPostExtrapolation, QLN_fcurveGetPostExtrapolation, 2}};
+    for (const auto &setting : settings)
+        EXPECT_EQ(0, setting.set(&other, &curve, setting.value)) << said();
+    for (const auto &setting : settings) {
+        int value = -1;
+        EXPECT_EQ(0, setting.get(&other, &curve, &value)) << said();
+        EXPECT_EQ(setting.value, value);
+    }
 }
 
 TEST_F(Curves, AreSwitchedByOthers)

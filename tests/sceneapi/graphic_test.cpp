@@ -71,6 +71,33 @@ TEST_F(SceneGraphic, DrawsASceneThroughItsCamera)
     EXPECT_EQ(surface, drawnPixels());
 }
 
+#define ROW(name, first, second)                                                                             \
+    {                                                                                                        \
+#name, QLN_gpropsSet##name, QLN_gpropsGet##name, first, second                                       \
+    }
+
+TEST_F(SceneGraphic, KeepsItsSettingsApart)
+{
+    const struct {
+        const char *name;
+        int (*set)(VN_GraphicProps *, int);
+        int (*get)(VN_GraphicProps *, int *);
+        int first, second;
+    } settings[] = {ROW(Antialias, 1, 0),       ROW(AntialiasLevel, 3, 4), ROW(ShowIcon, 0, 1),
+                    ROW(ShowGmatte, 0, 1),      ROW(TextureModel, 1, 0),   ROW(TextureBlending, 0, 1),
+                    ROW(SurfacePrecision, 5, 6)};
+    const TemporaryValue shared(*props->glbVar);
+    for (const auto &setting : settings)
+        EXPECT_EQ(0, setting.set(props, setting.first)) << setting.name;
+    for (const auto &setting : settings)
+        EXPECT_EQ(0, setting.set(props, setting.second)) << setting.name;
+    for (const auto &setting : settings) {
+        int value = -1;
+        EXPECT_EQ(0, setting.get(props, &value)) << setting.name;
+        EXPECT_EQ(setting.second, value) << setting.name;
+    }
+}
+
 TEST_F(SceneGraphic, RefusesModesThatThereAreNot)
 {
     EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, 2));

@@ -92,6 +92,14 @@ TEST_F(Paths, LeadFromTheFirstFrameToTheLast)
         "creating new one|",
         said());
     EXPECT_EQ(4, QLN_cameraRelationGetCamIntPathTiming(&other, &rail, &camera, &start, &end));
+
+    ASSERT_EQ(0, qln_cameraRelationCreateCamIntPath(&other, &rail, &camera)) << said();
+    EXPECT_EQ(0, QLN_cameraRelationSetCamIntPathTiming(&other, &rail, &camera, 1, 3)) << said();
+    EXPECT_EQ(0, QLN_cameraRelationGetCamIntPathTiming(&other, &rail, &camera, &start, &end)) << said();
+    EXPECT_EQ(1, start);
+    EXPECT_EQ(3, end);
+    EXPECT_EQ(0, QLN_cameraRelationGetCamPathTiming(&other, &rail, &camera, &start, &end));
+    EXPECT_FLOAT_EQ(last, end);
 }
 
 TEST_F(Paths, StretchTheirKeysToNewTimes)

@@ -1,12 +1,17 @@
-// Properties of cameras, lights, textures and meshes, by name
+// Properties of cameras, lights, textures and models, by name
+
+#include <functional>
+#include <tuple>
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
+#include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
 #include "core/matter/texture2d.h"
 #include "sceneapi/camera_properties.h"
+#include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"
@@ -35,27 +40,100 @@ class Properties : public Models
         return value;
     }
 
-    template <class Value>
-    struct Pair {
-        int (*set)(const QLN_Scene *, const QLN_Elem *, Value);
-        int (*get)(const QLN_Scene *, const QLN_Elem *, Value *);
-        Value first, second;
+    using Values = std::vector<double>;
+    using Curves = std::vector<QLN_Elem>;
+
+    // The functions of a property. Here all take lists, whatever the number and the type of the components
+    struct Property {
+        const char *name;
+        std::function<int(const QLN_Elem &, const Values &)> set;
+        std::function<int(const QLN_Elem &, Values *)> get;
+        Values first, second;
+        // None: the property can't be animated
+        std::function<int(const QLN_Elem &, Curves *)> createCurves = {}, getCurves = {};
     };
 
-    // Each property must keep its value when the others are set, which shows that no two rows use the same number.
-    template <class Value, size_t count>
-    void keepApart(const QLN_Elem &element, const Pair<Value> (&rows)[count])
+    template <class... Type>
+    auto setter(int (*set)(const QLN_Scene *, const QLN_Elem *, Type...))
     {
-        for (const bool second : {false, true})
-            for (size_t i = 0; i < count; ++i)
-                EXPECT_EQ(0, rows[i].set(&other, &element, second ? rows[i].second : rows[i].first))
-                    << i << said();
-        for (size_t i = 0; i < count; ++i)
-            EXPECT_NEAR(double(rows[i].second), double(get(rows[i].get, element)), 1e-4) << i;
+        return [=, this](const QLN_Elem &element, const Values &values) {
+            const double *next = values.data();
+            std::tuple<Type...> given;
+            std::apply([&](Type &...value) { ((value = Type(*next++)), ...); }, given);
+            return std::apply([&](Type... value) { return set(&other, &element, value...); }, given);
+        };
+    }
+
+    template <class Item, class... Type>
+    auto getter(int (*get)(const QLN_Scene *, const QLN_Elem *, Type *...), std::vector<Item> *)
+    {
+        return [=, this](const QLN_Elem &element, std::vector<Item> *values) {
+            std::tuple<Type...> found{};
+            const int status =
+                std::apply([&](Type &...value) { return get(&other, &element, &value...); }, found);
+            *values = std::apply([](const Type &...value) { return std::vector{Item(value)...}; }, found);
+            return status;
+        };
+    }
+
+    // Each property must keep its value when the others are set, which shows that no two of them use the same number.
+    // Its curves must drive that value.
+    void keepApart(const QLN_Elem &element, const std::vector<Property> &properties)
+    {
+        for (const Property &property : properties) {
+            EXPECT_EQ(0, property.set(element, property.first)) << property.name << said();
+            expectValues(element, property, property.first);
+            if (property.createCurves)
+                animate(element, property);
+        }
+        for (const Property &property : properties)
+            EXPECT_EQ(0, property.set(element, property.second)) << property.name << said();
+        for (const Property &property : properties)
+            expectValues(element, property, property.second);
+    }
+
+    void expectValues(const QLN_Elem &element, const Property &property, const Values &expected)
+    {
+        Values found;
+        EXPECT_EQ(0, property.get(element, &found)) << property.name << said();
+        for (size_t i = 0; i < expected.size(); ++i)
+            EXPECT_NEAR(expected[i], found.at(i), 1e-4) << property.name << " " << i;
+    }
+
+    void animate(const QLN_Elem &element, const Property &property)
+    {
+        Curves made, found;
+        ASSERT_EQ(0, property.createCurves(element, &made)) << property.name << said();
+        EXPECT_EQ(0, property.getCurves(element, &found)) << property.name << said();
+        for (size_t i = 0; i < made.size(); ++i) {
+            EXPECT_EQ(made[i].elemid, found[i].elemid) << property.name;
+            const float value = float(property.second[i]);
+            QLN_SubElem key = {};
+            ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &made[i], 1, &key)) << property.name << said();
+            ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &made[i], 1, &key, &value)) << property.name;
+        }
+        update();
+        expectValues(element, property, property.second);
+        for (QLN_Elem &curve : made)
+            EXPECT_EQ(0, QLN_fcurveDestroy(&other, &curve)) << property.name << said();
+    }
+
+    void update()
+    {
+        qln_inScene(&other, [] {
+            VN_sceneFrameUpdate(7);
+            return 0;
+        });
     }
 };
 
-#define ROW(kind, name) QLN_##kind##Set##name, QLN_##kind##Get##name
+#define FIXED(kind, name, ...)                                                                               \
+    {                                                                                                        \
+#name, setter(QLN_##kind##Set##name), getter(QLN_##kind##Get##name, (Values *)nullptr), __VA_ARGS__  \
+    }
+#define ANIMATED(kind, name, ...)                                                                            \
+    FIXED(kind, name, __VA_ARGS__, getter(QLN_##kind##FcurveCreate##name, (Curves *)nullptr),                \
+          getter(QLN_##kind##FcurveGet##name, (Curves *)nullptr))
 
 TEST_F(Properties, OfCamerasHoldAndFollowEachOther)
 {
@@ -68,15 +146,18 @@ TEST_F(Properties, OfCamerasHoldAndFollowEachOther)
     ASSERT_EQ(0, QLN_cameraSetProjPlaneDistance(&other, &interest, 50));
     EXPECT_NEAR(45, get(QLN_cameraGetFieldOfView, camera), 1e-4);
 
-    const Pair<float> numbers[] = {{ROW(camera, Roll), 10, 20},     {ROW(camera, Near), 1, 2},
-                                   {ROW(camera, Far), 300, 400},    {ROW(camera, FocalLength), 35, 70},
-                                   {ROW(camera, FStop), 8, 11},     {ROW(camera, NearFocus), 12, 13},
-                                   {ROW(camera, FarFocus), 30, 31}, {ROW(camera, OutOfFocus), 50, 51},
-                                   {ROW(camera, Coc), 5, 6},        {ROW(camera, FieldOfView), 60, 30}};
-    keepApart(camera, numbers);
-    const Pair<short> switches[] = {{ROW(camera, ProjPlaneActive), 0, 1},
-                                    {ROW(camera, AutoFieldOfView), 1, 0}};
-    keepApart(camera, switches);
+    keepApart(camera,
+              {ANIMATED(camera, Position, {1, 2, 3}, {4, -5, 6}),
+               ANIMATED(camera, Interest, {7, 8, 9}, {10, 11, -12}), ANIMATED(camera, Roll, {10}, {20}),
+               ANIMATED(camera, Near, {1}, {2}), ANIMATED(camera, Far, {300}, {400}),
+               ANIMATED(camera, FocalLength, {35}, {70}), ANIMATED(camera, FStop, {8}, {11}),
+               ANIMATED(camera, NearFocus, {12}, {13}), ANIMATED(camera, FarFocus, {30}, {31}),
+               ANIMATED(camera, OutOfFocus, {50}, {51}), ANIMATED(camera, Coc, {5}, {6}),
+               ANIMATED(camera, ProjPlaneOffset, {1, 2}, {3, 4}), ANIMATED(camera, ProjPlaneActive, {0}, {1}),
+               ANIMATED(camera, Visible, {1}, {0}), ANIMATED(camera, FieldOfView, {60}, {30}),
+               FIXED(camera, AutoFieldOfView, {1}, {0}), FIXED(camera, DepthOfFieldType, {1}, {2})});
+    keepApart(camera, {ANIMATED(camera, ProjPlaneSize, {30, 20}, {45, 35}),
+                       ANIMATED(camera, ProjPlaneDistance, {40}, {70})});
 
     ASSERT_EQ(0, QLN_cameraSetVisible(&other, &camera, 1));
     EXPECT_EQ(1, get(QLN_cameraGetVisible, camera));
@@ -95,16 +176,16 @@ TEST_F(Properties, OfLightsAreThoseOfTheirType)
     EXPECT_NEAR(29.999956, get(QLN_spotLightGetCone, spot), 1e-4);
     EXPECT_EQ(1, get(QLN_lightGetVisible, point));
 
-    const Pair<float> numbers[] = {
-        {ROW(light, Start), 3, 4},         {ROW(light, End), 50, 60},
-        {ROW(light, Shadow), 0.25f, 0.5f}, {ROW(spotLight, Cone), 40, 45},
-        {ROW(spotLight, Spread), 6, 7},    {ROW(spotLight, Penumbra), 0.25f, 0.75f}};
-    keepApart(spot, numbers);
-    const Pair<int> counts[] = {{ROW(spotLight, MapResolution), 200, 300},
-                                {ROW(spotLight, FilterSize), 4, 5},
-                                {ROW(spotLight, FilterStep), 6, 7},
-                                {ROW(light, ShadowType), 2, 3}};
-    keepApart(spot, counts);
+    keepApart(spot,
+              {ANIMATED(light, Position, {1, 2, 3}, {4, -5, 6}),
+               ANIMATED(light, Color, {0.1, 0.2, 0.3}, {0.4, 0.5, 0.6}), ANIMATED(light, Visible, {0}, {1}),
+               ANIMATED(light, Start, {3}, {4}), ANIMATED(light, End, {50}, {60}),
+               ANIMATED(light, Shadow, {0.25}, {0.5}),
+               ANIMATED(spotLight, Interest, {7, 8, 9}, {10, 11, -12}), ANIMATED(spotLight, Cone, {40}, {45}),
+               ANIMATED(spotLight, Spread, {6}, {7}), FIXED(spotLight, Penumbra, {0.25}, {0.75}),
+               FIXED(spotLight, MapResolution, {200}, {300}), FIXED(spotLight, FilterSize, {4}, {5}),
+               FIXED(spotLight, FilterStep, {6}, {7}), FIXED(light, ShadowType, {2}, {3}),
+               FIXED(light, Selective, {0}, {1}), FIXED(light, Include, {1}, {0})});
     ASSERT_EQ(0, QLN_spotLightSetMapResolution(&other, &spot, 0));
     EXPECT_EQ(1, get(QLN_spotLightGetMapResolution, spot));
 
@@ -116,13 +197,14 @@ TEST_F(Properties, OfLightsAreThoseOfTheirType)
     for (int unknown : {-1, 3})
         EXPECT_EQ(4, QLN_lightSetAreaType(&other, &point, unknown));
     EXPECT_EQ(VN_AREA_RECTANGLE, get(QLN_lightGetAreaType, point));
-    ASSERT_EQ(0, QLN_lightSetAreaSample(&other, &point, 5, 6));
-    int u = 0, v = 0;
-    ASSERT_EQ(0, QLN_lightGetAreaSample(&other, &point, &u, &v));
-    EXPECT_EQ(56, 10 * u + v);
+    ASSERT_EQ(0, QLN_lightSetAreaFlag(&other, &spot, 1));
+    keepApart(spot, {FIXED(light, AreaSample, {3, 4}, {5, 6}), FIXED(light, AreaRelative, {1}, {0}),
+                     FIXED(light, AreaRotation, {10, 20, 30}, {40, 50, 60}),
+                     ANIMATED(light, AreaScaling, {2, 3, 4}, {5, 6, 7})});
 
     float before[3], after[3];
     ASSERT_EQ(0, QLN_lightGetPosition(&other, &sun, &before[0], &before[1], &before[2]));
+    keepApart(sun, {ANIMATED(sunLight, Time, {9}, {13})});
     ASSERT_EQ(0, QLN_sunLightSetTime(&other, &sun, 13.7f));
     EXPECT_EQ(13, get(QLN_sunLightGetTime, sun));
     ASSERT_EQ(0, QLN_lightGetPosition(&other, &sun, &after[0], &after[1], &after[2]));
@@ -140,26 +222,32 @@ TEST_F(Properties, OfTexturesHold)
 {
     QLN_Elem texture;
     ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
-    const Pair<float> numbers[] = {
-        {ROW(texture2D, UScale), 0.5f, 0.25f},       {ROW(texture2D, VScale), 0.25f, 0.75f},
-        {ROW(texture2D, UOffset), 0.1f, 0.2f},       {ROW(texture2D, VOffset), 0.3f, 0.4f},
-        {ROW(texture2D, Ambient), 0.11f, 0.12f},     {ROW(texture2D, Diffuse), 0.13f, 0.14f},
-        {ROW(texture2D, Specular), 0.15f, 0.16f},    {ROW(texture2D, Blending), 0.17f, 0.18f},
-        {ROW(texture2D, Transparency), 0.2f, 0.21f}, {ROW(texture2D, Reflection), 0.22f, 0.23f},
-        {ROW(texture2D, Roughness), 0.24f, 0.25f},   {ROW(texture2D, RefMap), 0.26f, 0.27f},
-        {ROW(texture2D, Rotation), 30, 90}};
-    keepApart(texture, numbers);
-    const Pair<int> kinds[] = {{ROW(texture2D, Mapping), 2, 3}, {ROW(texture2D, Anim), 0, 1}};
-    keepApart(texture, kinds);
+    keepApart(texture, {ANIMATED(texture2D, UScale, {0.5}, {0.25}),
+                        ANIMATED(texture2D, VScale, {0.25}, {0.75}),
+                        ANIMATED(texture2D, UOffset, {0.1}, {0.2}),
+                        ANIMATED(texture2D, VOffset, {0.3}, {0.4}),
+                        ANIMATED(texture2D, Ambient, {0.11}, {0.12}),
+                        ANIMATED(texture2D, Diffuse, {0.13}, {0.14}),
+                        ANIMATED(texture2D, Specular, {0.15}, {0.16}),
+                        ANIMATED(texture2D, Blending, {0.17}, {0.18}),
+                        ANIMATED(texture2D, Transparency, {0.2}, {0.21}),
+                        ANIMATED(texture2D, Reflection, {0.22}, {0.23}),
+                        ANIMATED(texture2D, Roughness, {0.24}, {0.25}),
+                        ANIMATED(texture2D, RefMap, {0.26}, {0.27}),
+                        ANIMATED(texture2D, Rotation, {30}, {90}),
+                        ANIMATED(texture2D, SRotation, {10, 20, 30}, {40, 50, 60}),
+                        ANIMATED(texture2D, SScaling, {2, 3, 4}, {5, 6, 7}),
+                        ANIMATED(texture2D, STranslat, {0.1, 0.2, 0.3}, {0.4, -0.5, 0.6}),
+                        FIXED(texture2D, Mapping, {2}, {3}),
+                        FIXED(texture2D, Interpolate, {0}, {1}),
+                        FIXED(texture2D, Repeats, {2, 3}, {4, 5}),
+                        FIXED(texture2D, UVSwap, {0}, {1}),
+                        FIXED(texture2D, Alternate, {0, 1}, {1, 0}),
+                        FIXED(texture2D, Anim, {0}, {1})});
 
     for (const int unknown : {-1, 0, 9})
         EXPECT_EQ(4, QLN_texture2DSetMapping(&other, &texture, unknown)) << unknown;
     EXPECT_EQ(3, get(QLN_texture2DGetMapping, texture));
-
-    short across = -1, up = -1;
-    ASSERT_EQ(0, QLN_texture2DSetAlternate(&other, &texture, 1, 0));
-    ASSERT_EQ(0, QLN_texture2DGetAlternate(&other, &texture, &across, &up));
-    EXPECT_EQ(10, 10 * across + up);
 }
 
 TEST_F(Properties, AreAnimatedComponentByComponent)
@@ -183,10 +271,7 @@ TEST_F(Properties, AreAnimatedComponentByComponent)
         ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, curve, 1, &key));
         ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, curve, 1, &key, &value));
     }
-    qln_inScene(&other, [] {
-        VN_sceneFrameUpdate(7);
-        return 0;
-    });
+    update();
     float colour[3];
     ASSERT_EQ(0, QLN_lightGetColor(&other, &lamp, &colour[0], &colour[1], &colour[2]));
     EXPECT_EQ(0, colour[0]);
@@ -201,10 +286,7 @@ TEST_F(Properties, OfMeshesTellWhatTheyAreMadeOf)
     EXPECT_EQ(8, get(QLN_meshGetNbVertices, box));
     EXPECT_FLOAT_EQ(8, get(QLN_meshGetVolume, box));
     EXPECT_FLOAT_EQ(24, get(QLN_meshGetSurfaceArea, box));
-    const Pair<short> normals[] = {{ROW(mesh, ProcessNormals), 1, 0}};
-    keepApart(box, normals);
-    const Pair<float> angle[] = {{ROW(mesh, DiscontinuityAngle), 30, 45}};
-    keepApart(box, angle);
+    keepApart(box, {FIXED(mesh, ProcessNormals, {1}, {0}), FIXED(mesh, DiscontinuityAngle, {30}, {45})});
 }
 
 TEST_F(Properties, OfBodiesAreRefusedByOtherModels)
@@ -214,6 +296,20 @@ TEST_F(Properties, OfBodiesAreRefusedByOtherModels)
                            QLN_modelSetDensity})
         EXPECT_EQ(4, set(&other, &box, 0.5f));
     EXPECT_EQ(4, QLN_modelSetRootAttachmentFlag(&other, &box, 1));
+}
+
+TEST_F(Properties, OfBodiesHoldAndTellTheirMass)
+{
+    const QLN_Elem box = cube();
+    ASSERT_TRUE(qln_inScene(&other, [&] { return vn_dynaConfigurationCheck(record(box)); }));
+    keepApart(box, {ANIMATED(model, Elasticity, {0.1}, {0.2}), ANIMATED(model, StaticFriction, {0.3}, {0.4}),
+                    ANIMATED(model, KineticFriction, {0.5}, {0.6}),
+                    ANIMATED(model, RootAttachmentFlag, {0}, {1}), ANIMATED(model, NodeVisibility, {1}, {0}),
+                    ANIMATED(model, NodeMatte, {0.25}, {0.5}), FIXED(model, Density, {2}, {3})});
+    keepApart(box,
+              {ANIMATED(model, BranchVisibility, {0}, {1}), ANIMATED(model, BranchMatte, {0.5}, {0.75})});
+    EXPECT_FLOAT_EQ(8, get(QLN_modelGetVolume, box));
+    EXPECT_FLOAT_EQ(24, get(QLN_modelGetMass, box));
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include <set>
 #include <string.h>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/channel/channel.h"
@@ -17,7 +18,6 @@
 #include "core/matter/material.h"
 #include "core/matter/udf.h"
 #include "core/model/model_types.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/system/thread.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"

@@ -1,9 +1,14 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/matter/light_types.h"
 #include "core/model/model.h"
+#include "sceneapi/cluster.h"
 #include "sceneapi/element.h"
-#include "tests/sceneapi/scenes.h"
+#include "sceneapi/light.h"
+#include "sceneapi/material.h"
+#include "sceneapi/texture.h"
+#include "tests/sceneapi/models.h"
 
 namespace
 {
@@ -36,6 +41,45 @@ TEST_F(Scenes, ListTheirElementsWithoutBecomingCurrent)
     said().clear();
     EXPECT_EQ(71, QLN_sceneGetNbModels(&wrong, &nb));
     EXPECT_EQ("71 QLN_sceneGetNbModels(): Invalid Scene referenced|", said());
+}
+
+TEST_F(Models, AreListedApartFromElementsOfOtherKinds)
+{
+    const QLN_Elem box = cube();
+    const int corners[] = {0, 1};
+    QLN_Elem made;
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_SPOT, &made)) << said();
+    for (int i = 0; i < 3; ++i)
+        ASSERT_EQ(0, QLN_materialCreate(&other, &made)) << said();
+    for (int i = 0; i < 4; ++i)
+        ASSERT_EQ(0, QLN_texture2DCreate(&other, &made)) << said();
+    for (int i = 0; i < 5; ++i)
+        ASSERT_EQ(0, QLN_texture3DCreate(&other, &made)) << said();
+    for (int i = 0; i < 6; ++i)
+        ASSERT_EQ(0, QLN_modelAddCluster(&other, &box, 2, corners, &made)) << said();
+
+    const struct {
+        const char *what;
+        int (*count)(const QLN_Scene *, int *);
+        int (*list)(const QLN_Scene *, int, QLN_Elem *);
+        int chapter, expected;
+    } kinds[] = {{"models", QLN_sceneGetNbModels, QLN_sceneGetModels, VN_CHAP_MODELS, 1},
+                 {"lights", QLN_sceneGetNbLights, QLN_sceneGetLights, VN_CHAP_LIGHTS, 2},
+                 {"materials", QLN_sceneGetNbMaterials, QLN_sceneGetMaterials, VN_CHAP_MATERIALS, 3},
+                 {"textures", QLN_sceneGetNbTexture2D, QLN_sceneGetTexture2D, VN_CHAP_TEXTURES2D, 4},
+                 {"solid textures", QLN_sceneGetNbTexture3D, QLN_sceneGetTexture3D, VN_CHAP_TEXTURES3D, 5},
+                 {"clusters", QLN_sceneGetNbClusters, QLN_sceneGetClusters, VN_CHAP_CLUSTERS, 6},
+                 {"waves", QLN_sceneGetNbWaves, QLN_sceneGetWaves, VN_CHAP_WAVES, 0}};
+    for (const auto &kind : kinds) {
+        int count = -1;
+        EXPECT_EQ(0, kind.count(&other, &count)) << kind.what;
+        EXPECT_EQ(kind.expected, count) << kind.what;
+        std::vector<QLN_Elem> elements(kind.expected + 1);
+        EXPECT_EQ(0, kind.list(&other, kind.expected, elements.data())) << kind.what << said();
+        for (int i = 0; i < kind.expected; ++i)
+            EXPECT_EQ(other.chapIds.id[kind.chapter], elements[i].chapid) << kind.what;
+    }
 }
 
 // The scene's camera has an element, and so has its interest.

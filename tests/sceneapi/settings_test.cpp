@@ -267,6 +267,35 @@ TEST_F(Settings, AntialiasingFitsTheRenderType)
     EXPECT_EQ("4 QLN_sceneSetAttribute(): Cannot set requested value|", said());
 }
 
+TEST_F(Settings, OfThePlaybackReachTheirGlobals)
+{
+    const struct {
+        int (*set)(const QLN_Scene *, int);
+        int (*get)(const QLN_Scene *, int *);
+        const int32_t &kept;
+        int value;
+    } frames[] = {
+        {QLN_sceneSetPlayCtrlCurrentFrame, QLN_sceneGetPlayCtrlCurrentFrame, VN_frameCurrent, 40},
+        {QLN_sceneSetPlayCtrlStartFrame, QLN_sceneGetPlayCtrlStartFrame, VN_frameStart, 3},
+        {QLN_sceneSetPlayCtrlEndFrame, QLN_sceneGetPlayCtrlEndFrame, VN_frameEnd, 70},
+        {QLN_sceneSetPlayCtrlFrameStep, QLN_sceneGetPlayCtrlFrameStep, VN_frameStep, 5},
+        {QLN_sceneSetPlayCtrlFramePause, QLN_sceneGetPlayCtrlFramePause, VN_framePause, 6},
+    };
+    for (const auto &frame : frames)
+        EXPECT_EQ(0, frame.set(&own, frame.value)) << frame.value << said();
+    for (const auto &frame : frames) {
+        int value = -1;
+        EXPECT_EQ(0, frame.get(&own, &value)) << frame.value;
+        EXPECT_EQ(frame.value, value);
+        EXPECT_EQ(frame.value, frame.kept);
+    }
+    float rate = 0;
+    EXPECT_EQ(0, QLN_sceneSetPlayCtrlFrameRate(&own, 12.5f));
+    EXPECT_EQ(0, QLN_sceneGetPlayCtrlFrameRate(&own, &rate));
+    EXPECT_EQ(12.5f, rate);
+    EXPECT_EQ(12.5f, VN_frameRate);
+}
+
 TEST_F(Settings, TheCurrentFrameStaysInItsRange)
 {
     int frame = 0;

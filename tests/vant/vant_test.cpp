@@ -12,6 +12,7 @@
 #include <unistd.h>
 
 #include "core/anim/access_info.h"
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/channel/chn_take.h"
@@ -115,6 +116,7 @@ struct Vant : testing::Test {
         const __VN_Menu *menu = vn_groupFind(group)->controls[0].menu;
         work({over(group), press(LEFTMOUSE), release(LEFTMOUSE), polls(20), over(menu, entry), polls(20),
               press(LEFTMOUSE), release(LEFTMOUSE)});
+        work({}); // shows what the command has changed
     }
 
     // Selects only the first model and returns it.

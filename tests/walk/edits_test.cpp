@@ -11,6 +11,7 @@
 #include <new>
 #include <string>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
@@ -32,7 +33,6 @@
 #include "core/model/history/curves_of_element.h"
 #include "core/model/parenting.h"
 #include "core/model/unsaved.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/temporary_value.h"

@@ -7,6 +7,7 @@
 
 #include "core/anim/always_evaluated.h"
 #include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/custom_value.h"
 #include "core/anim/dopesheet_rows.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
@@ -23,7 +24,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/history/curves_of_element.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "tests/walk/program.h"
 

@@ -8,12 +8,14 @@
 #include <regex>
 #include <sstream>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/path.h"
 #include "core/channel/channel.h"
 #include "core/database/dbdir.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elementfile.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
@@ -45,7 +47,6 @@
 #include "core/model/graflist.h"
 #include "core/model/parenting.h"
 #include "core/model/tag_points.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "editor/anim/animation_owner.h"
 #include "samples/scene_maker.h"

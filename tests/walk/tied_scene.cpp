@@ -6,6 +6,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/path.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/savekey.h"
@@ -39,7 +40,6 @@
 #include "core/model/edited_models.h"
 #include "core/model/instance.h"
 #include "core/model/named_selection.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/manipulation.h"

@@ -65,6 +65,7 @@
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"

@@ -9,6 +9,7 @@
 #include "core/anim/dopesheet.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/attdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"

@@ -7,7 +7,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 #include "core/model/graflist.h"
-#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/scene_hooks.h"
 
 static bool isOneOf(int type, int first)
 {

@@ -65,6 +65,8 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
                           changed |= setValueAt(fcv, time, vn_axis(place, target->component));
                       return false;
                   });
+    if (changed && attribute == VN_ATTR_MODEL_TRANSLATION)
+        vn_notePositionKeyed(model);
     return changed;
 }
 

@@ -6,6 +6,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
+#include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/construction/curve_users.h"
 #include "core/database/elemdict.h"
@@ -55,6 +56,13 @@ VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
         return model->trans;
     const VN_InvKin *chain = model->invKin;
     return chain && chain->goalState == VN_IKGOAL_SET ? chain->goal : model->gtrs;
+}
+
+void vn_notePositionKeyed(__VN_Model *model)
+{
+    vn_restNoteKeyed(model);
+    if (vn_movesByGoal(model) && model->invKin && model->invKin->goalState == VN_IKGOAL_SOLVED)
+        model->invKin->goal = model->gtrs;
 }
 
 // --- reasons to refuse a key
@@ -140,6 +148,8 @@ static void keyChannel(__VN_Model *model, int fcvType, float value)
 {
     fcurve *fcv = VN_fcurveCheckAdd(vn_elementOf(model), fcvType);
     vn_keyCurve(fcv, value, VN_frameCurrent);
+    if (fcvType >= VN_FCV_MODEL_TRANSLATION_X && fcvType <= VN_FCV_MODEL_TRANSLATION_Z)
+        vn_notePositionKeyed(model);
     keepShear(model, fcv);
 }
 

@@ -117,8 +117,10 @@ static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *
             return own;
         bend = point - own;
     }
-    if (item.model)
+    if (item.model) {
+        vn_notePositionKeyed(item.model);
         return vn_modelPlaceOnPath(item.model, path) - bend;
+    }
 
     float intoPath[4][4];
     vn_intoPlacement(path->gmat, intoPath);

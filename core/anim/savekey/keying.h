@@ -30,6 +30,10 @@ void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attri
 void vn_keyPlacement(__VN_Model *model, int attribute);
 VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // the present value for such keys
 
+// To be called when the model's present position is keyed. The goal of an effector may have been out of reach, and limits
+// may have moved a model: without this call, these former values would seem to be a pose without a key
+void vn_notePositionKeyed(__VN_Model *model);
+
 float vn_keyOfVisibility(const __VN_GrafNode *node); // 1: shown, 0: hidden or null
 
 // ---- The position of an item: on a path, or by curves of its translation. `record` is what a node of that type shows

@@ -6,6 +6,7 @@
 
 #include "core/anim/updlist/relation_traits.h"
 #include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict/elemhierarchy.h"
 
 vn_PlaneHeads::vn_PlaneHeads(VN_ElemDict *scene) : dict(scene)
 {

@@ -34,7 +34,7 @@
 #include "core/model/graflist.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

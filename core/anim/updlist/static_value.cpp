@@ -4,6 +4,7 @@
 
 #include "core/anim/access_info.h"
 #include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/custom_value.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
@@ -11,7 +12,7 @@
 #include "core/database/attdict.h"
 #include "core/database/relation_types.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/scene_hooks.h"
 
 // --- the curve of a parameter
 

@@ -29,7 +29,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
 #include "core/model/current_scene.h"
-#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/long_work.h"
 
 // --- what acts

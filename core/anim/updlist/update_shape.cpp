@@ -18,7 +18,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/vector_operators.h"

@@ -27,7 +27,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/process.h"
 
 static constexpr int WITH_SENTINEL = 4; // in VN_viewerUpdOpt

@@ -15,6 +15,7 @@
 #include "core/database/dbdir/new_folder.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/system/latin.h"
 #include "core/system/temporary.h"
 

@@ -12,9 +12,12 @@
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/system/check.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/model/graflist.h"
 #include "core/system/text.h"

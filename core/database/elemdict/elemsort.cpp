@@ -12,7 +12,10 @@
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elemdict/growing_array.h"
+#include "core/database/list_settings.h"
 #include "core/database/listnode.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

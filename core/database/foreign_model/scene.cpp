@@ -9,11 +9,13 @@
 #include <vector>
 
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_writer.h"
 #include "core/database/foreign_model/world_place.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/model_internals.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"

@@ -6,6 +6,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/cluster.h"

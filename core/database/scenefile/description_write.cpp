@@ -21,6 +21,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/known_files.h"
+#include "core/database/list_settings.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"

@@ -20,6 +20,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"

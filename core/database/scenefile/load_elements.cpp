@@ -22,6 +22,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/database/scenefile/stand_ins.h"
 #include "core/database/settings.h"
 #include "core/database/setupfile.h"

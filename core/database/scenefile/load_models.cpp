@@ -18,6 +18,7 @@
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"

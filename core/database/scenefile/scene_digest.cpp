@@ -20,6 +20,7 @@
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_record.h"
 #include "core/database/hieranim.h"

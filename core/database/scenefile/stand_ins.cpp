@@ -9,6 +9,7 @@
 #include "core/construction/surface_of_curves.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/saved_state.h"

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/construction/solid_parts.h"
 #include "core/construction/surface_of_curves.h"
@@ -22,7 +23,6 @@
 #include "core/matter/light.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 
 // Models that are computed from other models until the user changes them (core/construction/live_surface.h).

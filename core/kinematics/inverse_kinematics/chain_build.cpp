@@ -7,6 +7,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"

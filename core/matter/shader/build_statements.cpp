@@ -6,11 +6,11 @@
 #include <algorithm>
 #include <set>
 
+#include "core/dialog/value_dialog.h"
 #include "core/matter/scene_text.h"
 #include "core/matter/shader.h"
 #include "core/matter/shader/shader_files.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/text.h"
 
 // ---- Files

@@ -7,10 +7,9 @@
 #include <utility>
 
 #include "core/database/dbdir.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
 #include "core/matter/shader/shader_files.h"
-#include "core/opensyst/custom_dialog.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/fileheader.h"
 #include "core/system/line_reader.h"
 #include "core/system/read_file.h"

@@ -8,14 +8,14 @@
 
 #include <algorithm>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/shown_moment.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/scene_text.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/frame_file.h"
 #include "core/system/status.h"

@@ -9,6 +9,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile/load_elements.h"

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/matter/light.h"
@@ -19,7 +20,6 @@
 #include "core/model/history/curve_copy.h"
 #include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/system/caught_files.h"
 #include "core/system/fileheader.h"
 #include "core/system/text.h"

@@ -11,12 +11,14 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/reldict/relation_words.h"
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"

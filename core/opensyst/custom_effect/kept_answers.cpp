@@ -13,6 +13,7 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/vector_operators.h"
 
 namespace

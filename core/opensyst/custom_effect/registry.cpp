@@ -15,7 +15,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-#include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"

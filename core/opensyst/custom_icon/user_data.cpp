@@ -11,13 +11,13 @@
 #include <span>
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/system/alloc.h"

@@ -9,6 +9,7 @@
 
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
+#include "core/database/list_settings.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"

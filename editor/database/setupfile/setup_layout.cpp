@@ -13,6 +13,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/spreadsheet.h"
 #include "core/dialog/menu.h"

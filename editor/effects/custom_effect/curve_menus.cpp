@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/edited_curves.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"

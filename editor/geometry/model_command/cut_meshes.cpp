@@ -18,7 +18,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/long_work.h"
 #include "core/system/question.h"

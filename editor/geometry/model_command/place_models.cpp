@@ -87,11 +87,11 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
         return nullptr;
     }
 
-    const vn_CopiedBranch branch(source, false);
+    const vn_CopiedBranch copied = {source};
     __VN_Model *withAncestors = source;
     __VN_Model *image = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL
-                            ? VN_classicModelSymmetry(&withAncestors, &plane, isBranch)
-                            : VN_modelSymmetry(source, &plane, isBranch);
+                            ? VN_classicModelSymmetry(&withAncestors, &plane, isBranch, copied)
+                            : VN_modelSymmetry(source, &plane, isBranch, copied);
     if (!image)
         return nullptr;
     VN_unselectGrafnode(list, node);
@@ -103,7 +103,8 @@ static __VN_Model *mirror(__VN_GrafNode *node, VN_Plane plane)
         VN_modelDispose(&withAncestors, 0);
     }
     VN_copyInstanceRelation(source, part, 0);
-    VN_modelCopyFromSetup(source, part);
+    vn_CopiedTogether together;
+    VN_modelCopyFromSetup(source, part, copied, together);
     vn_modelMirrorCopied(source, part, &plane);
     VN_modelRename(image, 1, 1);
 

@@ -7,6 +7,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/model_types.h"
@@ -46,8 +47,9 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
 
     leaveSelection();
     const bool toParent = VN_glbDuplic.connectionTo == 2 && !picked.isTree;
-    VN_duplicAndConnectGrafnode(node, nullptr, picked.whole, {}, {}, {}, picked.state, toParent, 0, 0, 0,
-                                picked.isTree, 1, 0);
+    vn_CopiedTogether together;
+    vn_copyModel({.node = node, .model = picked.whole, .state = picked.state, .isSelected = true},
+                 {.link = toParent}, together);
     VN_dynamicChainsUpdate();
     vn_warnOfIncompleteCopies(VN_findGlData(vn_currentGrafList(), picked.whole, VN_GRAF_MODEL), picked.state);
     return true;

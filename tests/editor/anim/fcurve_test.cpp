@@ -7,11 +7,11 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/model/graflist/gprops.h"
-#include "core/opensyst/custom_dialog.h"
 #include "editor/dopesheet/keys.h"
 #include "tests/anim/curve_fixture.h"
 #include "tests/editor/dialog_user.h"

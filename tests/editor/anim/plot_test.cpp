@@ -5,6 +5,7 @@
 
 #include "core/anim/expression.h"
 #include "core/anim/plot.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"

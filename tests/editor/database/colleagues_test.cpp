@@ -16,6 +16,7 @@
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/saved_state.h"
 #include "core/database/scene_files.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/matter/own_picture.h"
 #include "core/matter/render/rencontrol.h"
 #include "core/model/history.h"

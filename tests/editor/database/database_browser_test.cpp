@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/database/list_settings.h"
 #include "core/database/scenefile.h"
 #include "core/database/spreadsheet.h"
 #include "core/database/spreadsheet/query.h"

@@ -5,6 +5,7 @@
 
 #include "core/anim/path.h"
 #include "core/anim/updlist.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/relation.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"

@@ -11,6 +11,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/scene_files.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
 #include "core/geometry/primitive.h"

@@ -1,5 +1,6 @@
 #include <functional>
 
+#include "core/database/elemdict/elemname.h"
 #include "core/database/scenefile.h"
 #include "core/model/graflist.h"
 #include "dialogs/database_browser.h"

@@ -15,6 +15,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"

@@ -7,6 +7,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/resting.h"
 #include "core/database/playctrl.h"
@@ -278,6 +279,39 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
             EXPECT_LE(std::hypot(dog->gtrs.x - owner->gtrs.x, dog->gtrs.z), 5.0001f) << time << jumps;
         }
         EXPECT_TRUE(near({0, 0, 4}, vn_placeBeforePlane(dict, dog)));
+    }
+}
+
+// Each step of the mouse must start from the keys, even if they lead beyond the leash. A place without a key stays.
+TEST_F(Constraints, KeyedDogsFollowAnOwnerThatIsDragged)
+{
+    __VN_Model *owner = show("owner"), *dog = show("dog"), *puppy = show("puppy");
+    animate(dog, VN_FCV_MODEL_TRANSLATION_X, 240);
+    for (__VN_Model *each : {dog, puppy}) {
+        place(each, {10, 0, 0});
+        constrain(each, VN_REL_POSITION_LIMIT, owner);
+        auto *leash = dataOf<VN_RelPosLimData>(each, VN_REL_POSITION_LIMIT);
+        *leash = {};
+        leash->limitRadius = 5;
+    }
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_keyPlacement(puppy, VN_ATTR_MODEL_TRANSLATION); // where the leash holds it
+    const auto drag = [&](__VN_Model *model, float x) {
+        VN_graflistUnselectAll(list);
+        VN_graflistSelectData(list, model, VN_SELECT_BRANCH);
+        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+        place(model, {x, 0, 0});
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+    };
+    for (const float x : {1.0f, 3.0f}) {
+        drag(owner, x);
+        EXPECT_NEAR(x + 5, dog->gtrs.x, 1e-4f);
+        EXPECT_NEAR(5, puppy->gtrs.x, 1e-4f);
+    }
+    drag(dog, 4);
+    for (const float x : {1.0f, 2.0f}) {
+        drag(owner, x);
+        EXPECT_NEAR(4, dog->gtrs.x, 1e-4f);
     }
 }
 

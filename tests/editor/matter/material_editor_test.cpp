@@ -231,7 +231,13 @@ static int redOf(uint32_t pixel)
     return int(pixel & 0xff);
 }
 
-TEST(MaterialBall, ShowsTheMaterialBeforeTheWall)
+// The wall behind the ball has the colours of dialogs, which are read with the main window.
+class MaterialBall : public testing::Test
+{
+    PresentUser user;
+};
+
+TEST_F(MaterialBall, ShowsTheMaterialBeforeTheWall)
 {
     __VN_Material material = VN_defaultMaterial;
     material.shadingModel = VN_SHADING_CONSTANT;
@@ -258,7 +264,7 @@ TEST(MaterialBall, ShowsTheMaterialBeforeTheWall)
 }
 
 // The mirrored surroundings must not have finer details than the picture.
-TEST(MaterialBall, IsAsSmoothWhenItMirrors)
+TEST_F(MaterialBall, IsAsSmoothWhenItMirrors)
 {
     __VN_Material material = VN_defaultMaterial;
     const auto jumps = [&](float mirror) {
@@ -274,7 +280,7 @@ TEST(MaterialBall, IsAsSmoothWhenItMirrors)
     EXPECT_NEAR(jumps(1), dull, 0.2f * float(dull));
 }
 
-TEST(MaterialBall, WearsTextures)
+TEST_F(MaterialBall, WearsTextures)
 {
     __VN_Material material = VN_defaultMaterial;
     material.shadingModel = VN_SHADING_CONSTANT;

@@ -10,11 +10,13 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/database/dbdir.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"

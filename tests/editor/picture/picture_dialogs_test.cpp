@@ -70,6 +70,7 @@ TEST_F(PictureDialogs, WriteChangedCopies)
                      {QUARTER_TURN},
                      {MIRROR},
                      {APPLY},
+                     {MIRROR}, // the dialog keeps its choices, also for other tests
                      {EXIT}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("ad|be|cf", rows("turned"));
@@ -88,6 +89,7 @@ TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
                      {FILES, below},
                      user.typed(NEW_NAME, "made"),
                      {FIRST_TURN},
+                     {MIRROR},
                      {APPLY},
                      {EXIT}}};
     vn_pictureEffectDialog();

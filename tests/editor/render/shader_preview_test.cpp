@@ -7,9 +7,9 @@
 #include <thread>
 
 #include "core/database/dbdir.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
 #include "editor/render/shader_preview/preview_scene.h"
 #include "platform/gl/gl_test.h"
 #include "tests/built.h"

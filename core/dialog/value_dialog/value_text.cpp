@@ -9,11 +9,10 @@
 #include <string_view>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/settings.h"
-#include "core/opensyst/custom_dialog.h"
-#include "core/opensyst/custom_dialog/curves_in_text.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/dialog/value_dialog.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/line_reader.h"
