@@ -42,5 +42,5 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type);
 // Returns this curve
 fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link);
 
-// Whether the item has curves of its translation
+// Whether curves of its translation place the item now
 bool vn_isKeyedByTranslation(void *record, VN_GrafType type);
