@@ -28,6 +28,7 @@ void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attri
 
 // attribute: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION
 void vn_keyPlacement(__VN_Model *model, int attribute);
+void vn_keyPosition(__VN_Model *model); // by curves of its translation if they place it, else on its path
 VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // the present value for such keys
 
 float vn_keyOfVisibility(const __VN_GrafNode *node); // 1: shown, 0: hidden or null
