@@ -996,6 +996,19 @@ TEST_F(Simulation, AChainThatIsPushedStops)
     EXPECT_TRUE(near(place, root->lastJnt->gtrs));
 }
 
+TEST_F(Simulation, ABoneIsStoppedByWhicheverPartMeetsABall)
+{
+    __VN_Model *root = chain({0, 40, 0}, 1, 20, 0, 1), *bone = root->son;
+    for (const VN_Vector &place : {VN_Vector{6, 0, 0}, VN_Vector{18, -6, 0}})
+        cube("part", {4, 4, 4}, place, bone)->phyProps = VN_dynamatterAllocate();
+    VN_dynachnGeometryUpdate(root);
+    stopBy(bone, solid("ball", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 24), {18, 28.5f, 0}),
+           VN_OBSTACLE_SPHERE);
+    simulate(60);
+    at(60);
+    EXPECT_NEAR(-0.5f / 18, bone->vrot.z, 0.02f) << "half a unit below, under the second part";
+}
+
 TEST_F(Simulation, ChainsThatHangInEachOtherAreNotThrownApart)
 {
     const float down = float(-M_PI / 2);
