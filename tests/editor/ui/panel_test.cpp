@@ -29,6 +29,7 @@
 #include "dialogs/last_frame.h"
 #include "dialogs/play_control.h"
 #include "dialogs/transform_value.h"
+#include "draw/planes.h"
 #include "editor/anim/playback.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
@@ -344,6 +345,21 @@ TEST_F(Panel, IsDrawnWithoutClearingTheViews)
     EXPECT_EQ(before.at(600, 500), after.at(600, 500));
     EXPECT_NE(before.at(600, 60), after.at(600, 60));
     EXPECT_NE(before.at(1200, 1000), after.at(1200, 1000));
+}
+
+// Curves are drawn after a picture behind the view, which may be light or dark.
+TEST_F(Panel, LinesOverPicturesAreSeenOnLightAndDark)
+{
+    VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+    gl::drawmode(VN_overplane);
+    for (const int planes : {1, 2, 3}) { // selected, not selected, both
+        short red, green, blue;
+        gl::getmcolor(planes, &red, &green, &blue);
+        const double light = (0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255;
+        EXPECT_GT(light, 0.2) << planes;
+        EXPECT_LT(light, 0.6) << planes;
+    }
+    gl::drawmode(gl::NORMALDRAW);
 }
 
 // ---- Presses ----
