@@ -128,6 +128,7 @@ void vn_restTakeBack(VN_UpdList *list, float time)
             rest.own = model->trans;
         else
             model->trans = rest.own;
+        rest.driven = model->trans;
     }
 }
 
@@ -159,13 +160,18 @@ static bool isMovedOffItsKeys(__VN_Model *model)
 void vn_restNote(const VN_UpdNode &node)
 {
     const bool isFormula = node.relation == VN_REL_EXPRESSION_LINK;
-    if (!isFormula && !isHolder(node.relation))
+    const bool isCurve = node.relation == VN_ATTR_MODEL_TRANSLATION || node.relation == VN_REL_MODEL_PATH;
+    if (!isFormula && !isCurve && !isHolder(node.relation))
         return;
     auto &rests = vn_savedState(vn_currentDict()).rests;
     __VN_Model *model = vn_modelOf(&node);
     const auto rest = rests.find(model);
     if (rest == rests.end() || !rest->second.isLaid)
         return;
+    if (isCurve) {
+        rest->second.driven = model->trans;
+        return;
+    }
     rest->second.shown = model->trans;
     if (isFormula)
         return;
@@ -184,6 +190,22 @@ bool vn_restIsLeft(const VN_UpdNode &node)
     const __VN_Model *model = vn_modelOf(&node);
     const auto rest = isHolder(node.relation) ? rests.find(model) : rests.end();
     return rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second);
+}
+
+VN_Vector vn_placeInCurves(const __VN_Model *model)
+{
+    const vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
+    const auto rest = rests.find(model);
+    return rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second)
+               ? rest->second.driven
+               : model->trans;
+}
+
+void vn_restNoteKeyed(const __VN_Model *model)
+{
+    vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
+    if (const auto rest = rests.find(model); rest != rests.end())
+        rest->second.driven = model->trans;
 }
 
 VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model)
@@ -216,7 +238,7 @@ void vn_restNoteMoved(VN_ElemDict *dict)
         const __VN_Model *model = vn_modelOf(elem);
         if (const auto rest = rests.find(model);
             rest != rests.end() && !isWhereLeft(model->trans, rest->second)) {
-            rest->second.own = rest->second.left = rest->second.shown = model->trans;
+            rest->second.own = rest->second.left = rest->second.driven = rest->second.shown = model->trans;
             rest->second.isMoved = true;
         }
     }

@@ -7,6 +7,7 @@
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/expression.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
@@ -15,13 +16,6 @@
 #include "core/model/history/curves_of_element.h"
 
 using namespace history;
-
-// The joint or effector of an element, whose translation curves set its goal. Null: another kind of object
-static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
-{
-    const __VN_Model *model = vn_modelOf(owner, chapter);
-    return model && vn_movesByGoal(model) ? model : nullptr;
-}
 
 // The curve's value at the current frame
 static float keyedValue(const fcurve *curve)
@@ -57,11 +51,17 @@ struct ShownValue {
 };
 } // namespace
 
+// As translation curves have it: for joints and effectors it is their goal
+static VN_Vector placeInCurves(const __VN_Model *model)
+{
+    return vn_movesByGoal(model) ? vn_goalOf(model) : vn_placeInCurves(model);
+}
+
 // None: the user can't set this value
 static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, int relation,
                                           const fcurve *curve)
 {
-    const __VN_Model *part = movedByGoal(owner, chapter);
+    const __VN_Model *model = vn_modelOf(owner, chapter);
     const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
     const bool isOfScene = chapter == chapters::scenes;
     const void *record = target && target->field.type == vn_FieldType::Float
@@ -70,13 +70,11 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
                              : nullptr;
     if (!record)
         return {};
-    if (part && relation == VN_ATTR_MODEL_TRANSLATION) {
-        VN_Vector goal = vn_goalOf(part);
-        const float place = vn_axis(goal, target->component);
-        return ShownValue{target, place, place};
+    if (model && relation == VN_ATTR_MODEL_TRANSLATION) {
+        VN_Vector place = placeInCurves(model);
+        const float value = vn_axis(place, target->component);
+        return ShownValue{target, value, value};
     }
-    if (part && !vn_isChainJoint(part))
-        return {};
     return ShownValue{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
 }
 
@@ -113,9 +111,14 @@ static void eachOnPath(const Visit &visit)
     }
 }
 
+static VN_Vector placeOf(const VN_PathItem &item)
+{
+    return item.model ? placeInCurves(item.model) : *item.position;
+}
+
 static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 {
-    VN_Vector place = vn_placeOf(item);
+    VN_Vector place = placeOf(item);
     return {item.record, item.kind->firstAxis + axis, vn_axis(place, axis)};
 }
 
@@ -125,7 +128,7 @@ static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *ti
 {
     const auto isAt = [&](float percentage) {
         VN_Vector place;
-        return !vn_placeOnPath(item, percentage, &place) || vn_isSamePlace(place, vn_placeOf(item));
+        return !vn_placeOnPath(item, percentage, &place) || vn_isSamePlace(place, placeOf(item));
     };
     if (!timing->held && isAt(timing->lastValue))
         return {};
@@ -156,7 +159,7 @@ HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
         const std::optional<float> keyed = leftByHand(item, timing);
         if (keyed &&
             !(isFormer(shownAxis(item, 0)) && isFormer(shownAxis(item, 1)) && isFormer(shownAxis(item, 2))))
-            places.push_back({{item.chapter, item.index, item.record}, node.type, vn_placeOf(item), *keyed});
+            places.push_back({{item.chapter, item.index, item.record}, node.type, placeOf(item), *keyed});
     });
     eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
                   const ShownValue &shown) {
@@ -220,7 +223,7 @@ bool HandValues::Override::releaseMoved()
         return isMoved;
     });
     for (const auto &[timing, held] : places)
-        if (timing->heldPlace && !vn_isSamePlace(vn_placeOf(held.item), held.place)) {
+        if (timing->heldPlace && !vn_isSamePlace(placeOf(held.item), held.place)) {
             timing->heldPlace = nullptr;
             ++moved;
         }

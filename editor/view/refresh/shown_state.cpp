@@ -191,6 +191,10 @@ static void addFurther(Sum &sum, const __VN_Model *model)
     if (model->type == VN_MODELTYPE_NURBS_CURVE) {
         const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
         sum.add(curve->highlighted, curve->pickParam);
+        if (const VN_NurbsSegments *segments = curve->auxRef) {
+            sum.addBytes(segments->starts, size_t(segments->count) * sizeof *segments->starts);
+            sum.addBytes(segments->ends, size_t(segments->count) * sizeof *segments->ends);
+        }
     } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
         const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
         sum.add(surface->highlighted, surface->showPickedRow, surface->pickU, surface->pickV,

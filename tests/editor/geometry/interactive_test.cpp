@@ -21,6 +21,7 @@
 #include "core/model/model_types.h"
 #include "core/system/manipulation.h"
 #include "core/system/status.h"
+#include "core/system/status_log.h"
 #include "core/system/vector_operators.h"
 #include "dialogs/alignment.h"
 #include "dialogs/animated_boolean_settings.h"
@@ -855,6 +856,32 @@ TEST_F(TrimCommands, ALiveTrimTakesThePlaceOfItsSource)
     EXPECT_EQ(holes(follower), 3);
 }
 
+TEST_F(TrimCommands, ALiveTrimIsShownWhateverWasHiddenAndTellsWhenTheCurveMisses)
+{
+    using enum dialogs::trim_nurbs_surface::Item;
+    VN_glbManip.modellingRelation = 1;
+    trimBy(addWindow(2, 2), {{ALONG_Y}, {OK}});
+    ownNew();
+    __VN_Model *follower = models.back();
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    for (const float x : {-2, 50}) {
+        nodeOf(follower)->display = VN_SHOW_HIDDEN;
+        nodeOf(sheet)->display = VN_SHOW_VISIBLE;
+        VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
+        const size_t logged = vn_statusOfRun().size();
+        trimBy(addWindow(x, -2), {{OK}});
+        const std::string told = vn_statusOfRun().substr(logged);
+        EXPECT_EQ(x < 0, told.find("shows it trimmed") != told.npos) << told;
+        EXPECT_EQ(nodeOf(sheet)->display, VN_SHOW_HIDDEN);
+        EXPECT_EQ(nodeOf(follower)->display, VN_SHOW_VISIBLE);
+        EXPECT_TRUE(nodeOf(follower)->selected);
+        EXPECT_EQ(holes(follower), 2);
+    }
+    VN_statusDeleteFile();
+    vn_statusCloseFile();
+}
+
 TEST_F(TrimCommands, ALiveTrimLiesWhereItsSourceIsSeenInABentGroup)
 {
     using enum dialogs::trim_nurbs_surface::Item;
@@ -961,12 +988,18 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
     ASSERT_EQ(holes(follower), 3);
 
     float time = 1;
+    const auto place = [&] {
+        const auto *srf = static_cast<VN_NurbsSrf *>(follower->definition);
+        return srf->noTrims > 1 ? srf->trims[srf->noTrims - 1]->curves[0]->points[0].x : time;
+    };
     const auto holesOnceMoved = [&] {
+        const double before = place();
         for (__VN_Model *window : windows) {
             const VN_Vector one = {1, 1, 1}, none = {}, place = {0.1f * time, 0, 0};
             VN_modelSetState(window, &one, &none, &place);
         }
         at(time++);
+        EXPECT_NE(before, place()) << "the holes follow their curves";
         return holes(follower);
     };
     for (int cut = 0; cut < 3; ++cut) {

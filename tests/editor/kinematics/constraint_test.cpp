@@ -7,6 +7,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/resting.h"
 #include "core/database/playctrl.h"
@@ -281,6 +282,39 @@ TEST_F(Constraints, ADogOnALeashIsInOnePlaceInEachFrame)
     }
 }
 
+// Each step of the mouse must start from the keys, even if they lead beyond the leash. A place without a key stays.
+TEST_F(Constraints, KeyedDogsFollowAnOwnerThatIsDragged)
+{
+    __VN_Model *owner = show("owner"), *dog = show("dog"), *puppy = show("puppy");
+    animate(dog, VN_FCV_MODEL_TRANSLATION_X, 240);
+    for (__VN_Model *each : {dog, puppy}) {
+        place(each, {10, 0, 0});
+        constrain(each, VN_REL_POSITION_LIMIT, owner);
+        auto *leash = dataOf<VN_RelPosLimData>(each, VN_REL_POSITION_LIMIT);
+        *leash = {};
+        leash->limitRadius = 5;
+    }
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_keyPlacement(puppy, VN_ATTR_MODEL_TRANSLATION); // where the leash holds it
+    const auto drag = [&](__VN_Model *model, float x) {
+        VN_graflistUnselectAll(list);
+        VN_graflistSelectData(list, model, VN_SELECT_BRANCH);
+        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+        place(model, {x, 0, 0});
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+    };
+    for (const float x : {1.0f, 3.0f}) {
+        drag(owner, x);
+        EXPECT_NEAR(x + 5, dog->gtrs.x, 1e-4f);
+        EXPECT_NEAR(5, puppy->gtrs.x, 1e-4f);
+    }
+    drag(dog, 4);
+    for (const float x : {1.0f, 2.0f}) {
+        drag(owner, x);
+        EXPECT_NEAR(4, dog->gtrs.x, 1e-4f);
+    }
+}
+
 // A hand with a limit must not be placed as other models with limits are.
 TEST_F(Constraints, AHandWithALimitKeepsItsGoalInASave)
 {
@@ -445,22 +479,27 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
                                          {0.03f, 0.15f, 5}, {5, 0.15f, 5}};
     __VN_Model *street = showMesh("street", kerb, {{0, 5, 6, 1}, {1, 6, 7, 2}, {2, 7, 8, 3}, {3, 8, 9, 4}});
     __VN_Model *stage = showMesh("stage", kerb, {{1, 6, 7, 2}, {2, 7, 8, 3}, {3, 8, 9, 4}});
+    __VN_Model *fold =
+        showMesh("fold", {{-12, 2, -1}, {-10, 0, -1}, {0, 10, -1}, {-12, 2, 1}, {-10, 0, 1}, {0, 10, 1}},
+                 {{0, 3, 4, 1}, {1, 4, 5, 2}});
     __VN_Model *board = showBox("board", {4, 0.1f, 4}), *cat = show("cat");
     const struct {
         const char *what;
         __VN_Model *surface;
         VN_Vector place, normal;
-    } cases[] = {{"above the ridge", hill, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
-                 {"far above the ridge", hill, {3, 31, 0}, {0.0995037f, 0.995037f, 0}},
-                 {"above the ridge of a hill on a meadow", meadow, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
-                 {"just above that ridge", meadow, {0, 1.2f, 0}, {0, 1, 0}},
-                 {"above the meadow beside the hill", meadow, {-6, 3, 0}, {0, 1, 0}},
-                 {"above a hill beside a mountain", valley, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
-                 {"above a ball with eight sides", ball, {0.382683f, 0.92388f, 0}, {0.382683f, 0.92388f, 0}},
-                 {"behind the end of the ridge", hill, {0, 3, 8}, {}},
-                 {"above a street, beside its bevelled kerb", street, {-0.2f, 0.5f, 0}, {0, 1, 0}},
-                 {"beside a stage with a bevel", stage, {-1, 0.5f, 0}, {}},
-                 {"beside a board", board, {6, 1, 0}, {}}};
+    } cases[] = {
+        {"above the ridge", hill, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
+        {"far above the ridge", hill, {3, 31, 0}, {0.0995037f, 0.995037f, 0}},
+        {"above the ridge of a hill on a meadow", meadow, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
+        {"just above that ridge", meadow, {0, 1.2f, 0}, {0, 1, 0}},
+        {"above the meadow beside the hill", meadow, {-6, 3, 0}, {0, 1, 0}},
+        {"above a hill beside a mountain", valley, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
+        {"above a ball with eight sides", ball, {0.382683f, 0.92388f, 0}, {0.382683f, 0.92388f, 0}},
+        {"in a fold, by the side with the nearer corners", fold, {-10, 1, 0}, {0.707107f, 0.707107f, 0}},
+        {"behind the end of the ridge", hill, {0, 3, 8}, {}},
+        {"above a street, beside its bevelled kerb", street, {-0.2f, 0.5f, 0}, {0, 1, 0}},
+        {"beside a stage with a bevel", stage, {-1, 0.5f, 0}, {}},
+        {"beside a board", board, {6, 1, 0}, {}}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
         place(cat, c.place);

@@ -16,6 +16,7 @@
 #include "core/dialog/dialog.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
+#include "core/geometry/nurbs.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -170,6 +171,11 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     __VN_Grafport &schematic = VN_template.views[2], &curves = VN_template.views[1];
     schematic.camera->viewType = VN_VIEW_SCHEMATIC;
     curves.camera->viewType = VN_VIEW_FCURVES;
+    __VN_NurbsCrv *outline = VN_nurbsCrvAllocate();
+    models.push_back(VN_modelGetNode(outline, VN_MODELTYPE_NURBS_CURVE, "outline"));
+    VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
+    VN_DblPnt start = {}, end = {1, 0, 0};
+    VN_NurbsSegments way = {1, &start, &end};
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr),
            *other = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr); // not in the curve editor
     __VN_LclMap texture = VN_defaultMap;
@@ -204,6 +210,9 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         {"given a key at another frame", [&] { VN_fcurveAddKey(other, VN_fkeyFrameCreate(7, 0, 0, 0, 1)); }},
         {"given a curve with another name", [&] { curve->name[0] = 'x'; }},
         {"given a texture at another place", [&] { texture.trans.x += 0.25f; }},
+        {"given the line of a projection", [&] { outline->auxRef = &way; }},
+        {"projected another way", [&] { end.y = 1; }},
+        {"projected", [&] { outline->auxRef = nullptr; }},
     };
     for (const auto &[what, change] : changes) {
         vn_refreshChanged();
