@@ -124,9 +124,15 @@ void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props)
     project(camera, props, false, 0, 0);
 }
 
+int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props)
+{
+    return VN_sceneDrawAntialias(dict, camera, props, nullptr);
+}
+
 // Each pass moves the scene by another part of a pixel. These offsets stand on a lattice: one in each of n columns and
 // one in each of n rows, `step` rows apart, as evenly as n points cover a pixel.
-int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props)
+int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props,
+                          const vn_ModelNodes *onlyModels)
 {
     static const struct {
         int passes, step;
@@ -150,7 +156,7 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
         for (int eye = stereo ? 1 : 0; eye <= (stereo ? 2 : 0) && answer != VN_DRAW_STOPPED; ++eye) {
             props->stereo = eye;
             vn_cameraProject(camera, props, dx, dy);
-            answer = VN_sceneDraw(dict, 0, props);
+            answer = VN_sceneDraw(dict, 0, props, onlyModels);
         }
         VN_popViewport();
         if (answer == VN_DRAW_STOPPED)

@@ -111,7 +111,7 @@ static bool saveNodeOrBranch(__VN_GrafNode *node, int entry)
         vn_keyPlacement(model, VN_ATTR_MODEL_ROTATION);
         break;
     case 3:
-        saveKey(*node, VN_FCV_MODEL_PATH, false);
+        vn_keyPosition(model);
         break;
     default:
         saveKey(*node, VN_FCV_NODE_VISIBLE, false);

@@ -356,6 +356,8 @@ TEST_F(AnimatedBoolean, OfOlderScenesKeepsTheCoordinatesOfItsOperands)
         int others = 0;
         eachCorner(sum, [&](const VN_Node &corner) { others += std::abs(corner.u - 0.25f) > 1e-5f; });
         EXPECT_EQ(others > 0, carries == 1);
+        for (const __VN_Model *operand : {first, second})
+            eachCorner(operand, [](const VN_Node &corner) { EXPECT_EQ(corner.u, 0.25f); });
     }
     first->txt = nullptr;
 }

@@ -119,6 +119,7 @@ const std::vector<std::string> letters = {
     glyphOf({square(0, 0, 1280), reversed(square(128, 128, 1024)), // F: a ring in a frame
              square(256, 256, 768), reversed(square(384, 384, 512))}),
     composite + part(7, 0, 0, true) + part(7, 0, 0, false), // G: itself twice, an endless recursion
+    composite + part(3, 0, 640, false),                     // H: C, raised
 };
 
 struct ModelFree {
@@ -224,6 +225,8 @@ TEST(Font, LettersStandSideBySide)
     VN_Vector lowest;
     const Text accented = textOf(fontOf(letters), "C");
     EXPECT_NEAR(10 + 4, sizeOf(accented.get()).y, 1e-3f);
+    const Text raised = textOf(fontOf(letters), "H");
+    EXPECT_NEAR(10 + 10 + 4, sizeOf(raised.get()).y, 1e-3f);
     const Text mirrored = textOf(fontOf(letters), "E");
     EXPECT_NEAR(2, sizeOf(mirrored.get(), &lowest).x, 1e-3f);
     EXPECT_NEAR(0, lowest.x, 1e-3f);

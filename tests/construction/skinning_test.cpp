@@ -213,6 +213,10 @@ TEST_F(Skinning, NurbsSurfacesPassThroughTheirSections)
                         lift(sections[2], 1);
                         const __VN_Model *surface = skin(sections, nurbs(across, close, uniformity));
                         ASSERT_TRUE(surface);
+                        if (across == CUBIC && count == 6) {
+                            EXPECT_EQ(uniformity, static_cast<VN_NurbsSrf *>(surface->definition)->uniformity)
+                                << "by which later edits space the knots";
+                        }
                         for (__VN_Model *each : sections)
                             EXPECT_LT(apartFromSkin(each, surface), 1e-4f)
                                 << uniformity << " " << across << " " << count << " " << close << " "

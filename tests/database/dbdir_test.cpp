@@ -8,6 +8,7 @@
 
 #include "core/database/dbdir/file_versions.h"
 #include "core/system/process.h"
+#include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "tests/database/database_folder.h"
 
@@ -154,6 +155,13 @@ TEST_F(DatabaseList, LoadsTheFirstValidDatabaseOnRequest)
     VN_databaseDirectoryLoad(&VN_dbdir, path("rsrc").c_str(), 0);
     EXPECT_EQ("bad /nowhere?; good " + path("good") + "; ", entries());
     EXPECT_EQ(VN_dbdir.dbs[1], VN_dbSetCurrentDatabase(&VN_dbdir));
+
+    // Without VN_DBDIR, the list in the working directory counts.
+    forgetDatabases();
+    unsetenv("VN_DBDIR");
+    const TemporaryValue here(VN_cwd, const_cast<char *>(folder.c_str()));
+    VN_databaseDirectoryLoad(&VN_dbdir, path("rsrc").c_str(), 0);
+    EXPECT_EQ("bad /nowhere?; good " + path("good") + "; ", entries());
 }
 
 class DatabaseChapters : public DatabaseFolder

@@ -509,6 +509,13 @@ TEST_F(ForeignModels, JoinLinesAndCloseCurves)
     ASSERT_TRUE(read(corners + "cdc 1 2 3 4 5 6 1 2 3\n"));
     EXPECT_EQ(6, spline(model)->nbKey);
     EXPECT_EQ(1, spline(model)->closed);
+
+    testing::internal::CaptureStderr();
+    ASSERT_TRUE(read(corners + "l 1 2 3\ncurv 0 1 1 2 3\ncurv 0 1 3 4 5\n"));
+    const std::string told = testing::internal::GetCapturedStderr(),
+                      why = "NURBS curves and surfaces are left out";
+    EXPECT_NE(told.npos, told.find(why)) << told;
+    EXPECT_EQ(told.find(why), told.rfind(why)) << "once";
 }
 
 TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)

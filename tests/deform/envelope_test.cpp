@@ -10,6 +10,7 @@
 
 #include "core/database/settings.h"
 #include "core/deform/envelope/bind.h"
+#include "core/deform/envelope/pose.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
@@ -258,7 +259,7 @@ TEST_F(Skin, EditedPointsStayWhereTheUserPutsThem)
     const VN_Vector wanted[2] = {{1, 0.3f, 0.1f}, {1.2f, 0.6f, 0}}, kept = point(2);
     for (int i = 0; i < 2; ++i) {
         mesh->vertices[i].position = wanted[i];
-        mesh->vertices[i].flags |= VN_VERTEX_MOVED;
+        vn_envelopMarkMoved(skin, i);
     }
     VN_envelopUpdateInitDef(skin);
     VN_envelopCompUpdate(skin);
@@ -611,6 +612,11 @@ TEST_F(Global, AFurtherChainLeavesWhatHangsOnTheOthersInItsPlace)
     expectNear({0.5f, 0, 0}, eye->trans, "under its joint");
     expectNear(place, eye->gtrs, "in the world");
     EXPECT_EQ(pi / 2, joints[1]->vrot.z) << "the other chain stays bent";
+
+    eye->trans = {0.9f, 0.2f, 0};
+    VN_envelopSkelPosReset(chain, 0);
+    expectNear({0.5f, 0, 0}, eye->trans, "back at rest");
+    EXPECT_EQ(0, joints[1]->vrot.z);
 }
 
 TEST_F(Global, RigidModelsFollowAsAWhole)
@@ -623,6 +629,12 @@ TEST_F(Global, RigidModelsFollowAsAWhole)
     VN_envelopCompUpdate(parts[1]);
     expectNear({1, 0.5f, 0}, parts[1]->trans, "bent");
     EXPECT_NEAR(pi / 2, parts[1]->vrot.z, 1e-5f);
+
+    // With a share of 30 %, it turns and moves by that part only.
+    joints[1]->envInfo->lists->verts->weight = 30;
+    VN_envelopCompUpdate(parts[1]);
+    expectNear({1.5f - 0.3f * 0.5f, 0.3f * 0.5f, 0}, parts[1]->trans, "bent by a share");
+    EXPECT_NEAR(0.3f * pi / 2, parts[1]->vrot.z, 1e-5f);
 }
 
 } // namespace

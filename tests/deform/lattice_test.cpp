@@ -193,6 +193,12 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
          {std::pair{16, 30.0f}, {1, 10.0f}, {6, 15.0f}, {21, 40.0f}, {99, 40.0f}})
         EXPECT_NEAR(height, heightAt(frame), 1e-3f) << frame;
 
+    // Another frame rate leaves keys between the frames. A new key at the frame of such a key replaces it.
+    fcv->keys[1].time = 10.6f / VN_frameRate;
+    addKey(11, 20);
+    EXPECT_EQ(3, fcv->nbKeys);
+    EXPECT_NEAR(20, heightAt(11), 1e-3f);
+
     // A copy has the keys, too. Undo exchanges the whole list of lattices.
     __VN_Model *copy = add("copy", VN_MODELTYPE_MESH, octahedron(1, 1));
     const int32_t formerSetting = std::exchange(VN_glbDuplic.latticeAnim, 1);

@@ -266,6 +266,9 @@ TEST_F(Waves, TheIconGoesAlongWithTheModelAndComesBack)
     model->scal = {2, 4, 0};
     VN_modelUpdateSonState(nullptr, model, 1);
     wave_list_struct *wave = addWave(VN_WAVE_CIRCULAR);
+    const auto *arrows = static_cast<const VN_Mesh *>(wave->icon->definition);
+    for (int i = 0; i < arrows->nbVertices; ++i)
+        EXPECT_LE(length(arrows->vertices[i].position), 1.0001f) << i;
     VN_Vector scaling = {1, 2, 3}, rotation = {0.1f, 0.2f, 0.3f}, translation = {10, 28, 30};
     VN_modelSetState(wave->icon, &scaling, &rotation, &translation);
 

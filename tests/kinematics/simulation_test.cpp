@@ -428,13 +428,20 @@ TEST_F(Simulation, PlatesLandWhereverCentresAre)
 // A card has no thickness, and boolean operations miss some flat boxes on wide ground.
 TEST_F(Simulation, ATiltedCardLandsOnATable)
 {
-    __VN_Model *card = body(solid("card", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 6, 4), {0, 5, 0}));
-    card->vrot = {0, 1, 0.45f};
-    VN_modelUpdateSonState(nullptr, card, 0);
-    stopBy(card, cube("table", {500, 4, 500}, {0, -2, 0}), VN_OBSTACLE_BOX);
+    std::vector<__VN_Model *> cards;
+    for (const auto &[contact, kind] :
+         {std::pair(VN_CONTACTKIND_BOX, VN_OBSTACLE_BOX), {VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_GEOMETRY}}) {
+        __VN_Model *card = body(solid("card", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 6, 4), {0, 5, 0}));
+        card->phyProps->contactKind = contact;
+        card->vrot = {0, 1, 0.45f};
+        VN_modelUpdateSonState(nullptr, card, 0);
+        stopBy(card, cube("table", {500, 4, 500}, {0, -2, 0}), kind);
+        cards.push_back(card);
+    }
     simulate(60);
     at(60);
-    EXPECT_NEAR(0, card->gtrs.y, 0.03f);
+    for (const __VN_Model *card : cards)
+        EXPECT_NEAR(0, card->gtrs.y, 0.03f);
 }
 
 // It lies on its belly and its head, so its bounding box isn't parallel to the floor.
@@ -987,6 +994,19 @@ TEST_F(Simulation, AChainThatIsPushedStops)
     EXPECT_NEAR(6, place.z, 1);
     at(60);
     EXPECT_TRUE(near(place, root->lastJnt->gtrs));
+}
+
+TEST_F(Simulation, ABoneIsStoppedByWhicheverPartMeetsABall)
+{
+    __VN_Model *root = chain({0, 40, 0}, 1, 20, 0, 1), *bone = root->son;
+    for (const VN_Vector &place : {VN_Vector{6, 0, 0}, VN_Vector{18, -6, 0}})
+        cube("part", {4, 4, 4}, place, bone)->phyProps = VN_dynamatterAllocate();
+    VN_dynachnGeometryUpdate(root);
+    stopBy(bone, solid("ball", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 24), {18, 28.5f, 0}),
+           VN_OBSTACLE_SPHERE);
+    simulate(60);
+    at(60);
+    EXPECT_NEAR(-0.5f / 18, bone->vrot.z, 0.02f) << "half a unit below, under the second part";
 }
 
 TEST_F(Simulation, ChainsThatHangInEachOtherAreNotThrownApart)

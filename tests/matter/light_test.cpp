@@ -177,6 +177,10 @@ TEST_F(Sun, StandsWhereTheAlmanacSays)
         }
     }
 
+    // On 13 October the sun is 3.2 degrees ahead of the clock. At the equator, that is how far it has gone west.
+    const VN_Vector october = at(solstice + noon + 114 * day, 0, 450);
+    EXPECT_NEAR(-3.2, atan2f(october.x, october.y) * 180 / M_PI, 0.1);
+
     EXPECT_GT(at(solstice + noon - 3 * 3600, 45 * 60, 450).x, 0) << "it rises on the side of +X";
     EXPECT_LT(at(solstice + noon + 3 * 3600, 45 * 60, 450).x, 0);
 }

@@ -1,4 +1,5 @@
 #include "core/matter/texture2d.h"
+#include "core/matter/texture2d_types.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "tests/matter/material_scene.h"
@@ -126,6 +127,27 @@ TEST_F(MaterialTest, FirstMaterialIsGlobalTheRestFollowPolygons)
     EXPECT_EQ(1, VN_materialAssociate(model, local, 1, 0, 4)) << "known already: made current";
     EXPECT_EQ(3, model->nbMtrl);
     EXPECT_EQ(1, model->curMtrl);
+}
+
+TEST_F(MaterialTest, CornersTakeTheProjectionThatIsChosenForThem)
+{
+    __VN_Model *model = addMesh("strip", {0, 0, 0}); // from 0 0 to 2 1
+    __VN_Material *wood = addMaterial("wood");
+    __VN_LclMap *grain = VN_textureAllocate();
+    grain->method = VN_T2D_UV;
+    vn_textureLink(&wood->texture2D, &wood->lastTexture2D, &wood->nbTexture2D, grain);
+    VN_materialAssociate(model, wood, 1, 0, VN_T2D_UV);
+
+    vn_projectUvTexture(model, wood, VN_T2D_XY);
+    const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < 3; ++k) {
+            const VN_Node &corner = mesh->polygons[i].nodes[k];
+            const VN_Vector &place = mesh->vertices[corner.vertex].position;
+            EXPECT_NEAR(place.x / 2, corner.u, 1e-5) << i << " " << k;
+            EXPECT_NEAR(place.y, corner.v, 1e-5) << i << " " << k;
+        }
+    EXPECT_EQ(VN_T2D_UV, grain->method);
 }
 
 TEST_F(MaterialTest, RemovalMovesPolygonIndexes)

@@ -131,6 +131,9 @@ TEST_F(ShaderInstance, OnlyWhatIsSetIsWritten)
     __VN_UDF *bare = VN_udfAllocate();
     VN_udfWrite(bare, path("bare.shd").c_str(), chapterId(VN_CHAP_MATERIAL_SHADERS), 3.7f);
     EXPECT_EQ("_FILETYPE\nORDER 1\n", block("bare.shd"));
+    VN_strSet(&bare->headerText, "_FILETYPE\nORDER 7\n_END");
+    VN_udfWrite(bare, path("bare.shd").c_str(), chapterId(VN_CHAP_MATERIAL_SHADERS), 3.7f);
+    EXPECT_EQ("_FILETYPE\nORDER 7\n", block("bare.shd")) << "prepared by an effect";
     bare->internal = 1;
     EXPECT_EQ(0, VN_udfWrite(bare, path("other.shd").c_str(), chapterId(VN_CHAP_MATERIAL_SHADERS), 3.7f));
     EXPECT_FALSE(exists("other.shd"));

@@ -8,6 +8,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/model/transform.h"
+#include "core/model/transform/edited_points.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "tests/database/current_scene.h"
@@ -146,6 +147,8 @@ TEST_F(Points, AreDividedByTheirWeights)
     const auto *points = static_cast<__VN_NurbsCrv *>(model->data[0])->points;
     VN_elemSetVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &there);
     EXPECT_EQ(points[1].x, 10); // the weight is kept
+    vn_pointsMoved(model->data[0], VN_MODELTYPE_NURBS_CURVE);
+    EXPECT_EQ(points[0].x, 0) << "the others stay";
     vertex = {5, 0, 0, 3, 0};
     VN_edSetCtrlVertex(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &vertex);
     EXPECT_EQ(points[1].w, 3);

@@ -315,6 +315,7 @@ TEST_F(Translation, TheViewFollowsTheSettings)
         const char *line;
     } cases[] = {
         {"as wide as the camera sees", [] {}, "\taspect 1.179245\n"},
+        {"one reflection and two refractions", [] {}, "\ttrace depth 1 2\n"},
         {"part of the picture",
          [&] {
              control.rndsbfrm = 1;

@@ -3,12 +3,14 @@
 #include "core/anim/updlist.h"
 #include "core/construction/extrusion.h"
 #include "core/construction/skinning.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/geometry/spline.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
+#include "core/matter/texture3d.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/light.h"
@@ -291,6 +293,9 @@ TEST_F(Related, MaterialsKeepTheirTexturesInOrder)
     EXPECT_EQ(73, QLN_materialRelationGetT2DLocElements(&other, &textures[0], 5, found)) << "no material";
 
     ASSERT_EQ(0, QLN_texture3DCreate(&other, &solid));
+    __VN_Elem *elem;
+    ASSERT_EQ(0, QLN_elemQLN2VANT(&solid, &elem));
+    EXPECT_TRUE(vn_texture3DOf(elem)->txt3d) << "renders need its pattern";
     ASSERT_EQ(0, QLN_materialRelationCreateT3DLoc(&other, &material, &solid)) << said();
     EXPECT_EQ(4, QLN_materialRelationCreateT3DLoc(&other, &material, &solid));
     EXPECT_EQ(34, QLN_materialRelationDestroyT3DLoc(&other, &second, &solid));

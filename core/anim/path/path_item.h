@@ -50,6 +50,10 @@ void vn_placeAt(const VN_PathItem &item, const VN_Vector &place);
 // Where its path puts the item, by the path's present matrices. False: the path has no curve
 bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *place);
 
+// Whether curves of the translation place a model or icon that has a path: during the time of their keys, and always if
+// it is simulated. "Plot, Translation" makes such curves
+bool vn_leavesPath(const __VN_Model *model, const fcurve *translation, float time);
+
 // Where an item is put instead of on its path; see fcurve::heldPlace
 struct vn_HeldPlace {
     VN_PathItem item;

@@ -30,6 +30,7 @@ static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATI
 
 static bool setValueAt(fcurve *fcv, float time, float value)
 {
+    vn_fcurveSnapKey(fcv, VN_secToFrame(time));
     const VN_Fcvkey *first = std::partition_point(
         fcv->keys, fcv->keys + fcv->nbKeys, [=](const VN_Fcvkey &key) { return key.time <= time - 0.01f; });
 

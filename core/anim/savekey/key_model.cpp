@@ -186,14 +186,19 @@ void vn_keyPlacement(__VN_Model *model, int attribute)
         keyChannel(model, VN_relGetFcvType(attribute) + axis, vn_axis(place, axis));
 }
 
-void VN_savekeyObjectAll(__VN_Model *model)
+void vn_keyPosition(__VN_Model *model)
 {
-    vn_keyPlacement(model, VN_ATTR_MODEL_SCALING);
-    vn_keyPlacement(model, VN_ATTR_MODEL_ROTATION);
     if (vn_isKeyedByTranslation(model, VN_GRAF_MODEL))
         vn_keyPlacement(model, VN_ATTR_MODEL_TRANSLATION);
     else
         VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, 0);
+}
+
+void VN_savekeyObjectAll(__VN_Model *model)
+{
+    vn_keyPlacement(model, VN_ATTR_MODEL_SCALING);
+    vn_keyPlacement(model, VN_ATTR_MODEL_ROTATION);
+    vn_keyPosition(model);
 }
 
 // --- branches
@@ -226,7 +231,7 @@ void vn_savekeyBranchTranslate(__VN_Model *model)
         if (each != model && VN_splineIsPath(each))
             metPath = true;
         else
-            VN_savekeyModel(each, VN_FCV_MODEL_PATH, 0, 0);
+            vn_keyPosition(each);
     }
 
     if (model && model->son)

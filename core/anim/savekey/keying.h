@@ -28,6 +28,7 @@ void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attri
 
 // attribute: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION
 void vn_keyPlacement(__VN_Model *model, int attribute);
+void vn_keyPosition(__VN_Model *model); // by curves of its translation if they place it, else on its path
 VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // the present value for such keys
 
 // To be called when the model's present position is keyed. The goal of an effector may have been out of reach, and limits
@@ -46,5 +47,5 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type);
 // Returns this curve
 fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link);
 
-// Whether the item has curves of its translation
+// Whether curves of its translation place the item now
 bool vn_isKeyedByTranslation(void *record, VN_GrafType type);

@@ -190,9 +190,13 @@ static void prepare(vn_ContactShape &shape)
                      [&](const VN_Polygon &each) { return isFlat(mesh, each, corners); }))
         VN_meshTriangulate(&mesh, 1);
     shape.boxes = std::make_unique<vn_PolygonBoxes>(&mesh);
+    VN_Vector sum = {};
+    float whole = 0;
     for (int i = 0; i < mesh.nbPolygons; ++i) {
         readLoop(mesh, mesh.polygons[i], 0, corners);
         vn_Facet facet = {vn_meanOf(corners), 0, areaOf(corners)};
+        sum += facet.normal;
+        whole += length(facet.normal);
         for (const VN_Vector &corner : corners)
             facet.radius = fmaxf(facet.radius, length(corner - facet.centre));
         const float area = length(facet.normal);
@@ -202,6 +206,7 @@ static void prepare(vn_ContactShape &shape)
         shape.largest = fmaxf(shape.largest, facet.radius);
         shape.size = fmaxf(shape.size, length(facet.centre) + facet.radius);
     }
+    shape.isOpen = length(sum) > 0.001f * whole;
 }
 
 // The greatest factor by which a matrix lengthens vectors, or somewhat more if its axes aren't perpendicular
@@ -288,10 +293,12 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
     return crossings;
 }
 
-// Whether a point is behind the nearest polygon: that with the nearest box or, of several, with the farthest plane.
-static bool isBehind(VN_Vector point, const vn_ContactShape &shape)
+// Returns the normal of the nearest polygon if the point is behind it, else 0. The nearest polygon is that with the
+// nearest box or, of several, with the farthest plane.
+static VN_Vector normalAbove(VN_Vector point, const vn_ContactShape &shape)
 {
     Places corners;
+    VN_Vector normal = {};
     float least = INFINITY, height = 0;
     shape.boxes->eachNear(
         point, [&] { return least; },
@@ -310,9 +317,10 @@ static bool isBehind(VN_Vector point, const vn_ContactShape &shape)
             if (away < least || (away == least && fabsf(above) > fabsf(height))) {
                 least = away;
                 height = above;
+                normal = polygon.normal;
             }
         });
-    return height < 0;
+    return height < 0 ? normal : VN_Vector{};
 }
 
 // Adds the vertices that are inside the obstacle. Those of cut polygons are on the side that the nearest crossing tells,
@@ -415,13 +423,20 @@ vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obs
     if (crossings.empty()) {
         VN_Vector some = mesh->vertices[0].position;
         VN_vectorMultiplyMatrix(&some, into, &some, 1);
-        return isBehind(some, shape) ? vn_intersect(surface, obstacle) : vn_Overlap();
+        const VN_Vector out = normalAbove(some, shape);
+        if (length(out) == 0)
+            return {};
+        vn_Overlap overlap = vn_intersect(surface, obstacle);
+        if (surface.shape->isOpen)
+            overlap.area = -vn_turned<4>(into, out);
+        return overlap;
     }
 
     vn_Overlap overlap;
-    for (const Crossing &each : crossings) { // the border of a surface determines its area
+    for (const Crossing &each : crossings) { // the border of a closed surface determines its area
         const VN_Vector origin = crossings[0].from;
-        overlap.area += cross(each.from - origin, each.to - origin);
+        overlap.area += surface.shape->isOpen ? each.normal * -length(each.to - each.from)
+                                              : cross(each.from - origin, each.to - origin);
         for (const VN_Vector &end : {each.from, each.to})
             addCorner(end, 0, tolerance, overlap.corners);
     }

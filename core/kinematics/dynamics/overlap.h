@@ -31,6 +31,7 @@ struct vn_ContactShape {
     std::vector<vn_Facet> facets = {}; // one for each polygon
     float largest = 0;                 // radius of a facet
     float size = 0;                    // greatest distance from the origin
+    bool isOpen = false;               // the surface encloses no volume, such as a card
 };
 // Both own the mesh
 vn_ContactShape vn_convexShape(VN_Mesh *mesh);
@@ -47,7 +48,9 @@ bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float
 // All in the axes of the surface
 struct vn_Overlap {
     std::vector<VN_Vector> corners; // empty: they don't touch
-    VN_Vector area = {};            // sum of the polygons' normals, each as long as twice the polygon's area
+    // Sum of the polygons' normals, each as long as twice the polygon's area. Of an open surface, whose sum may point
+    // anywhere: a vector into the obstacle
+    VN_Vector area = {};
 };
 
 // tolerance: closer points count as one

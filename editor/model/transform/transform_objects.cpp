@@ -114,6 +114,14 @@ static bool isConstrained(__VN_Model *model, TransformKind kind)
                                           VN_frameToSec(VN_frameCurrent));
 }
 
+static bool followsTrajectory(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    return !model->path && dict &&
+           VN_edIsItemConstrained(dict, model, chapters::models, VN_REL_EXPLICIT_PATH, 1,
+                                  VN_frameToSec(VN_frameCurrent));
+}
+
 static bool followsBoolean(const __VN_Elem *elem)
 {
     const int i = vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN);
@@ -129,6 +137,8 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
         return "It follows the first model of its boolean.";
     if (isConstrained(model, transform.kind))
         return "The model follows a constraint.";
+    if (transform.kind == TRANSLATION && followsTrajectory(model))
+        return "The model follows its trajectory.";
     const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
     int branch;
     return transform.kind == ROTATION && isAside && VN_modelSplineFitting(model, &branch)

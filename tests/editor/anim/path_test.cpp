@@ -880,7 +880,7 @@ TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
     vn_itemFollowPath(from, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 30, 60, true);
 
     EXPECT_EQ(0, vn_copyModelKeyToBuffer(from, 1.02f, 0)) << "no key so near";
-    EXPECT_EQ(3, vn_copyModelKeyToBuffer(from, 1.005f, 1));
+    EXPECT_EQ(3, vn_copyModelKeyToBuffer(from, 1.012f, 1)) << "still on the frame of the key";
     EXPECT_EQ(1, curveOf(from, VN_GRAF_MODEL)->nbKeys) << "cut";
     EXPECT_EQ(2, vn_pasteModelKeyFromBuffer(to, 5)) << "only where it has a curve";
     const fcurve *turn = VN_edFindFcv(vn_elementOf(to), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);

@@ -5,6 +5,7 @@
 
 #include "core/anim/expression.h"
 #include "core/anim/plot.h"
+#include "core/anim/savekey.h"
 #include "core/database/elemdict/elemname.h"
 #include "core/database/settings.h"
 #include "core/deform/lattice.h"
@@ -348,6 +349,28 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
     vn_edFcvRemove(son, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
                    VN_ATTR_MODEL_TRANSLATION);
     check(10, 20);
+}
+
+// The plotted keys place the model while they last, and its path before and afterwards.
+TEST_F(Plots, APlottedModelIsKeyedByWhatPlacesItAtEachFrame)
+{
+    __VN_Model *model = shown("model");
+    vn_itemFollowPath(model, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, true);
+    selectOnly(nodeOf(model));
+    ASSERT_TRUE(vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20));
+
+    const VN_Vector pose = {3, 4, 5};
+    for (const int frame : {15, 30}) {
+        VN_frameCurrent = frame;
+        at(float(frame));
+        model->trans = model->gtrs = pose;
+        VN_savekeyObjectAll(model);
+        at(1);
+        at(float(frame));
+        EXPECT_LT(apart(model->trans, pose), 0.01f) << "frame " << frame;
+    }
+    const fcurve *x = VN_edFindFcv(vn_elementOf(model), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    EXPECT_EQ(11, x->nbKeys) << "the key at frame 30 is one of the path";
 }
 
 TEST_F(Plots, RotationsArePlottedInDegreesAlsoOfHiddenModels)

@@ -1,6 +1,7 @@
 // "Save Key": when the scene comes back to the frame, the object must be as it was when it was keyed.
 
 #include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
 #include "editor/anim/key_view.h"
 
 #include <math.h>
@@ -408,7 +409,7 @@ TEST_F(Keying, BringsABranchBackToWhereItWas)
     const auto pose = [&](float turn) {
         root->trans = {turn, 0, 0};
         arm->vrot = {0, turn, 0.1f};
-        arm->trans = {0, 5, 0};
+        arm->trans = {0, 5 + turn, 0};
         hand->trans = {0, 5, turn};
         hand->scal = {1, 1 + turn, 1};
         for (__VN_Model *model : {root, arm, hand})
@@ -417,6 +418,8 @@ TEST_F(Keying, BringsABranchBackToWhereItWas)
     };
 
     VN_Vector places[2];
+    VN_frameCurrent = 1;
+    vn_keyPlacement(arm, VN_ATTR_MODEL_TRANSLATION); // so it gets no path
     for (int i = 0; i < 2; ++i) {
         VN_frameCurrent = 1 + 20 * i;
         pose(float(i));

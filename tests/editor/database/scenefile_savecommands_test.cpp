@@ -36,7 +36,7 @@ class SaveCommands : public SavedScene
     {
         SavedScene::SetUp();
         VN_standaloneRenderer = 0;
-        VN_pauseFactor = 0; // no wait for locks
+        VN_pauseFactor = 0.01f; // hardly waits for locks
         VN_pDbiout = db;
     }
 

@@ -169,6 +169,7 @@ TEST_F(QuickStretches, SpinsWindModelsUpAndPressThemFlat)
     switchOn(model, VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING, 0, 0.5f);
     at(12);
     expectNear({0, 0, 1}, corner(model, 0), "a quarter back");
+    expectNear({0, 1, 0}, corner(model, 1), "on the axis");
 }
 
 TEST_F(QuickStretches, CurvesAndControlsSpeakForTheMotion)

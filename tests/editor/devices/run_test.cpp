@@ -176,6 +176,22 @@ TEST_F(ChannelRunTest, GoesOnWithADriverThatWasHeldUp)
     EXPECT_GT(turn->keys[turn->nbKeys - 1].value, 2);
 }
 
+TEST_F(ChannelRunTest, MovesDevicesByTheScene)
+{
+    put("mirrors", "#!/bin/sh\nexec " + built("failing_driver") + " mirrors\n");
+    _vn_ChnDrv mirror = driver("mirrors", {"back", "there"});
+    mirror.dofs[1].type = VN_CHN_OUTPUT;
+    mirror.runMode = VN_CHN_SYNCED;
+    add(mirror);
+    ball->trans.y = 7;
+    ASSERT_TRUE(connect("CHN mirrors.there = ball.etrny"));
+    ASSERT_TRUE(connect("ball.etrnx = CHN mirrors.back"));
+    run();
+    const fcurve *back = curve(VN_FCV_MODEL_TRANSLATION_X);
+    ASSERT_TRUE(back) << said();
+    EXPECT_EQ(7, back->keys[back->nbKeys - 1].value);
+}
+
 // Formulas stay active when the keys are played, so the keys must not contain what they add.
 TEST_F(ChannelRunTest, LeavesOutWhatFormulasAdd)
 {

@@ -169,6 +169,8 @@ TEST_F(ChannelSetupTest, ConnectionsFollowTheirDrivers)
 TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
 {
     VN_ChnTakeData take;
+    take.takeFile = "glove.00.chd";
+    take.sceneName = "town";
     take.driverName = "glove";
     take.numDofs = 4;
     take.rows = {{0.04f, 3, 17, 1.5f}, {0.5f, 0, 1, -2}, {1.25f, 1, 2, 1e-3f}};
@@ -179,6 +181,9 @@ TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
         VN_ChnTakeData read;
         ASSERT_TRUE(vn_chnReadTake(path, &read));
         EXPECT_TRUE(read.complete);
+        EXPECT_EQ(take.takeFile, read.takeFile);
+        EXPECT_EQ(take.sceneName, read.sceneName);
+        EXPECT_EQ(take.driverName, read.driverName);
         ASSERT_EQ(3u, read.rows.size());
         for (size_t i = 0; i < 3; ++i) {
             EXPECT_EQ(take.rows[i].dof, read.rows[i].dof);

@@ -988,12 +988,18 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
     ASSERT_EQ(holes(follower), 3);
 
     float time = 1;
+    const auto place = [&] {
+        const auto *srf = static_cast<VN_NurbsSrf *>(follower->definition);
+        return srf->noTrims > 1 ? srf->trims[srf->noTrims - 1]->curves[0]->points[0].x : time;
+    };
     const auto holesOnceMoved = [&] {
+        const double before = place();
         for (__VN_Model *window : windows) {
             const VN_Vector one = {1, 1, 1}, none = {}, place = {0.1f * time, 0, 0};
             VN_modelSetState(window, &one, &none, &place);
         }
         at(time++);
+        EXPECT_NE(before, place()) << "the holes follow their curves";
         return holes(follower);
     };
     for (int cut = 0; cut < 3; ++cut) {

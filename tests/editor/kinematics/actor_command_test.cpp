@@ -258,6 +258,7 @@ void Binding::bindAndUndo(bool global)
     const VN_Vector before = pointOf(bar, end);
     selectOnly(global ? bar : root);
     const int colour = nodeOf(root->son)->colour;
+    EXPECT_EQ(root->envRole, VN_ENV_NONE);
     using Clicks = std::deque<DialogUser::Action>;
     const Clicks cancelled = {{envelope_assignment::CANCEL}};
     const Clicks toNearestJoint = {{envelope_assignment::METHOD}, {envelope_assignment::OK}};
@@ -269,7 +270,9 @@ void Binding::bindAndUndo(bool global)
         __VN_Model *bone = clicks.size() == 1 ? root : root->son;
         Pointer::alsoUnder = nodeOf(global ? bar : bone); // bones lie inside their skin
         vn_pickAnew();                                    // as each command from a menu
+        vn_historyBeginCommand("Attach");
         global ? vn_chainAttach(&event, 1) : vn_envelopeAttach(&event);
+        vn_historyEndCommand();
         user.end();
     }
     ASSERT_EQ(bar->envRole, global ? VN_ENV_GLOBAL : VN_ENV_LOCAL);
@@ -291,6 +294,7 @@ void Binding::bindAndUndo(bool global)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(nodeOf(root->son)->colour, colour);
     EXPECT_EQ(bar->envRole, VN_ENV_NONE);
+    EXPECT_EQ(root->envRole, VN_ENV_NONE);
     EXPECT_FALSE(bar->father || root->father);
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
     EXPECT_EQ(VN_envelopSkelRoot(bar), root);

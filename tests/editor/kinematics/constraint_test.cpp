@@ -479,22 +479,27 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
                                          {0.03f, 0.15f, 5}, {5, 0.15f, 5}};
     __VN_Model *street = showMesh("street", kerb, {{0, 5, 6, 1}, {1, 6, 7, 2}, {2, 7, 8, 3}, {3, 8, 9, 4}});
     __VN_Model *stage = showMesh("stage", kerb, {{1, 6, 7, 2}, {2, 7, 8, 3}, {3, 8, 9, 4}});
+    __VN_Model *fold =
+        showMesh("fold", {{-12, 2, -1}, {-10, 0, -1}, {0, 10, -1}, {-12, 2, 1}, {-10, 0, 1}, {0, 10, 1}},
+                 {{0, 3, 4, 1}, {1, 4, 5, 2}});
     __VN_Model *board = showBox("board", {4, 0.1f, 4}), *cat = show("cat");
     const struct {
         const char *what;
         __VN_Model *surface;
         VN_Vector place, normal;
-    } cases[] = {{"above the ridge", hill, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
-                 {"far above the ridge", hill, {3, 31, 0}, {0.0995037f, 0.995037f, 0}},
-                 {"above the ridge of a hill on a meadow", meadow, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
-                 {"just above that ridge", meadow, {0, 1.2f, 0}, {0, 1, 0}},
-                 {"above the meadow beside the hill", meadow, {-6, 3, 0}, {0, 1, 0}},
-                 {"above a hill beside a mountain", valley, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
-                 {"above a ball with eight sides", ball, {0.382683f, 0.92388f, 0}, {0.382683f, 0.92388f, 0}},
-                 {"behind the end of the ridge", hill, {0, 3, 8}, {}},
-                 {"above a street, beside its bevelled kerb", street, {-0.2f, 0.5f, 0}, {0, 1, 0}},
-                 {"beside a stage with a bevel", stage, {-1, 0.5f, 0}, {}},
-                 {"beside a board", board, {6, 1, 0}, {}}};
+    } cases[] = {
+        {"above the ridge", hill, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
+        {"far above the ridge", hill, {3, 31, 0}, {0.0995037f, 0.995037f, 0}},
+        {"above the ridge of a hill on a meadow", meadow, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
+        {"just above that ridge", meadow, {0, 1.2f, 0}, {0, 1, 0}},
+        {"above the meadow beside the hill", meadow, {-6, 3, 0}, {0, 1, 0}},
+        {"above a hill beside a mountain", valley, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
+        {"above a ball with eight sides", ball, {0.382683f, 0.92388f, 0}, {0.382683f, 0.92388f, 0}},
+        {"in a fold, by the side with the nearer corners", fold, {-10, 1, 0}, {0.707107f, 0.707107f, 0}},
+        {"behind the end of the ridge", hill, {0, 3, 8}, {}},
+        {"above a street, beside its bevelled kerb", street, {-0.2f, 0.5f, 0}, {0, 1, 0}},
+        {"beside a stage with a bevel", stage, {-1, 0.5f, 0}, {}},
+        {"beside a board", board, {6, 1, 0}, {}}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
         place(cat, c.place);

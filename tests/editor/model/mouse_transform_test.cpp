@@ -9,6 +9,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/construction/boolean_relation.h"
 #include "core/construction/extrusion.h"
@@ -911,6 +912,18 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysWhileItsPartsMove)
     for (__VN_Model *model : {body, arm})
         VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), vn_elementOf(model)->index,
                             1);
+}
+
+// The trajectory takes the model back at once, so its son must not make room for the move.
+TEST_F(MouseTransform, AModelOnATrajectoryStaysThereWithItsSons)
+{
+    vn_explicitPathTie(body, vn_pathOfPoints(nullptr, {{1, 0, 0}, {2, 0, 0}}), 1);
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    const VN_Vector place = body->gtrs, ofArm = arm->gtrs;
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_TRUE(near(body->gtrs, place));
+    EXPECT_TRUE(near(arm->gtrs, ofArm));
 }
 
 // Formulas must add to the value dragged so far at each step of the mouse, and to the value of the key afterwards.

@@ -1,7 +1,8 @@
 // The program of a device that starts normally and fails after ten steps: failing_driver HOW
 //
 // "late" doesn't fail, but sends nothing in its first steps, "hushed" sends something only then, and "mute" never.
-// "held" needs two seconds for its third step.
+// "held" needs two seconds for its third step. "mirrors" doesn't fail either: it sends back what it gets in its second
+// channel.
 
 #include <signal.h>
 
@@ -28,6 +29,10 @@ int main(int, char **arguments)
     const std::string how = arguments[1];
     ChannelDriver driver;
     for (int step = 0; driver.next(); ++step) {
+        if (how == "mirrors") {
+            driver.put(0, driver.get(1));
+            continue;
+        }
         if (how != "mute" && how != (step < 5 ? "late" : "hushed"))
             driver.put(0, float(step));
         if (how == "held" && step == 2)
