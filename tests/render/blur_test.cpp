@@ -19,6 +19,8 @@
 class BlurredFrame : public SampledScene
 {
   protected:
+    BlurredFrame() { modelsStandAlone = true; }
+
     // Turns the camera a little to the right. Its name must be removed at the end.
     void panCamera()
     {

@@ -222,6 +222,7 @@ TEST_F(RenderedFrame, IsMadeUpOfItsFields)
 
 TEST_F(RenderedFrame, FormulasGoOnInTheSecondField)
 {
+    modelsStandAlone = true;
     __VN_Model *square = addSquare("square", paint("red", 1, 0, 0), 0.5f, 0);
     addFormula(std::string(square->name) + ".etrnx = 4 * Fc - 4");
     VN_defaultControl.onfields = 1;
