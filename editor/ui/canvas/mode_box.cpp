@@ -11,7 +11,6 @@
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/system/status.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
@@ -202,7 +201,7 @@ static void take(__VN_GrafNode *node)
     VN_glbManip.refNode = node;
     VN_foolDisplay(vn_currentGrafList(), 0, 1, node);
     swapbuffers();
-    VN_pause(0.4f);
+    vn_letSee(0.4f);
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
 }
