@@ -903,7 +903,7 @@ static __VN_Dialog *defineViewer()
         text += std::to_string(item) + ",3,\"Setting\",420," + std::to_string(18 * item) + ",500," +
                 std::to_string(18 * item + 16) + ",0\n";
     FILE *file = fmemopen(text.data(), text.size(), "r");
-    __VN_Dialog *dialog = &VN_systemDialog.emplace_back();
+    __VN_Dialog *dialog = &VN_systemDialog.emplace_front();
     vn_dialogRead(file, dialog);
     fclose(file);
     return dialog;
@@ -937,7 +937,7 @@ TEST_F(Refresh, LooksAroundInTheSceneViewer)
 
     VN_procData->camera = nullptr;
     VN_dialogDispose(dialog);
-    VN_systemDialog.pop_back();
+    VN_systemDialog.pop_front();
 }
 
 // The views show another scene at the same time. In the viewer's scene, a constraint ties the square to a model.
@@ -996,7 +996,7 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     VN_elemdictRemove(other);
     vn_edFcvRemoveCurve(leader, chapter(VN_CHAP_MODELS), height);
     VN_dialogDispose(dialog);
-    VN_systemDialog.pop_back();
+    VN_systemDialog.pop_front();
 }
 
 TEST_F(Refresh, EnlargesSurfacesWhereItIsZoomed)
