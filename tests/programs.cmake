@@ -57,7 +57,8 @@ add_library(test_samples STATIC ${SHARED_SAMPLES})
 compile_as_test(test_samples)
 add_library(test_folders OBJECT tests/own_folders.cpp)
 compile_as_test(test_folders)
-add_library(test_editor_user OBJECT tests/editor_user.cpp)
+add_library(test_editor_user OBJECT tests/editor_user.cpp tests/fresh_start.cpp tests/accepted.cpp
+    tests/transcript.cpp)
 compile_as_test(test_editor_user)
 
 file(GLOB TEST_AREAS CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/* tests/editor/*)

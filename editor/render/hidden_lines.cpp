@@ -83,19 +83,19 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
         return 0;
 
     const WireMode mode(view);
-    vn_LinesInSight found;
-    const bool isWhole = vn_findLinesInSight(view, allEdges != 0, &found);
+    vn_LinesInSight linesInSight;
+    const bool isWhole = vn_findLinesInSight(view, allEdges != 0, &linesInSight);
     VN_stopActivity();
     if (!isWhole) {
         vn_refreshAll();
         return 0;
     }
 
-    const bool done = !file || vn_writeLinesInSight(file, found);
+    const bool done = !file || vn_writeLinesInSight(file, linesInSight);
     const bool isOnScreen = view && (display || !file) && view->active && view->visible;
     if (isOnScreen)
-        drawLines(view, found.lines);
-    if (view && wait && found.hasEdges)
+        drawLines(view, linesInSight.lines);
+    if (view && wait && linesInSight.hasEdges)
         waitAtDrawing();
     if (isOnScreen && wait)
         vn_refreshViews();

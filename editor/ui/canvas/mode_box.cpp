@@ -66,27 +66,27 @@ static VN_Irect buttonAt(int column, bool upper)
     return {x, x + width, y, y + height};
 }
 
-static void outline(const VN_Irect &place)
+static void outline(const VN_Irect &area)
 {
-    sboxi(place.xmin, place.ymin, place.xmax, place.ymax);
+    sboxi(area.xmin, area.ymin, area.xmax, area.ymax);
 }
 
 static void drawRow(int row, bool upper)
 {
     for (int column = 0; column < COLUMNS; ++column) {
-        const VN_Irect place = buttonAt(column, upper);
+        const VN_Irect area = buttonAt(column, upper);
         const bool single = upper && isOfTexture(row);
         const char *label =
             (upper && row == TARGET) || (single && column > 0) ? nullptr : rows[row].labels[column];
         const bool on = label && (single || *rows[row].setting == column);
         color(on ? VN_playHilite1 : VN_statusBack);
-        VN_sboxfi(place.xmin, place.ymin, place.xmax, place.ymax);
+        VN_sboxfi(area.xmin, area.ymin, area.xmax, area.ymax);
         color(label ? VN_statusText : VN_dialogGray);
-        outline(place);
+        outline(area);
         if (!label)
             continue;
         color(VN_controlText);
-        cmov2i((place.xmin + place.xmax - strwidth(label)) / 2 + 1, place.ymin + (VN_screenRes == 1 ? 5 : 6));
+        cmov2i((area.xmin + area.xmax - strwidth(label)) / 2 + 1, area.ymin + (VN_screenRes == 1 ? 5 : 6));
         charstr(label);
     }
 }
