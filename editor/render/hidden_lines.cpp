@@ -10,12 +10,11 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "draw/interface_colours.h"
-#include "editor/ui/event.h"
+#include "editor/render/render_window.h"
 #include "editor/ui/status.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
-#include "platform/irix/clock.h"
 
 namespace
 {
@@ -70,16 +69,10 @@ static void drawLines(const __VN_Grafport *view, const std::vector<vn_VisibleLin
     gl::swapbuffers();
 }
 
-// Waits for a click. A short click can be over before it is seen as held, but its press is still in the queue.
 static void waitAtDrawing()
 {
     VN_displayStatus("Press a mouse button to continue...");
-    while (gl::inputPossible() && vn_buttonHeld())
-        irix::pause(0.01);
-    gl::qreset();
-    while (gl::inputPossible() && !VN_mouseInterrupt() && !vn_buttonHeld())
-        irix::pause(0.01);
-    gl::qreset();
+    vn_waitForClick();
     VN_displayStatus("");
 }
 
