@@ -486,10 +486,11 @@ static void finishPatches()
 // outdated.
 static std::unordered_map<const __VN_Model *, std::array<float, 9>> heldSons;
 
-static std::array<float, 9> placeOf(const __VN_Model *model)
+static std::array<float, 9> placementOf(const __VN_Model *model)
 {
-    const VN_Vector &scaling = model->scal, &angles = model->vrot, &place = model->trans;
-    return {scaling.x, scaling.y, scaling.z, angles.x, angles.y, angles.z, place.x, place.y, place.z};
+    const VN_Vector &scaling = model->scal, &angles = model->vrot, &position = model->trans;
+    return {scaling.x, scaling.y,  scaling.z,  angles.x,  angles.y,
+            angles.z,  position.x, position.y, position.z};
 }
 
 static bool isMoving(__VN_Model *model)
@@ -514,15 +515,15 @@ static void noteHeldSons(const VN_GrafList *list)
         if (!model || node->selected != VN_SELECTED_NODE)
             continue;
         if (const __VN_Model *son = stillSon(model))
-            heldSons[model] = placeOf(son);
+            heldSons[model] = placementOf(son);
     }
 }
 
 bool vn_takeHeldSons(const __VN_Model *father)
 {
-    const auto found = heldSons.find(father);
-    const __VN_Model *son = found == heldSons.end() ? nullptr : stillSon(father);
-    const bool isHeld = son && found->second == placeOf(son);
+    const auto entry = heldSons.find(father);
+    const __VN_Model *son = entry == heldSons.end() ? nullptr : stillSon(father);
+    const bool isHeld = son && entry->second == placementOf(son);
     heldSons.erase(father);
     return isHeld;
 }
