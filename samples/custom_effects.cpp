@@ -1,6 +1,6 @@
 // Makes a scene with both sample effects: a column that is twisted more and more, and a clock whose pendulum swings
 
-#include "core/opensyst/custom_dialog.h"
+#include "core/anim/custom_value.h"
 #include "core/opensyst/custom_effect.h"
 #include "samples/scene_maker.h"
 #include "sceneapi/element.h"

@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <string>
 
+#include "core/anim/custom_value.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"

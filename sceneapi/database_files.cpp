@@ -13,6 +13,7 @@
 #include "core/database/dbdir/scene_uses.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elementfile.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"

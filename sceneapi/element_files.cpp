@@ -16,6 +16,7 @@
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"

@@ -3,6 +3,7 @@
 #include "sceneapi/fcurve.h"
 
 #include "core/anim/access_info.h"
+#include "core/anim/custom_value.h"
 #include "core/anim/dopesheet.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
@@ -10,6 +11,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/kinematics/algo_type.h"

@@ -1,9 +1,9 @@
 // Curves of the parameters of shaders
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/elemdict.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/shader.h"
@@ -68,13 +68,13 @@ int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_valu
     if (!instance->values && instance->valuesText)
         vn_udfParseValues(instance);
 
-    custom_value_struct *found = fcurve->groupid >= 0 ? instance->values : nullptr;
-    for (int place = fcurve->groupid / 4; found && place > 0; --place)
-        found = found->next;
-    if (!found)
+    custom_value_struct *parameter = fcurve->groupid >= 0 ? instance->values : nullptr;
+    for (int remaining = fcurve->groupid / 4; parameter && remaining > 0; --remaining)
+        parameter = parameter->next;
+    if (!parameter)
         return VN_error(VN_ERR_ELEMENT, "qln_shaderFcurveQLN2VN(): fcurve:");
 
-    *value = found;
+    *value = parameter;
     *slot = fcurve->groupid % 4;
 
     return 0;

@@ -30,7 +30,6 @@
 #include "core/model/graflist.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_effect.h"
 
 static bool isSwitchedOn(const fcurve *fcv)
 {

@@ -2,13 +2,13 @@
 
 #include <stdlib.h>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/matter/udf.h"
 #include "core/model/edits.h"
-#include "core/opensyst/custom_dialog.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "core/system/vector.h"

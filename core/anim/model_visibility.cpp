@@ -5,6 +5,7 @@
 
 #include "core/anim/attribute_value/parameter.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/metaball.h"
 #include "core/model/current_scene.h"

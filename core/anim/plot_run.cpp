@@ -17,7 +17,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/settings.h"
 #include "core/kinematics/constraint.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/process.h"
 #include "core/system/progress.h"
 #include "core/system/user.h"

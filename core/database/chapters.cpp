@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include "core/database/elemdict.h"
+#include "core/database/list_settings.h"
 #include "core/system/fileheader.h"
 
 const VN_ChapInfo VN_chapInfo[34] = {

@@ -7,6 +7,7 @@
 #include "core/database/elemdict/elemsearch.h"
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/elemdict/record_store.h"
+#include "core/database/list_settings.h"
 #include "core/database/listnode.h"
 #include "core/database/saved_state.h"
 #include "core/matter/render/rendertri.h"

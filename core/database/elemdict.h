@@ -5,11 +5,11 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/database/list_settings.h"
 #include "core/database/object_of.h"
 #include "core/database/relation.h"
 #include "core/system/check.h"
 
-enum VN_ElmPart : int32_t;
 struct VN_DbIcon;
 struct VN_DbInfo;
 struct VN_DbListNode;
@@ -17,15 +17,10 @@ struct VN_ElemDict;
 struct VN_ElemIdentity;
 struct VN_ElemList;
 struct VN_ElemSearch;
-struct VN_HierAnim;
-struct VN_HierAnimElem;
-struct VN_ListSettings;
-struct VN_RelDict;
 struct VN_Relations;
 struct VN_UpdList;
 struct __VN_Elem;
 struct __VN_GrafNode;
-struct __VN_Model;
 struct vn_SavedState;
 
 // Undo keeps deleted elements; writers skip unwritten ones during a save.
@@ -44,23 +39,10 @@ enum VN_ElemOrigin : int32_t { VN_ELEM_SETTLED, VN_ELEM_ENTERED, VN_ELEM_MADE };
 // Where the elements of a chapter have their files
 enum VN_ChapStorage : int32_t { VN_STORED_NOWHERE, VN_STORED_IN_DATABASE, VN_STORED_OUTSIDE };
 
-enum VN_ListColumn : int32_t { VN_LIST_DATE = 3, VN_LIST_SIZE };
-enum VN_ListLayout : int32_t { VN_LIST_FULL, VN_LIST_WIDE, VN_LIST_NARROW };
-
-struct VN_ListSettings {
-    int32_t listSortKey;    // = VN_ELM_TIME; VN_ElmPart
-    int32_t listInfoColumn; // = VN_LIST_DATE; VN_ListColumn
-    int32_t listAllCollapsed;
-    int32_t listLayout; // = VN_LIST_WIDE; VN_ListLayout
-    int32_t listSortAscending;
-    int32_t listLastChapter; // = -1; chapter of the last browse
-    int32_t listShowIcons;
-    int32_t listLastVersionsOnly;
-    int32_t listGroupSequences; // = 1
-};
-
 // The elements of one scene, or a listing of a database. VN_elemdictAdd and VN_elemdictRemove handle those in the
-// table, VN_elemdictInit and VN_elemdictDispose those outside of it
+// table, VN_elemdictInit and VN_elemdictDispose those outside of it.
+// Names, hierarchies and the order of lists have headers of their own: elemdict/elemname.h, elemdict/elemhierarchy.h,
+// list_settings.h
 struct VN_ElemDict {
     int32_t nbChapters;
     VN_ElemList *chapters;   // records; grows only while a dictionary is set up
@@ -74,7 +56,7 @@ struct VN_ElemDict {
     // = 1; set when relations, elements or attributes change, also by the scene API; cleared when views and
     // dope sheet are refreshed
     int32_t modified;
-    int32_t live; // 0 after VN_elemdictRemove
+    int32_t live;    // 0 after VN_elemdictRemove
     int32_t changes; // counts changes of elements and relations; owners of other update lists compare it
     vn_SavedState *savedState; // owned; null until vn_savedState() is called
 };
@@ -208,23 +190,23 @@ class vn_LiveElementRange
 
     vn_LiveElementRange begin() const { return *this; }
     End end() const { return {}; }
-    bool operator!=(End) const { return chapter && place < chapter->nbElems; }
-    __VN_Elem *operator*() const { return chapter->elems[place]; }
+    bool operator!=(End) const { return chapter && index < chapter->nbElems; }
+    __VN_Elem *operator*() const { return chapter->elems[index]; }
     void operator++()
     {
-        ++place;
+        ++index;
         skipMissing();
     }
 
   private:
     void skipMissing()
     {
-        while (*this != End() && chapter->elems[place]->deleteState != VN_ELEM_LIVE)
-            ++place;
+        while (*this != End() && chapter->elems[index]->deleteState != VN_ELEM_LIVE)
+            ++index;
     }
 
     const VN_ElemList *chapter;
-    int32_t place = 0;
+    int32_t index = 0;
 };
 
 inline vn_LiveElementRange vn_liveElements(const VN_ElemList *chapter)
@@ -244,26 +226,9 @@ struct VN_ElemIdentity {
     __VN_Elem *ptr; // set by the spreadsheet; not compared
 };
 
-// Sort keys. For any other value all elements count as equal
-enum VN_ElmPart : int32_t {
-    VN_ELM_SUBDIR = 1,
-    VN_ELM_EXTRA,
-    VN_ELM_NAME = 4,
-    VN_ELM_MAJOR_VERSION,
-    VN_ELM_TIME,
-    VN_ELM_FULL_NAME = 9,
-    VN_ELM_PREFIX_NAME,
-    VN_ELM_DIRS_LAST,
-    VN_ELM_SEQUENCE, // by suffix, name without number, and number: keeps picture sequences together
-    VN_ELM_SIZE,
-    VN_ELM_BOX_HEIGHT,
-    VN_ELM_BOX_WIDTH, // by width, then height of the box; VN_ELM_BOX_HEIGHT the other way round
-    VN_ELM_SCHEM_X,
-    VN_ELM_SCHEM_Y
-};
+// ---- Dictionaries
 
 extern VN_ElemDict **VN_elemDicts;
-
 extern int32_t VN_nbElemDicts;     // written by VN_elemdictAdd
 extern VN_ElemDict VN_dbed;        // the database browser's
 extern int32_t VN_addInDictionary; // = 1; restore the former value on every way out
@@ -280,18 +245,26 @@ void VN_elemdictInit(VN_ElemDict *dict); // start values; also for dictionaries 
 // Empties the dictionary. keepSelectedNodes 1: the list nodes of selected elements aren't freed
 void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes);
 
-// Creates the 33 chapters and fills `ids`. isScene 0: the dictionary lists a database
-void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene);
-
-// The scene's own element. If SCENES is empty, it is created with the name "no_name"
-__VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict);
-void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict); // removes an unused "no_name" before a load
-void VN_elemlistInit(VN_ElemList *list);                  // an empty chapter, VN_STORED_IN_DATABASE
-
 // The dictionary of the calling thread, on which all VN_ed... functions work; null before the first one is added
 VN_ElemDict *vn_currentDict();
 // Call it after each change of elements or relations: update lists are sorted again, and the scene counts as modified
 void vn_elemdictSetChanged(VN_ElemDict *dict);
+
+// Copies the elements of the first dictionary to the second, with the same indexes. They share their objects, and
+// relations aren't copied
+void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
+
+// Checks a dictionary: places and names of elements, whether they and their objects agree, both copies of each
+// relation, and the hierarchy of models. Returns a text about the first fault, valid until the next call; null: no
+// fault
+const char *VN_elemdictFault(VN_ElemDict *dict);
+void VN_elemdictDump(VN_ElemDict *dict); // on standard error
+
+// ---- Chapters
+
+// Creates the 33 chapters and fills `ids`. isScene 0: the dictionary lists a database
+void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene);
+void VN_elemlistInit(VN_ElemList *list); // an empty chapter, VN_STORED_IN_DATABASE
 
 // Frees the elements, but not their objects. Name and kind of the chapter stay, the suffix becomes null
 void VN_elemlistDispose(VN_ElemList *list, int keepSelectedNodes);
@@ -310,6 +283,9 @@ int VN_elemdictFindListByName(VN_ElemDict *dict, const char *name); // index of 
 const char *VN_elemdictGetChapName(VN_ElemDict *dict, int chapter); // null: bad chapter
 int VN_elemlistCountValidElems(VN_ElemList *list);                  // number of live elements
 void VN_elemlistClearWorkFlag(VN_ElemDict *dict, int chapter);      // in a chapter of a dictionary
+void VN_elemlistDump(VN_ElemList *list);                            // on standard error
+
+// ---- Adding and removing elements
 
 // Returns the new element's index. Takes over `node`
 int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
@@ -319,6 +295,14 @@ int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_
 int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void *data,
                        __VN_GrafNode *grafNode, int sceneId, int dscId);
 void VN_elemdictInitElem(__VN_Elem *elem); // for a record outside of any chapter; without groups of relations
+
+// The scene's own element. If SCENES is empty, it is created with the name "no_name"
+__VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict);
+
+// Removes the roots without members from a chapter of animations
+void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter);
+
+// ---- Getting elements by their index
 
 // Also gives deleted elements; null: free slot, bad index or chapter
 __VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index);
@@ -347,11 +331,11 @@ int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
 
 // 1: same chapter, element and `sub`, which spreadsheets need
 int VN_elemdictCompareElemIdent(const VN_ElemIdentity *a, const VN_ElemIdentity *b);
-void VN_elemdictSetDirty(__VN_Elem *elem, int dirty); // `dirty` may be any change flags
-void VN_elemdictSchemSetPosX(__VN_Elem *elem, float x);
-void VN_elemdictSchemSetPosY(__VN_Elem *elem, float y);
-void vn_elemdictSetFlag(__VN_Elem *elem, int flag); // sets `workFlag`
-void VN_dbIconFree(__VN_Elem *elem);
+
+// The first element of SCENES, or null; *index becomes 0
+__VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index);
+
+// ---- Finding the elements of objects. For names see elemdict/elemname.h
 
 int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data); // index of the first live element
 
@@ -367,179 +351,13 @@ using VN_ElemMatch = int (*)(__VN_Elem *elem, void *arg); // any result but 0: f
 // The first live element that matches
 int VN_elemdictFindElemByCB(VN_ElemDict *dict, int chapter, VN_ElemMatch match, void *arg);
 
-// Finds deleted elements, too; extra null: any
-int VN_elemdictFindElemByName(VN_ElemDict *dict, int chapter, const char *fullName, const char *extra);
+// ---- Changing elements
 
-// Finds live elements; loadedOnly: only those with VN_ELEM_ENTERED
-int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *fullName,
-                                  int loadedOnly);
-
-// root below 0: in any hierarchy
-int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *name, int root,
-                                  int loadedOnly);
-
-// prefix null: the name has no prefix
-int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *prefix,
-                                 const char *name, const char *unused, int root, int loadedOnly);
-
-// The first element of SCENES, or null; *index becomes 0
-__VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index);
-
-// Orders like strcmp, but "_" comes before hexadecimal digits. Not transitive, so don't use it with std::sort
-int VN_compareElemName(const char *a, const char *b);
-
-// A name that is free. base null: "obj". Returns a static buffer
-const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *base, int *number,
-                                    int usePrefixes);
-const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base); // in the same buffer
-
-// A prefix that is free, in the same buffer
-const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *base);
-
-// Renames an element, but not its object. 0: the name is taken
-int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *prefix,
-                          const char *name);
-
-// Changes the prefixes of elements after their scene was renamed
-void VN_elemdictChangeDscName(VN_ElemDict *dict, int unused, const char *newPrefix, int fillEmpty,
-                              int replaceOld, const char *oldPrefix);
-
-// Gives a prefix and the shared state to a whole hierarchy; prefix null: none
-void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, const char *prefix,
-                                      int shared);
-
-// The index of another live element with the same prefix and name, or -1
-int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
-void elemdictSetVersion(VN_ElemDict *dict, int major);           // of every live element
-void VN_elemdictSetSubstitution(VN_ElemDict *dict, int minor);   // of every live element
-void VN_elemdictSetNewFlag(VN_ElemDict *dict, int from, int to); // from below 0: every element
-
-// Stores the database's PATH, not its name. The text isn't copied: it must live as long as the database's entry
-void vn_elemdictSetOriginDB(VN_ElemDict *dict, const char *path);
-void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path); // call it before the entry is removed
-
-// Adds the elements selected in the browser to a scene, and empties `source`
-void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int unused);
-
-// Moves the selected files from outside of databases into chapters by their suffix
-void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict);
-void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict); // leaves one scene and one setup of each kind
-
-// Removes loaded models, cameras, lights and materials that have no object
-void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict);
-
-// Removes the roots without members from a chapter of animations
-void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter);
+void VN_elemdictSetDirty(__VN_Elem *elem, int dirty); // `dirty` may be any change flags
+void VN_elemdictSchemSetPosX(__VN_Elem *elem, float x);
+void VN_elemdictSchemSetPosY(__VN_Elem *elem, float y);
+void vn_elemdictSetFlag(__VN_Elem *elem, int flag); // sets `workFlag`
+void VN_dbIconFree(__VN_Elem *elem);
 
 // Copies the fields from schemX to srt: how views show an element, and where its hierarchy stands
 void VN_elemCopyPlacement(const __VN_Elem *from, __VN_Elem *to);
-
-// Copies the elements of the first dictionary to the second, with the same indexes. They share their objects, and
-// relations aren't copied
-void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
-
-// Updates levels and roots by a relation: VN_REL_PARENT_LINK in MODELS, VN_REL_CAMERA_PAIR in CAMERAS,
-// VN_REL_LIGHT_PAIR in LIGHTS
-void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId);
-void vn_elemdictUpdateHierarchies(VN_ElemDict *dict);      // of models, cameras and lights
-void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // also sorts the models by hierarchy
-void VN_elemdictSortAnimElements(VN_ElemList *list);       // sorts a chapter by hierarchy
-void vn_elemlistHierChanged(VN_ElemList *list);            // it is sorted again when its order is needed
-void vn_elemlistSortStale(VN_ElemList *list, int chapter); // sorts now, if the hierarchy has changed
-
-// Updates elements that have lost their parent and all elements below them. The chapter is sorted later
-void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
-                         const std::vector<__VN_Elem *> &roots);
-
-// Updates an element that has got a parent, and all elements below it. The parent's level and root must be right
-void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
-                          const __VN_Elem *parent);
-
-// An element in the list of a model and all its descendants, which is depth first and has each element once
-struct VN_TreeElem {
-    __VN_Elem *elem;
-    int parent; // the parent's place in the list; -1 for the first
-};
-std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root);
-
-// The first child of a model. Only one loop over the children of a parent can run at a time
-__VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem);
-__VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem); // `elem` is again the parent
-
-// Sets `selected` of every element
-void VN_elemdictSetSelection(VN_ElemDict *dict, int selected);
-
-// Selects an element and all elements that it needs, in the given chapters; nbChapters 0: in all chapters. 0: no such
-// element. pass must be 0; else the named element itself isn't selected
-int VN_elemdictRecursiveSelect(VN_ElemDict *dict, int chapter, const char *fullName, int pass, int nbChapters,
-                               const int *chapters);
-void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter); // sets `selState` to 0
-void VN_elemdictSortChapNames(VN_ElemDict *dict);                    // fills chapterOrder
-
-// Fills list->order; `part` is a VN_ElmPart
-void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending,
-                                    int hierarchical);
-void VN_elemdictDump(VN_ElemDict *dict); // on standard error
-
-// Checks a dictionary: places and names of elements, whether they and their objects agree, both copies of each
-// relation, and the hierarchy of models. Returns a text about the first fault, valid until the next call; null: no
-// fault
-const char *VN_elemdictFault(VN_ElemDict *dict);
-
-void VN_elemlistDump(VN_ElemList *list);
-
-// ---- Steps of a load, once its elements are in the dictionary as VN_ELEM_ENTERED. Call the first three in this order
-
-// Reads the object of each element from its file, with a progress box. An element without a readable file gets a
-// default object or is removed
-void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db);
-
-void VN_elemdictExpandAnimations(VN_ElemDict *dict); // makes an element for each curve of the animation files
-
-// Relates the curves to what they animate. selectedOnly 1: only to selected elements, for loads that add to a scene
-void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly);
-
-// Relates the curves of one animation file; returns how many items were connected. root: the hierarchy to be animated;
-// null: the one that the file is related to. asStored 0: the hierarchy may have curves, so new curves start `offset`
-// frames later and are merged with them, and items whose `sel` is 0 are dropped. firstOnly: root gets the items of the
-// first entry
-int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, int index,
-                               __VN_Elem *root, int selectedOnly, int asStored, int firstOnly, int offset);
-
-// The index of the element that an entry animates, or -1. root may be null; rootIndex below 0: any hierarchy
-int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_HierAnimElem *entry,
-                                   __VN_Elem *root, int rootIndex);
-
-// Writes the static values of a structure key to the elements that were matched with its entries, and returns how many
-// were written. single: if the key has only one entry, its values go to root
-int VN_elemdictMapStructKey(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *key, int index, __VN_Elem *root,
-                            int selectedOnly, int single);
-
-// Loads the hierarchy from the file of the next precision, or of the previous one with down 1. The caller puts it in
-// place. Null: there is no such file, and the element still names its old one
-__VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
-                                        int unused, int down);
-
-// ---- Making elements of what models contain. This works only while VN_addInDictionary is set
-
-// Makes elements of materials, textures and their shaders. hierarchy 1: also for the models below this one and its
-// later siblings. force 1: also relates those that have an element already
-void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy);
-void VN_dbConvertModelInternals2DB(__VN_Model *model, int force); // all parts, always of the whole hierarchy
-void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict);            // for the models that a load has added
-
-// If several elements have the same name, all but the first get a new one, such as "car_1". Shared elements keep theirs
-void VN_dbCheckDuplicateNames(VN_ElemDict *dict);
-void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter);
-
-using VN_ElemNameTest = int (*)(const char *name, VN_ElemDict *dict, int chapter);
-
-// The index of the element with the name "prefix-name", or -1
-int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter);
-
-// 1: such an element exists
-int VN_verifyDatabaseElementName(const char *name, VN_ElemDict *dict, int chapter);
-
-// Returns a new text without the words for which the test gives dropWhenTrue
-void VN_filterElemTokens(char **names, VN_ElemDict *dict, int chapter, int dropWhenTrue,
-                         VN_ElemNameTest test);

@@ -11,7 +11,7 @@
 #include "core/database/shown_moment.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/colour.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/tokens.h"
 
 int32_t VN_frameStart = 1, VN_frameEnd = 100, VN_frameCurrent = 1, VN_frameStep = 1, VN_framePause;

@@ -19,6 +19,7 @@ struct __VN_Model;
 // A model that rests on a plane or is held by its limits, with its translations
 struct vn_Rest {
     VN_Vector own, left; // before each evaluation, and after the last one
+    VN_Vector driven;    // in the last one, after its curves or its path, before it was held
     VN_Vector shown;     // `left` with the axes that formulas have set
     bool isLaid;         // it was held in the last evaluation; else both are switched off
     bool settles;        // the user has just moved it: where it comes to lie is its own place then

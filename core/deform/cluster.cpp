@@ -1,6 +1,5 @@
 #include "core/deform/cluster.h"
 
-#include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
@@ -11,17 +10,15 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster/cluster_points.h"
-#include "core/deform/key_series.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
-#include "core/model/tag_points.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
@@ -162,229 +159,4 @@ void VN_klusterCnsSetData(__VN_Model *model, __VN_Model *reference, VN_ClusCtrDa
     float inverse[4][4];
     vn_intoPlacement(reference->gmat, inverse);
     VN_matrixMultiply(model->gmat, inverse, data->matrix);
-}
-
-// ---- The active cluster
-
-static bool isActive(const kluster *cluster)
-{
-    return cluster->state == VN_CLUSTERSTATE_ACTIVE || cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM;
-}
-
-kluster *VN_klusterGetActive(__VN_Model *model)
-{
-    kluster *cluster = model ? model->klusters : nullptr;
-    while (cluster && !isActive(cluster))
-        cluster = cluster->next;
-    return cluster;
-}
-
-static void setActive(kluster *cluster, bool active)
-{
-    const bool losesAnimation = cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM ||
-                                cluster->state == VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;
-    if (losesAnimation)
-        cluster->state = active ? VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM : VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;
-    else if (cluster->state != VN_CLUSTERSTATE_DELETE)
-        cluster->state = active ? VN_CLUSTERSTATE_ACTIVE : VN_CLUSTERSTATE_INACTIVE;
-}
-
-// Tags the points of the cluster, and removes all other tags.
-static void tagPoints(const kluster *cluster, VN_ModelType type, void *geometry)
-{
-    vn_PointRun run;
-    for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i)
-        for (int point = 0; point < run.count; ++point)
-            vn_setTagged(run, point, false);
-    vn_eachClusterPoint(cluster, type, geometry, [&](int i, int point, int) {
-        vn_pointRun(geometry, type, i, &run);
-        vn_setTagged(run, point, true);
-    });
-}
-
-void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int clearArg)
-{
-    for (kluster *each = model ? model->klusters : nullptr; each; each = each->next)
-        setActive(each, each == cluster);
-    if (!model || !tag)
-        return;
-
-    if (!cluster) {
-        VN_tagClear(clearArg);
-        return;
-    }
-    for (int i = 0; i < model->nbdef; ++i)
-        tagPoints(cluster, model->type, model->data[i]);
-    tagPoints(cluster, model->type, model->definition);
-}
-
-// ---- Deleting
-
-// Removes the cluster that the link points to from its list, and frees it.
-static void dispose(__VN_Model *model, kluster **link, bool withElement)
-{
-    // The dictionary finds a cluster through its model, so it forgets the cluster first.
-    kluster *cluster = *link;
-    VN_modelDeleteClusterAnim(model, cluster);
-    if (withElement)
-        VN_edDisposeCluster(model, cluster);
-    *link = cluster->next;
-
-    free(cluster->name);
-    free(cluster->indexes);
-    free(cluster);
-}
-
-void VN_klusterDisposeAll(__VN_Model *model)
-{
-    while (model && model->klusters)
-        dispose(model, &model->klusters, true);
-}
-
-void vn_klusterDisposeEmpty(__VN_Model *model, bool full)
-{
-    for (kluster **link = &model->klusters; *link;)
-        if ((*link)->nbPoints < 1)
-            dispose(model, link, full);
-        else
-            link = &(*link)->next;
-}
-
-void VN_klusterDisposeFlagged(__VN_Model *model)
-{
-    for (kluster **link = model ? &model->klusters : nullptr; link && *link;) {
-        kluster *cluster = *link;
-        if (cluster->state == VN_CLUSTERSTATE_DELETE) {
-            dispose(model, link, true);
-            continue;
-        }
-        if (cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM ||
-            cluster->state == VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM) {
-            VN_modelDeleteClusterAnim(model, cluster);
-            cluster->state = isActive(cluster) ? VN_CLUSTERSTATE_ACTIVE : VN_CLUSTERSTATE_INACTIVE;
-        }
-        link = &cluster->next;
-    }
-}
-
-// ---- Animation
-
-VN_Cluster *VN_clusterAllocate()
-{
-    return static_cast<VN_Cluster *>(VN_calloc(1, sizeof(VN_Cluster)));
-}
-
-void VN_clusterDispose(VN_Cluster **cluster)
-{
-    if (!cluster)
-        return;
-    free(*cluster);
-    *cluster = nullptr;
-}
-
-VN_ClusterData *VN_clusterDataAllocate()
-{
-    auto *data = static_cast<VN_ClusterData *>(VN_calloc(1, sizeof(VN_ClusterData)));
-    if (data)
-        data->active = 1;
-    return data;
-}
-
-void VN_clusterDataDispose(VN_ClusterData **data)
-{
-    if (!data || !*data)
-        return;
-
-    for (VN_ClusterKey *key = (*data)->keys; key;) {
-        VN_ClusterKey *next = key->next;
-        free(key->entries);
-        free(key);
-        key = next;
-    }
-    free(*data);
-    *data = nullptr;
-}
-
-int vn_clusterKeyFloats(VN_ModelType type)
-{
-    switch (type) {
-    case VN_MODELTYPE_MESH:
-        return 3;
-    case VN_MODELTYPE_PATCH:
-    case VN_MODELTYPE_NURBS_CURVE:
-    case VN_MODELTYPE_NURBS_SURFACE:
-        return 4;
-    case VN_MODELTYPE_SPLINE:
-    case VN_MODELTYPE_FACE:
-        return 9;
-    default:
-        return 0;
-    }
-}
-
-VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type)
-{
-    const int floats = vn_clusterKeyFloats(type);
-    if (nbPoints < 1 || floats == 0)
-        return nullptr;
-
-    auto *key = static_cast<VN_ClusterKey *>(VN_calloc(1, sizeof(VN_ClusterKey)));
-    if (!key)
-        return nullptr;
-
-    key->entries = static_cast<float *>(VN_calloc(nbPoints, floats * sizeof(float)));
-    key->nbEntries = nbPoints;
-    if (!key->entries) {
-        free(key);
-        return nullptr;
-    }
-    return key;
-}
-
-void VN_clusterModelUpdate(__VN_Model *model)
-{
-    if (model && !model->clusterAnim && (model->clusterAnim = VN_clusterAllocate()))
-        model->clusterAnim->active = 1;
-}
-
-static bool isAnimated(const __VN_Model *model)
-{
-    const kluster *cluster = model ? model->klusters : nullptr;
-    while (cluster && !cluster->anim)
-        cluster = cluster->next;
-    return cluster != nullptr;
-}
-
-int vn_modelDeleteAllClusterAnim(__VN_Model *model)
-{
-    if (isAnimated(model))
-        vn_modelSaveHistoryClusters(model);
-    int had = 0;
-    for (kluster *cluster = model ? model->klusters : nullptr; cluster; cluster = cluster->next) {
-        const vn_KeySeries series = vn_clusterSeries(cluster);
-        had |= series && (vn_seriesCurve(series) || vn_seriesFirstWeight(series));
-        vn_seriesRemoveCurves(series, false);
-        VN_clusterDataDispose(&cluster->anim);
-    }
-    if (model && model->klusters) {
-        VN_clusterDispose(&model->clusterAnim);
-        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    }
-    return had;
-}
-
-int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)
-{
-    if (!model || !cluster || !cluster->anim)
-        return 0;
-
-    vn_edFcvRemove(cluster, chapters::clusters, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
-                   VN_ATTR_CLUSTER_WEIGHTS);
-    VN_clusterDataDispose(&cluster->anim);
-
-    if (!isAnimated(model))
-        VN_clusterDispose(&model->clusterAnim);
-
-    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    return 1;
 }

@@ -194,7 +194,8 @@ static VN_PtchFitting *copyOf(const VN_PtchFitting &fitting)
 }
 
 template <class Fitting>
-static void copyFitting(const Fitting *from, __VN_Model *model, Fitting *&to, int branch)
+static void copyFitting(const Fitting *from, __VN_Model *model, Fitting *&to, int branch,
+                        const vn_CopiedTogether &together)
 {
     if (!from)
         return;
@@ -203,7 +204,7 @@ static void copyFitting(const Fitting *from, __VN_Model *model, Fitting *&to, in
     VN_modelRemoveFitting(model, isCurve, branch, 0);
     to = copyOf(*from);
     if (to) {
-        deformerOf(*to) = vn_usedByCopy(deformerOf(*to));
+        deformerOf(*to) = together.usedByCopy(deformerOf(*to));
         VN_edModelSetFitting(model, deformerOf(*to), isCurve, branch);
     }
 }
@@ -221,15 +222,15 @@ static void copyCurves(__VN_Model *setup, __VN_Model *model)
     VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapters::models, source->index, target->index);
 }
 
-void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model)
+void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model, const vn_CopiedTogether &together)
 {
     if (!setup || !model)
         return;
 
-    copyFitting(setup->nodeSplFit, model, model->nodeSplFit, 0);
-    copyFitting(setup->branchSplFit, model, model->branchSplFit, 1);
-    copyFitting(setup->nodePtchFit, model, model->nodePtchFit, 0);
-    copyFitting(setup->branchPtchFit, model, model->branchPtchFit, 1);
+    copyFitting(setup->nodeSplFit, model, model->nodeSplFit, 0, together);
+    copyFitting(setup->branchSplFit, model, model->branchSplFit, 1, together);
+    copyFitting(setup->nodePtchFit, model, model->nodePtchFit, 0, together);
+    copyFitting(setup->branchPtchFit, model, model->branchPtchFit, 1, together);
     copyCurves(setup, model);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
 }

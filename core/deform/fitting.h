@@ -7,6 +7,7 @@
 #include "core/system/vector.h"
 
 enum VN_ModelType : int32_t;
+class vn_CopiedTogether;
 struct __VN_Model;
 struct VN_Coordsys;
 struct VN_Vector;
@@ -51,7 +52,7 @@ void VN_pfittingUpdateMatrix(VN_PtchFitting *fitting);
 // on a surface. 0: refused, since the model has such a deformation already, or the curve or surface is empty
 int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch);
 int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch);
-void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model);
+void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model, const vn_CopiedTogether &together);
 
 // Finds the box of a branch, in the space of the model, as it is before its deformation over a surface, and with
 // beforeCurve also before that along a curve. Lattices act earlier than both

@@ -4,6 +4,7 @@
 
 #include "core/system/vector.h"
 
+struct vn_CopiedBranch;
 struct VN_CompInfoItem;
 struct VN_CompInfoList;
 struct VN_Plane;
@@ -55,6 +56,8 @@ void VN_classicMdlCompInfoDispose(VN_CompInfoList **list); // sets *list to null
 // Returns a new mirrored model. Below uneven scalings, the copy has null models in place of its ancestors. *model is
 // then replaced by a similar new model, from which the caller copies the setup, and which it must free
 __VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int branch);
+__VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int branch,
+                                    const vn_CopiedBranch &copied);
 
 // Applies the scaling and the shear to the geometry. recurse 1: also for all models below and for later siblings
 void vn_classicFreezeRootScaling(__VN_Model *model, int recurse);

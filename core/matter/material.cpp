@@ -7,6 +7,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/settings_list.h"

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/opensyst/custom_dialog.h"
+#include "core/dialog/value_dialog.h"
 
 struct custom_value_struct;
 struct VN_CustomDialog;

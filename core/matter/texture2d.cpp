@@ -10,6 +10,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/kinematics/algo_type.h"

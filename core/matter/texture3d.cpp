@@ -10,6 +10,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/matter/settings_list.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture_effects.h"

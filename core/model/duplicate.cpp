@@ -67,6 +67,7 @@ struct Choice {
 struct Deformers {
     bool lattice, fitting;
     bool areOutside; // above the copied branch
+    bool reachCopy;  // they are above the copy, too
 
     bool any() const { return lattice || fitting || areOutside; }
     bool stayBehind() const; // some of them won't act on the copy
@@ -74,32 +75,18 @@ struct Deformers {
 
 } // namespace
 
-static const __VN_Model *copiedBranch;
-static bool staysBelow;
-
-vn_CopiedBranch::vn_CopiedBranch(const __VN_Model *branch, bool staysBelowDeformers)
-{
-    copiedBranch = branch;
-    staysBelow = staysBelowDeformers;
-}
-
-vn_CopiedBranch::~vn_CopiedBranch()
-{
-    copiedBranch = nullptr;
-}
-
 bool Deformers::stayBehind() const
 {
     if (areOutside)
-        return !staysBelow;
+        return !reachCopy;
     return (lattice && !VN_glbDuplic.latticeDup) || (fitting && !VN_glbDuplic.deformAnim);
 }
 
-static bool isOutside(const __VN_Model *deformed)
+static bool isOutside(const __VN_Model *model, const vn_CopiedBranch &branch)
 {
-    while (deformed && deformed != copiedBranch)
-        deformed = deformed->father;
-    return copiedBranch && !deformed;
+    while (model && model != branch.root)
+        model = model->father;
+    return branch.root && !model;
 }
 
 static bool hasFitting(__VN_Model *model)
@@ -109,48 +96,49 @@ static bool hasFitting(__VN_Model *model)
 
 static Deformers deformersOf(__VN_Model *model)
 {
-    return {vn_modelHasLattice(model), hasFitting(model), false};
+    return {vn_modelHasLattice(model), hasFitting(model), false, false};
 }
 
-static Deformers deformersAbove(const __VN_Model *model)
+static Deformers deformersAbove(const __VN_Model *model, const vn_CopiedBranch &branch)
 {
     if (!model->latdep || model->latdep == model)
         return {};
     Deformers above = deformersOf(model->latdep);
-    above.areOutside = isOutside(model->latdep);
+    above.areOutside = isOutside(model->latdep, branch);
+    above.reachCopy = branch.staysBelowDeformers;
     return above;
 }
 
 // Whether a skin is copied with the skeleton that poses it
-static bool isPosedAgain(__VN_Model *skin)
+static bool isPosedAgain(__VN_Model *skin, const vn_CopiedBranch &branch)
 {
-    return vn_modelIsSkin(skin) && !isOutside(VN_envelopSkelRoot(skin));
+    return vn_modelIsSkin(skin) && !isOutside(VN_envelopSkelRoot(skin), branch);
 }
 
 // Whether the copy gets the present, deformed geometry, since some of its deformers aren't copied. The other deformers
 // aren't copied either then, since their effect is already in the geometry.
-static bool keepsForm(__VN_Model *model)
+static bool keepsForm(__VN_Model *model, const vn_CopiedBranch &branch)
 {
-    return VN_glbDuplic.geometryCurr && !isPosedAgain(model) &&
+    return VN_glbDuplic.geometryCurr && !isPosedAgain(model, branch) &&
            !(VN_glbDuplic.shapeAnim && model->nbdef >= 2) &&
-           (deformersOf(model).stayBehind() || deformersAbove(model).stayBehind());
+           (deformersOf(model).stayBehind() || deformersAbove(model, branch).stayBehind());
 }
 
-static Choice chooseGeometry(__VN_Model *model, bool single)
+static Choice chooseGeometry(__VN_Model *model, bool single, const vn_CopiedBranch &branch)
 {
-    const Deformers own = deformersOf(model), above = deformersAbove(model);
+    const Deformers own = deformersOf(model), above = deformersAbove(model, branch);
     const bool isSkin = vn_modelIsSkin(model), evaluated = VN_glbDuplic.geometryCurr;
     const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && VN_glbDuplic.shapeAnim;
     const bool actAgain = above.any() && !above.stayBehind();
 
-    if (isSkin && (single || !isPosedAgain(model))) {
-        const Source present = keepsForm(model) || own.stayBehind()
+    if (isSkin && (single || !isPosedAgain(model, branch))) {
+        const Source present = keepsForm(model, branch) || own.stayBehind()
                                    ? (actAgain ? Source::Own : Source::Working)
                                : own.any() || actAgain ? Source::Posed
                                                        : Source::Working;
         return {shapes ? Source::Base : evaluated ? present : Source::Original, false};
     }
-    if (keepsForm(model))
+    if (keepsForm(model, branch))
         return {actAgain ? Source::Own : Source::Working, true};
     if (manyShapes && !shapes && !evaluated)
         return {Source::Original, !isSkin};
@@ -262,6 +250,11 @@ static void copyEnvelopeRole(__VN_Model *model, __VN_Model *copy, bool single)
 
 __VN_Model *VN_modelCopyNode(__VN_Model *model, int single)
 {
+    return VN_modelCopyNode(model, single, {});
+}
+
+__VN_Model *VN_modelCopyNode(__VN_Model *model, int single, const vn_CopiedBranch &branch)
+{
     __VN_Model *copy = model ? VN_modelAllocate(model->name) : nullptr;
     if (!copy)
         return nullptr;
@@ -283,7 +276,7 @@ __VN_Model *VN_modelCopyNode(__VN_Model *model, int single)
     if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
         VN_classicModelCompInfoCopy(model, copy);
 
-    const Choice choice = chooseGeometry(model, single);
+    const Choice choice = chooseGeometry(model, single, branch);
     copyGeometry(model, copy, choice.source);
 
     copy->role = model->role;
@@ -304,9 +297,9 @@ __VN_Model *VN_modelCopyNode(__VN_Model *model, int single)
     return copy;
 }
 
-static __VN_Model *copyUnder(__VN_Model *model, __VN_Model *father)
+static __VN_Model *copyUnder(__VN_Model *model, __VN_Model *father, const vn_CopiedBranch &branch)
 {
-    __VN_Model *copy = VN_modelCopyNode(model, 0);
+    __VN_Model *copy = VN_modelCopyNode(model, 0, branch);
     if (!copy)
         return nullptr;
 
@@ -316,9 +309,9 @@ static __VN_Model *copyUnder(__VN_Model *model, __VN_Model *father)
     return copy;
 }
 
-static __VN_Model *copyHierarchy(__VN_Model *model, __VN_Model *father)
+static __VN_Model *copyHierarchy(__VN_Model *model, __VN_Model *father, const vn_CopiedBranch &branch)
 {
-    __VN_Model *first = model ? copyUnder(model, father) : nullptr;
+    __VN_Model *first = model ? copyUnder(model, father, branch) : nullptr;
     if (!first)
         return nullptr;
 
@@ -326,7 +319,7 @@ static __VN_Model *copyHierarchy(__VN_Model *model, __VN_Model *father)
     __VN_Model *copy = first;
     int level = 0;
     while (true) {
-        if (model->son && (copy->son = copyUnder(model->son, copy))) {
+        if (model->son && (copy->son = copyUnder(model->son, copy, branch))) {
             model = model->son;
             copy = copy->son;
             ++level;
@@ -341,7 +334,7 @@ static __VN_Model *copyHierarchy(__VN_Model *model, __VN_Model *father)
         if (!model->brother || (level == 0 && !father))
             return first;
 
-        copy->brother = copyUnder(model->brother, copy->father);
+        copy->brother = copyUnder(model->brother, copy->father, branch);
         if (!copy->brother)
             return first;
         model = model->brother;
@@ -351,7 +344,12 @@ static __VN_Model *copyHierarchy(__VN_Model *model, __VN_Model *father)
 
 __VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father)
 {
-    __VN_Model *first = copyHierarchy(model, father);
+    return VN_modelCopy(model, father, {});
+}
+
+__VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father, const vn_CopiedBranch &branch)
+{
+    __VN_Model *first = copyHierarchy(model, father, branch);
 
     // Groups refer to their metaballs, so they are copied when all metaballs are there.
     for (__VN_Model *copy = first; copy; copy = copy->brother, model = model->brother)
@@ -387,28 +385,13 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
 
 // Second pass
 
-// The models that are copied together, with their copies
-static std::unordered_map<const __VN_Model *, __VN_Model *> copies;
-static int togetherDepth;
-
-vn_CopiedTogether::vn_CopiedTogether()
+__VN_Model *vn_CopiedTogether::usedByCopy(__VN_Model *usedByOriginal) const
 {
-    ++togetherDepth;
+    const auto entry = copies.find(usedByOriginal);
+    return entry == copies.end() ? usedByOriginal : entry->second;
 }
 
-vn_CopiedTogether::~vn_CopiedTogether()
-{
-    if (--togetherDepth == 0)
-        copies.clear();
-}
-
-__VN_Model *vn_usedByCopy(__VN_Model *usedByOriginal)
-{
-    const auto found = copies.find(usedByOriginal);
-    return found == copies.end() ? usedByOriginal : found->second;
-}
-
-void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
+void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to, const vn_CopiedTogether &together)
 {
     if (!from || !to)
         return;
@@ -421,7 +404,7 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
 
     if (from->path) {
-        to->path = vn_usedByCopy(from->path);
+        to->path = together.usedByCopy(from->path);
         VN_pathElementSet(to, VN_GRAF_MODEL, to->path);
     }
 
@@ -508,12 +491,13 @@ static void relateSkinToItself(__VN_Model *model)
                                0);
 }
 
-static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
+static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model, const vn_CopiedBranch &branch,
+                              const vn_CopiedTogether &together)
 {
     const VN_DuplicSettings &options = VN_glbDuplic;
     copyElementSettings(setup, model);
     if (options.transfoAnim)
-        VN_modelTransfoAnimCopy(setup, model);
+        VN_modelTransfoAnimCopy(setup, model, together);
     if (model->role == VN_ALGO_INSTANCE && setup->role != VN_ALGO_INSTANCE)
         return; // a new instance has the appearance of its master
 
@@ -529,7 +513,7 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
     if (model->role == VN_ALGO_INSTANCE)
         return; // all else comes from the master
 
-    const bool isBent = keepsForm(setup);
+    const bool isBent = keepsForm(setup, branch);
     if (options.latticeDup && !isBent && vn_modelHasLattice(setup))
         VN_latticeCopyFromSetup(setup, model);
     if (vn_modelIsSkin(model))
@@ -539,10 +523,17 @@ static void copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
         VN_vrtPolUserDataCopyFromSetup(setup, model);
     }
     if (options.deformAnim && !isBent && hasFitting(setup))
-        vn_deformationCopyFromSetup(setup, model);
+        vn_deformationCopyFromSetup(setup, model, together);
 }
 
 void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
+{
+    vn_CopiedTogether together;
+    VN_modelCopyFromSetup(setup, copy, {}, together);
+}
+
+void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy, const vn_CopiedBranch &branch,
+                           vn_CopiedTogether &together)
 {
     if (!setup || !copy)
         return;
@@ -571,12 +562,11 @@ void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
         copy = copy->brother;
     }
 
-    const vn_CopiedTogether branch;
     for (const auto &[from, to] : pairs)
         if (to->role != VN_ALGO_INSTANCE) // an instance has no shape that others could use
-            copies[from] = to;
+            together.add(from, to);
     for (const auto &[from, to] : pairs)
-        copyNodeFromSetup(from, to);
+        copyNodeFromSetup(from, to, branch, together);
 }
 
 // User data

@@ -18,6 +18,7 @@
 #include "core/anim/updlist/resting.h"
 #include "core/construction/live_surface.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/known_values.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
@@ -550,6 +551,14 @@ void vn_historyNextStep()
     copySettingsBefore();
 }
 
+void vn_historyForgetChanges()
+{
+    if (!commandIsOpen())
+        return;
+    const vn_UsersValues users(vn_currentDict());
+    copySettingsBefore();
+}
+
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
 {
     const bool isToCome = command && !groupHasStep; // the command has no step yet
@@ -609,6 +618,6 @@ bool Object::operator==(const Object &other) const
 
 __VN_Model *Object::model() const
 {
-    const __VN_GrafNode *found = node();
-    return vn_modelOf(found);
+    const __VN_GrafNode *grafNode = node();
+    return vn_modelOf(grafNode);
 }

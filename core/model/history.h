@@ -65,6 +65,7 @@ bool vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
 bool vn_historyTakeBackCommand(); // ends the command and undoes all of it; false: a part couldn't be undone
 void vn_historyNextStep();     // for dialogs with an "Undo" of their own: further changes can be undone alone
+void vn_historyForgetChanges(); // for changes that only follow from a preference: the command makes no step of them
 void vn_historyForgetUndone(); // drops what can be redone, for example after the cancel of such a dialog
 void vn_historySaveDopeZone(); // before the zone moves along with its keys
 

@@ -92,10 +92,16 @@ static void mirrorInside(__VN_Model *model)
 
 __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branch)
 {
+    return VN_modelSymmetry(model, plane, branch, {});
+}
+
+__VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branch,
+                             const vn_CopiedBranch &copied)
+{
     const float size = model && plane ? length(plane->normal) : 0;
     if (!(size > 0.0001f))
         return nullptr;
-    __VN_Model *image = branch ? VN_modelCopy(model, nullptr) : VN_modelCopyNode(model, 1);
+    __VN_Model *image = branch ? VN_modelCopy(model, nullptr, copied) : VN_modelCopyNode(model, 1, copied);
     if (!image)
         return nullptr;
     if (branch)

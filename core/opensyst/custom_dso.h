@@ -111,8 +111,8 @@ void vn_cusDsoDataDelete(VN_CustomDsoData *data);                          // ke
 
 // --- The running effect
 
-int VN_cusDsoGetRefreshFlag();                          // bit 0 set: progress boxes and lists may be shown
-void VN_cusDsoSetRefreshFlag(int flags);                // sets the flags; callers must restore the former ones
+int VN_cusDsoGetRefreshFlag();           // bit 0 set: progress boxes and lists may be shown
+void VN_cusDsoSetRefreshFlag(int flags); // sets the flags; callers must restore the former ones
 custom_effect_list_struct *VN_cusGetCurrentDsoEffect(); // the effect whose init function runs, or null
 void *VN_customInitDataGet();                           // the QLN_SceneTable
 void VN_customInitDataSet(void *data);                  // the caller keeps ownership
@@ -128,11 +128,4 @@ VN_CustomRelData *VN_cusRelDataCreate(__VN_Model *icon, int resLine, int argLine
 void VN_cusRelDataDestroy(VN_CustomRelData **data);        // sets *data to null
 int VN_cusRelDataSetDscId(VN_CustomRelData *data, int id); // call before writing; 0: failed
 
-// Evaluates VN_REL_CUSTOM_EFFECT relations, in all update groups. Not to be confused with vn_cusUpdateEffect.
-void VN_cusUpdateEffect(VN_UpdNode *node, float time);
-
-// Call after each sort: moves POST_DEF effects behind the deformations. Returns 0 if list is null.
-int VN_cusResortUpdList(VN_UpdList *list);
-void VN_cusExit(VN_CusCallState state);             // EXIT or CLEANUP_EXIT
-void VN_cusSceneSave(VN_CusCallState state);        // PRE_SAVE, POST_SAVE
-void VN_cusRestoreCustomEffects(VN_ElemDict *dict); // makes a loaded scene's instances; dict must be current
+void VN_cusExit(VN_CusCallState state); // EXIT or CLEANUP_EXIT

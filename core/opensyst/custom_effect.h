@@ -4,8 +4,8 @@
 #include <stdio.h>
 #include <vector>
 
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/call_state.h"
-#include "core/opensyst/custom_dialog.h"
 
 class EffectProgram;
 struct __VN_CustomStatus;
@@ -13,7 +13,7 @@ struct __VN_Elem;
 struct __VN_Model;
 struct _vn_ChnDrv;
 struct QLN_Elem;
-struct VN_CustomDialog;
+struct vn_CusPicture;
 struct VN_CustomDsoData;
 
 // Custom effects: operations that users add to the menus of the modules. A text file (.cus) describes the menu entry,
@@ -175,8 +175,6 @@ struct __VN_CustomContext {
     VN_CusCallState state;
 };
 
-extern int32_t VN_cusInteractiveEdit;
-
 // The effect in a shared object whose init function runs. Use VN_cusGetCurrentDsoEffect.
 extern custom_effect_list_struct *vn_cusRunningDso;
 extern void *vn_cusInitData;      // use VN_customInitDataGet and VN_customInitDataSet
@@ -186,19 +184,11 @@ extern custom_effect_list_struct *vn_cusDialogEffect; // the effect whose dialog
 // Number of instances with rank 115 in each scene. Use vn_cusGetNbPostDefFX.
 extern std::vector<int32_t> vn_cusPostDef;
 
-// A rendered picture. The top row comes first, and colours are multiplied by alpha. Depths are negative, and greater
-// for nearer points.
-struct vn_CusPicture {
-    int32_t width, height;
-    uint8_t *red, *green, *blue, *alpha;
-    float *z;
-};
 extern vn_CusPicture vn_cusPicture; // the picture that effects work on
 
 void VN_cusInit();                                                    // finds the effect files; call once
 void VN_cusScan(__VN_CustomStatus *module);                           // registers those in its folders
 void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path); // registers an effect in another folder
-bool vn_cusHasInstances();                                            // true: the current scene has effects
 int vn_cusGetNbPostDefFX();                    // number of effects with rank 115 in the current scene
 const char *VN_cusGetReleaseTitle();           // "3Dv3.70.2"
 int VN_cusStatPersistentListsAdd();            // returns the index of a new scene's instances; -1: no memory
@@ -207,9 +197,6 @@ void VN_cusStatMotionPointersUpdate();         // call when the current scene ha
 
 // Returns the instance of an icon, or null. module must not be null, and is set on success only.
 custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomStatus **module);
-
-// Returns the icon of an effect that gives the model its shape or place at each frame, or null.
-const __VN_Model *vn_cusEffectOn(__VN_Model *model);
 
 // Returns the registered effect of that name in any module except Channels, or null.
 custom_effect_list_struct *VN_cusGetEffectByName(const char *name, __VN_CustomStatus **module);
@@ -234,7 +221,6 @@ int VN_cusReinit(custom_effect_list_struct *effect, const char *module); // 1: d
 
 // Returns 0 on failure. Set *rank to 50 before.
 int VN_cusParseOperatorOptions(FILE *file, custom_effect_list_struct *effect, int *rank);
-int vn_cusReadDescription(FILE *file, char **text); // new text up to "_END"; *text must be null; 0: refused
 
 // Applies an installed effect without asking the user. The elements to pick come from `picked`, in the order in which
 // the effect asks for them; an elemid of -1 ends a list. *instance becomes the new instance in the current scene, or
@@ -242,8 +228,6 @@ int vn_cusReadDescription(FILE *file, char **text); // new text up to "_END"; *t
 int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, int count,
                 custom_effect_list_struct **instance);
 
-void vn_cusCurveChanged(const fcurve *curve); // marks the icon of the effect that owns the curve
-int VN_cusReadingAnimModel();
 custom_effect_list_struct *vn_cusEffectCreate(); // new and empty, for VN_cusCopyEffect
 
 // convert 1: makes an instance. Both copies share the dialog itself.
@@ -251,46 +235,5 @@ void VN_cusCopyEffect(custom_effect_list_struct *from, custom_effect_list_struct
 void VN_cusDeleteEffect(custom_effect_list_struct *effect); // ends its programs, frees the record
 void VN_cusClosePipes(custom_effect_list_struct *effect);   // ends its programs, by the end of their input
 
-// ---- Call these before an object is removed from the scene.
-void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index);
-void VN_cusDeleteModel(__VN_Model *model); // deletes the icons that use it
-void VN_cusDeleteIcon(__VN_Model *icon);   // deletes its instance
-
-// Redraws the views after icons may have been added or deleted. The scene is evaluated first, if it has other effects.
-void vn_cusRefreshAll();
-
 // Gives the model a working copy of its shape, if it has none. hierarchy 1: its descendants, too
 void VN_cusMakeDefinition(__VN_Model *model, int hierarchy);
-
-// Copies the points of the model's own shape into the working copy, without running effects.
-void VN_cusTransferToDefinition(__VN_Model *model, int hierarchy);
-void VN_cusPreSceneTransfer();      // call before an update list is evaluated
-bool vn_cusHaveFailed();            // 1: effects have failed since the last call; evaluate again without them
-void VN_cusSceneUpdate(float time); // call after an update list is evaluated
-
-// While it lives, a program is called only once for each time, because it may be slow, or count its calls. At times
-// between two calls that are at most `longest` seconds apart, models are interpolated between both results. The scene
-// must not change meanwhile. With longest = 0, programs are always called, as are those that change more than places
-// and points.
-class vn_CusKeptAnswers
-{
-  public:
-    explicit vn_CusKeptAnswers(float longest);
-    ~vn_CusKeptAnswers();
-    vn_CusKeptAnswers(const vn_CusKeptAnswers &) = delete;
-    vn_CusKeptAnswers &operator=(const vn_CusKeptAnswers &) = delete;
-};
-enum vn_CusAsking : int32_t { VN_CUS_ASKS_NOBODY, VN_CUS_ASKS_ONCE, VN_CUS_ASKS_ALWAYS };
-vn_CusAsking vn_cusAsking(); // how the effects of the current scene are called while it lives
-
-// Some effects change finished pictures, in place.
-bool vn_cusWorksOnPictures(); // 1: the current scene has such effects
-void vn_cusWorkOnPicture(const vn_CusPicture &picture, float time);
-
-// Sets *path to a new text "module/effect". If there is no instance, returns 1 and null.
-int VN_cusEffectClassGetPathname(__VN_Model *icon, char **path);
-
-// Writes to standard error if effects and shaders are debugged: VN_CUSTOM_SHADER_DEBUG is set, or the last description
-// asked for it.
-void vn_cusTrace(const char *format, ...);
-extern int32_t vn_cusDebug;

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+class vn_CopiedTogether;
 struct VN_CustomHeader;
 struct VN_CustomHeaderOld;
 struct VN_CustomDsoData;
@@ -42,9 +43,9 @@ void VN_cusSceneRead();      // creates missing instances of the current scene's
 
 std::vector<__VN_Model *> vn_cusModelsOf(__VN_Model *icon); // which its effect reads or changes
 
-// Gives copied icons effects of their own. They work on what vn_usedByCopy gives for the models. The arguments are two
+// Gives copied icons effects of their own. They work on what `together` gives for the models. The arguments are two
 // whole branches, or two single models.
-void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies);
+void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies, const vn_CopiedTogether &together);
 
 // Keeps the effect of an icon for undo, because it is deleted with its icon. Its program is started again.
 class vn_KeptEffect
@@ -54,7 +55,7 @@ class vn_KeptEffect
     ~vn_KeptEffect();
     vn_KeptEffect(const vn_KeptEffect &) = delete;
     void restore(); // call when the icon and the effect's models are back, in the order of place()
-    int place() const { return position; }
+    int index() const { return position; }
 
   private:
     bool restoreElements(custom_effect_list_struct *effect);

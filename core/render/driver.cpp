@@ -21,7 +21,7 @@
 #include "core/matter/render/render_choice.h"
 #include "core/matter/tag_image.h"
 #include "core/model/named_selection.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/picture/dither.h"
 #include "core/render/arena.h"
 #include "core/render/frame.h"
@@ -44,7 +44,7 @@
 #include "core/system/temporary_value.h"
 #include "core/system/text.h"
 
-void (*VN_pictureProgress)(float part);
+void (*VN_pictureProgress)(float fraction);
 std::function<bool(int, int, const uint8_t *const (&)[4])> VN_pictureLine;
 
 // ---- Once for each render

@@ -143,7 +143,7 @@ int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][
     // vn_pickPiece calls in order, so `line` and `point` move on by one step in each call.
     const VN_NurbsLine *line = srf->lines;
     int point = 0;
-    const int place = vn_pickPiece(view, matrix, int(std::min<int64_t>(all, INT32_MAX)), [&](int) {
+    const int index = vn_pickPiece(view, matrix, int(std::min<int64_t>(all, INT32_MAX)), [&](int) {
         while (point == line->noPoints) {
             ++line;
             point = 0;
@@ -155,10 +155,10 @@ int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][
         gl::v3d(&line->points[point].x);
         gl::endline();
     });
-    if (place < 0)
+    if (index < 0)
         return 0;
 
-    *hit = place;
+    *hit = index;
     return 1;
 }
 
@@ -186,9 +186,11 @@ static int trimPieceAt(VN_NurbsSrf *srf, int trim, const VN_NurbsLinePoint &pick
     return nearest;
 }
 
-static bool isAtEnd(double at, const VN_NurbsDir &dir)
+// Whether the piece from a to b runs along the start or the end of the direction, and doesn't just begin there
+static bool runsAlongEnd(double a, double b, const VN_NurbsDir &dir)
 {
-    return std::fabs(at - dir.start) < NURBS_SAME || std::fabs(at - dir.end) < NURBS_SAME;
+    return std::fabs(a - b) < NURBS_SAME &&
+           (std::fabs(a - dir.start) < NURBS_SAME || std::fabs(a - dir.end) < NURBS_SAME);
 }
 
 void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param)
@@ -202,11 +204,12 @@ void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *cur
         return;
 
     // A trim along the border counts as the border line, which has constant u or v.
-    const VN_NurbsLinePoint &point = line->points[hit];
+    const VN_NurbsLinePoint &point = line->points[hit],
+                            &next = line->points[std::min(hit + 1, line->noPoints - 1)];
     *kind = line->kind;
-    if (line->kind == VN_LINE_TRIM && isAtEnd(point.u, srf->uDir))
+    if (line->kind == VN_LINE_TRIM && runsAlongEnd(point.u, next.u, srf->uDir))
         *kind = VN_LINE_CONSTANT_U;
-    else if (line->kind == VN_LINE_TRIM && isAtEnd(point.v, srf->vDir))
+    else if (line->kind == VN_LINE_TRIM && runsAlongEnd(point.v, next.v, srf->vDir))
         *kind = VN_LINE_CONSTANT_V;
 
     if (*kind == VN_LINE_TRIM)

@@ -84,17 +84,17 @@ void VN_patchHit(VN_Patch *patch)
 
 int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit)
 {
-    int before = 0, found = 0;
+    int before = 0, result = 0;
     eachLine(patch, [&](int, const VN_Vector *samples, const uint16_t *, int count) {
-        if (found)
+        if (result)
             return;
         const int piece =
             vn_pickPiece(view, matrix, count - 1, [&](int piece) { drawLine(samples + piece, 2); });
         if (piece >= 0) {
             *hit = before + piece + 1;
-            found = 1;
+            result = 1;
         }
         before += count;
     });
-    return found;
+    return result;
 }

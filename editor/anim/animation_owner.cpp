@@ -13,10 +13,12 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/attdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
@@ -199,8 +201,8 @@ static bool associateNode(__VN_GrafNode *node, __VN_Elem *file, bool associate, 
         return vn_animDissociate(chapter, elem, file);
 
     const VN_HierAnim *anim = vn_animationOf(file);
-    for (const VN_ChapKind part : {VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES})
-        if (anim && anim->chapid == VN_cid.id[part])
+    for (const VN_ChapKind kind : {VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES})
+        if (anim && anim->chapid == VN_cid.id[kind])
             return refuse("Lattice, shape and cluster keys can't be associated.");
     if (anim && anim->chapid != chapter)
         return refuse("Anim file not compatible with selected element.");

@@ -6,7 +6,6 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
-#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"

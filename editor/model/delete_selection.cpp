@@ -24,7 +24,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/schematic.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -45,8 +45,8 @@ struct SelectedNode {
 
     __VN_GrafNode *node() const
     {
-        __VN_GrafNode *found = VN_findGlData(vn_currentGrafList(), data, type);
-        return found && VN_grafNodeIsSelected(found) ? found : nullptr;
+        __VN_GrafNode *grafNode = VN_findGlData(vn_currentGrafList(), data, type);
+        return grafNode && VN_grafNodeIsSelected(grafNode) ? grafNode : nullptr;
     }
 };
 

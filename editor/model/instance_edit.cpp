@@ -36,7 +36,7 @@
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/model/view.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -252,7 +252,7 @@ static __VN_GrafNode *expand(__VN_Model *instance, bool all, vn_MasterMotion &mo
             continue;
         if (!motion.read({instance}))
             break;
-        const WholeCopies whole;
+        const WholeCopies wholeCopies;
         __VN_Model *copy = VN_modelCopy(master, nullptr);
         if (!copy)
             continue;

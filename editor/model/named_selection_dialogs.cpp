@@ -8,6 +8,7 @@
 #include "core/anim/dopesheet_rows.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"

@@ -2,7 +2,9 @@
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/model/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/transform.h"
 #include "core/system/long_work.h"
 #include "core/system/status.h"
@@ -21,12 +23,23 @@ static void touchModels()
             VN_modelTouchGeometry(model);
 }
 
+static void toggleScalingMethod()
+{
+    {
+        const vn_PresentFrame present; // constrained models follow those that the other method moves
+        VN_glbManip.scalingMethod = !VN_glbManip.scalingMethod;
+        VN_updateScalingMethod(1);
+    }
+    vn_historyForgetChanges();
+}
+
 void vn_togglePreference(int32_t *setting)
 {
+    if (setting == &VN_glbManip.scalingMethod)
+        return toggleScalingMethod();
+
     *setting = !*setting;
-    if (setting == &VN_glbManip.scalingMethod) {
-        VN_updateScalingMethod(1);
-    } else if (setting == &VN_rightHand) {
+    if (setting == &VN_rightHand) {
         touchModels();
     } else if (setting == &VN_busyCursor) {
         VN_cursorChange(VN_CURSOR_NORMAL);

@@ -30,13 +30,13 @@ class KeyEdit : public ItemScene
 
     fcurve *curve(__VN_Model *model, int type)
     {
-        fcurve *found = nullptr;
+        fcurve *result = nullptr;
         vn_anyCurve(dict, vn_elementOf(model), [&](fcurve *fcv) {
             if (fcv->type == type)
-                found = fcv;
-            return found != nullptr;
+                result = fcv;
+            return result != nullptr;
         });
-        return found;
+        return result;
     }
 
     // The keys as "frame:value", with a * for those that were propagated
@@ -64,7 +64,7 @@ TEST_F(KeyEdit, GivesTheKeysOfTheFrameTheNewValues)
 {
     __VN_Model *model = shown("model"), *other = shown("other");
     for (__VN_Model *each : {model, other}) {
-        animate(each, VN_FCV_MODEL_ROTATION_X, {{10 / 30.0f, 1}, {20 / 30.0f + 0.005f, 2}, {1, 3}});
+        animate(each, VN_FCV_MODEL_ROTATION_X, {{10 / 30.0f, 1}, {20 / 30.0f + 0.012f, 2}, {1, 3}});
         animate(each, VN_FCV_MODEL_SCALING_X, {{20 / 30.0f, 1}});
     }
     selectOnly(nodeOf(model));

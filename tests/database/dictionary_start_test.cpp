@@ -1,4 +1,5 @@
 #include "core/database/relation.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/system/text.h"
 #include "tests/database/database_folder.h"
 

@@ -1,3 +1,4 @@
+#include "core/database/elemdict/elemname.h"
 #include "core/system/thread.h"
 #include "scene_fixture.h"
 

@@ -4,7 +4,10 @@
 #include <numeric>
 #include <vector>
 
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/list_settings.h"
 #include "core/database/relation_types.h"
+#include "core/database/scenefile/load_steps.h"
 
 class Hierarchies : public SceneTest
 {

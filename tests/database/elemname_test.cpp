@@ -2,7 +2,10 @@
 
 #include <string>
 
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/relation_types.h"
+#include "core/database/scenefile/load_steps.h"
 
 using Names = SceneTest;
 

@@ -1,4 +1,6 @@
+#include "core/database/elemdict/elemname.h"
 #include "core/database/relation.h"
+#include "core/database/scenefile/model_internals.h"
 #include "core/deform/envelope.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"

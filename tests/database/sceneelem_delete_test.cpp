@@ -1,3 +1,4 @@
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
@@ -11,8 +12,9 @@ class DeleteElement : public CurrentScene
   protected:
     void setFlag(__VN_Model *model, bool del, bool freeSlot)
     {
-        __VN_Elem *found = dict->chapters[chapter(VN_CHAP_MODELS)].elems[model->elem];
-        VN_edElementSetDeleteFlag(found, chapter(VN_CHAP_MODELS), model->elem, del, model, nullptr, freeSlot);
+        __VN_Elem *element = dict->chapters[chapter(VN_CHAP_MODELS)].elems[model->elem];
+        VN_edElementSetDeleteFlag(element, chapter(VN_CHAP_MODELS), model->elem, del, model, nullptr,
+                                  freeSlot);
     }
 };
 

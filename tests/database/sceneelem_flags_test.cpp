@@ -3,6 +3,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/database/spreadsheet.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"

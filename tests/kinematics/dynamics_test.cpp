@@ -44,8 +44,8 @@ TEST_F(Dynamics, SolidsWeighWhatTheirGeometryHolds)
         const __VN_DynaChnVars &chain = *model->chnVars;
         EXPECT_NEAR(mass, chain.mass, mass * 0.01f) << name;
         EXPECT_TRUE(near(centre, chain.cdm, 0.02f)) << name;
-        const VN_Vector found = {chain.inertieCdm[0][0], chain.inertieCdm[1][1], chain.inertieCdm[2][2]};
-        EXPECT_TRUE(near(inertia, found, length(inertia) * 0.01f)) << name;
+        const VN_Vector actual = {chain.inertieCdm[0][0], chain.inertieCdm[1][1], chain.inertieCdm[2][2]};
+        EXPECT_TRUE(near(inertia, actual, length(inertia) * 0.01f)) << name;
     }
 }
 
@@ -323,6 +323,16 @@ TEST_F(Dynamics, ABodyThatIsHungOnAnotherBecomesAPartOfIt)
     EXPECT_EQ(0, VN_dynaPhyPropsValidateParent(plain, part));
     EXPECT_NE(nullptr, part->chnVars);
     EXPECT_EQ(1, VN_dynaPhyPropsValidateParent(plain, show("icon")));
+
+    // Chains are simulated by themselves, so the model that wears one may be hung anywhere.
+    __VN_Model *figure = cube("figure", {2, 2, 2}, {}), *necklace = newModel("necklace", figure),
+               *link = newModel("link", necklace);
+    necklace->role = link->role = VN_ALGO_CHAIN;
+    link->type = VN_MODELTYPE_JOINT;
+    ASSERT_EQ(1, vn_dynaConfigurationCheck(necklace));
+    ASSERT_NE(nullptr, necklace->chnVars);
+    EXPECT_EQ(1, VN_dynaPhyPropsValidateParent(plain, figure));
+    EXPECT_NE(nullptr, necklace->chnVars);
 
     EXPECT_EQ(1, VN_dynaPhyPropsValidateParent(body, part));
     EXPECT_EQ(nullptr, part->chnVars);

@@ -1,3 +1,4 @@
+#include "core/database/elemdict/elemname.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/system/text.h"

@@ -1,3 +1,4 @@
+#include "core/anim/custom_value.h"
 #include "core/matter/light.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"

@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include "core/anim/custom_value.h"
 #include "core/database/chapters.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/primitive.h"

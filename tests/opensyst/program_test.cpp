@@ -5,6 +5,7 @@
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect/effect_run.h"
 #include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/vector.h"
 #include "tests/heard.h"
 #include "tests/opensyst/installed_effects.h"

@@ -158,8 +158,8 @@ class RenderedScene : public RenderScene
     // Returns a pixel's red, green, blue and alpha; row 0 is on top.
     static std::vector<int> at(const VN_Picture &picture, int x, int y)
     {
-        const int64_t place = int64_t{y} * picture.width + x;
-        return {picture.red[place], picture.green[place], picture.blue[place], picture.alpha[place]};
+        const int64_t index = int64_t{y} * picture.width + x;
+        return {picture.red[index], picture.green[index], picture.blue[index], picture.alpha[index]};
     }
 
     VN_Camera camera = {};

@@ -242,8 +242,8 @@ TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
         VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
     VN_instSetRelation(instance, group);
     const float turn = 1.3f;
-    const VN_Vector size = {1, 1, 1}, angles = {0, 0, turn}, place = {};
-    VN_modelSetState(instance, &size, &angles, &place);
+    const VN_Vector size = {1, 1, 1}, angles = {0, 0, turn}, position = {};
+    VN_modelSetState(instance, &size, &angles, &position);
     camera.position = {3, -6, 7};
     camera.fov = 0.3f;
     const VN_Picture &shown = render();
@@ -549,8 +549,8 @@ TEST_F(TracedPictures, FadeWithTheDistance)
         const std::optional<VN_Dvector> point = sight.intersect({0, -1, 0}, {0, 1, 0});
         if (!point || point->z < -90)
             return far;
-        const double part = std::clamp((length(*point - sight.from) - 5) / 40, 0.0, 1.0);
-        return VN_Dvector{1, 0, 0} * (1 - part) + far * part;
+        const double fraction = std::clamp((length(*point - sight.from) - 5) / 40, 0.0, 1.0);
+        return VN_Dvector{1, 0, 0} * (1 - fraction) + far * fraction;
     });
 }
 
@@ -570,7 +570,7 @@ TEST_F(TracedPictures, SinkIntoFog)
         const std::optional<VN_Dvector> point = sight.intersect({0, -1, 0}, {0, 1, 0});
         if (!point || point->z < -90)
             return VN_Dvector{0, 0, 0};
-        const double part = std::clamp(0.3 * (length(*point - sight.from) - 8) / 10, 0.0, 1.0);
-        return VN_Dvector{1 - part / 2, part / 2, part / 2};
+        const double fraction = std::clamp(0.3 * (length(*point - sight.from) - 8) / 10, 0.0, 1.0);
+        return VN_Dvector{1 - fraction / 2, fraction / 2, fraction / 2};
     });
 }

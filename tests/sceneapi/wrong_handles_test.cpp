@@ -5,7 +5,6 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
-#include "core/database/elemdict.h"
 #include "core/matter/light_types.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/graphic.h"

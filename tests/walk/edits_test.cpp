@@ -11,6 +11,7 @@
 #include <new>
 #include <string>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/savekey.h"
@@ -32,7 +33,6 @@
 #include "core/model/history/curves_of_element.h"
 #include "core/model/parenting.h"
 #include "core/model/unsaved.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/temporary_value.h"
@@ -79,11 +79,11 @@ std::string difference(const SceneValues &now, const SceneValues &wanted)
 {
     std::string names;
     for (const auto &[name, content] : wanted)
-        if (const auto found = now.find(name); found == now.end())
+        if (const auto entry = now.find(name); entry == now.end())
             names += " (gone) " + name;
-        else if (found->second != content)
+        else if (entry->second != content)
             names +=
-                " " + name + (name.find("SHOWN") != name.npos ? ": " + found->second + "not " + content : "");
+                " " + name + (name.find("SHOWN") != name.npos ? ": " + entry->second + "not " + content : "");
     for (const auto &[name, content] : now)
         if (!wanted.contains(name))
             names += " (new) " + name;

@@ -10,6 +10,8 @@
 #include "core/anim/edited_curves.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"

@@ -76,32 +76,34 @@ static int countOwnCurves(const __VN_Elem *elem, Visit visit)
 
 static int copyKeys(const __VN_Elem *elem, float time, bool cut)
 {
-    constexpr float NEAR = 0.01f; // seconds
+    const int frame = VN_secToFrame(time); // keys can lie between frames, for instance after "Timing"
     return countOwnCurves(elem, [=](fcurve *fcv) {
         keyOfType.erase(fcv->type);
-        for (int i = 0; i < fcv->nbKeys; ++i) {
-            if (!(std::fabs(time - fcv->keys[i].time) <= NEAR))
-                continue;
-            keyOfType[fcv->type] = fcv->keys[i];
-            if (cut)
-                VN_fcurveRemoveKeyIndex(fcv, i + 1);
-            return 1;
-        }
-        return 0;
+        const VN_Fcvkey *nearest = nullptr;
+        for (const VN_Fcvkey *key = fcv->keys; key != fcv->keys + fcv->nbKeys; ++key)
+            if (VN_fkeyFrame(key) == frame &&
+                (!nearest || std::fabs(key->time - time) < std::fabs(nearest->time - time)))
+                nearest = key;
+        if (!nearest)
+            return 0;
+        keyOfType[fcv->type] = *nearest;
+        if (cut)
+            VN_fcurveRemoveKeyIndex(fcv, int(nearest - fcv->keys) + 1);
+        return 1;
     });
 }
 
 static int pasteKeys(const __VN_Elem *elem, float time)
 {
     return countOwnCurves(elem, [=](fcurve *fcv) {
-        const auto found = keyOfType.find(fcv->type);
-        VN_Fcvkey *key = found != keyOfType.end() ? VN_fkeyCopy(&found->second) : nullptr;
+        const auto entry = keyOfType.find(fcv->type);
+        VN_Fcvkey *key = entry != keyOfType.end() ? VN_fkeyCopy(&entry->second) : nullptr;
         if (!key)
             return 0;
 
         key->time = time;
         // A key of another curve is linked to a point of another path
-        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) {
+        if (entry->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) {
             vn_fkeySetType(*key, VN_KEY_FREE);
             key->pathPoint = -1;
         }

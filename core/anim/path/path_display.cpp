@@ -3,7 +3,6 @@
 #include "core/anim/path.h"
 
 #include "core/anim/path/path_item.h"
-#include "core/database/elemdict.h"
 #include "core/model/current_scene.h"
 #include "core/model/edits.h"
 #include "core/system/thread.h"

@@ -30,6 +30,7 @@ static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATI
 
 static bool setValueAt(fcurve *fcv, float time, float value)
 {
+    vn_fcurveSnapKey(fcv, VN_secToFrame(time));
     const VN_Fcvkey *first = std::partition_point(
         fcv->keys, fcv->keys + fcv->nbKeys, [=](const VN_Fcvkey &key) { return key.time <= time - 0.01f; });
 
@@ -54,7 +55,7 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
         return false;
 
     const int attribute = attributes[transfo];
-    VN_Vector place = vn_placementInKeys(model, attribute);
+    VN_Vector position = vn_placementInKeys(model, attribute);
     bool changed = false;
     vn_anyRelated(vn_currentDict(), elem, chapters::animation,
                   [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
@@ -62,9 +63,11 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
                       const vn_CurveTarget *target =
                           rel.id == attribute && fcv ? vn_curveTarget(attribute, fcv->type) : nullptr;
                       if (target)
-                          changed |= setValueAt(fcv, time, vn_axis(place, target->component));
+                          changed |= setValueAt(fcv, time, vn_axis(position, target->component));
                       return false;
                   });
+    if (changed && attribute == VN_ATTR_MODEL_TRANSLATION)
+        vn_notePositionKeyed(model);
     return changed;
 }
 

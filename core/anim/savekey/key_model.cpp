@@ -6,6 +6,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
+#include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/construction/curve_users.h"
 #include "core/database/elemdict.h"
@@ -55,6 +56,13 @@ VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
         return model->trans;
     const VN_InvKin *chain = model->invKin;
     return chain && chain->goalState == VN_IKGOAL_SET ? chain->goal : model->gtrs;
+}
+
+void vn_notePositionKeyed(__VN_Model *model)
+{
+    vn_restNoteKeyed(model);
+    if (vn_movesByGoal(model) && model->invKin && model->invKin->goalState == VN_IKGOAL_SOLVED)
+        model->invKin->goal = model->gtrs;
 }
 
 // --- reasons to refuse a key
@@ -140,6 +148,8 @@ static void keyChannel(__VN_Model *model, int fcvType, float value)
 {
     fcurve *fcv = VN_fcurveCheckAdd(vn_elementOf(model), fcvType);
     vn_keyCurve(fcv, value, VN_frameCurrent);
+    if (fcvType >= VN_FCV_MODEL_TRANSLATION_X && fcvType <= VN_FCV_MODEL_TRANSLATION_Z)
+        vn_notePositionKeyed(model);
     keepShear(model, fcv);
 }
 
@@ -171,19 +181,24 @@ void vn_keyPlacement(__VN_Model *model, int attribute)
 
     const vn_UsersValues users(vn_currentDict(), model);
     vn_modelMarkChanged(model, changeOf(attribute));
-    VN_Vector place = vn_placementInKeys(model, attribute);
+    VN_Vector position = vn_placementInKeys(model, attribute);
     for (int axis = 0; axis < 3; ++axis)
-        keyChannel(model, VN_relGetFcvType(attribute) + axis, vn_axis(place, axis));
+        keyChannel(model, VN_relGetFcvType(attribute) + axis, vn_axis(position, axis));
+}
+
+void vn_keyPosition(__VN_Model *model)
+{
+    if (vn_isKeyedByTranslation(model, VN_GRAF_MODEL))
+        vn_keyPlacement(model, VN_ATTR_MODEL_TRANSLATION);
+    else
+        VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, 0);
 }
 
 void VN_savekeyObjectAll(__VN_Model *model)
 {
     vn_keyPlacement(model, VN_ATTR_MODEL_SCALING);
     vn_keyPlacement(model, VN_ATTR_MODEL_ROTATION);
-    if (vn_isKeyedByTranslation(model, VN_GRAF_MODEL))
-        vn_keyPlacement(model, VN_ATTR_MODEL_TRANSLATION);
-    else
-        VN_savekeyModel(model, VN_FCV_MODEL_PATH, 0, 0);
+    vn_keyPosition(model);
 }
 
 // --- branches
@@ -216,7 +231,7 @@ void vn_savekeyBranchTranslate(__VN_Model *model)
         if (each != model && VN_splineIsPath(each))
             metPath = true;
         else
-            VN_savekeyModel(each, VN_FCV_MODEL_PATH, 0, 0);
+            vn_keyPosition(each);
     }
 
     if (model && model->son)

@@ -54,10 +54,23 @@ static bool refuse(const VN_PathItem &item, const char *const Refusal::*reason)
     return false;
 }
 
+static bool hasPath(const VN_PathItem &item)
+{
+    return *item.path || vn_pathItemCurve(item, item.kind->path);
+}
+
+// Whether curves of the translation place the item now. It can also have a path, which places it at other frames
+static bool isPlacedByCurves(const VN_PathItem &item)
+{
+    const fcurve *translation = vn_pathItemCurve(item, item.kind->translation);
+    return translation &&
+           (!hasPath(item) || vn_leavesPath(item.model, translation, VN_frameToSec(VN_frameCurrent)));
+}
+
 bool vn_isKeyedByTranslation(void *record, VN_GrafType type)
 {
     const VN_PathItem item = vn_pathItem(record, type);
-    return item && vn_pathItemCurve(item, item.kind->translation);
+    return item && isPlacedByCurves(item);
 }
 
 bool vn_mayKeyTranslation(void *record, VN_GrafType type)
@@ -65,9 +78,7 @@ bool vn_mayKeyTranslation(void *record, VN_GrafType type)
     const VN_PathItem item = vn_pathItem(record, type);
     if (!item)
         return false;
-    if (*item.path || vn_pathItemCurve(item, item.kind->path))
-        return refuse(item, &Refusal::hasPath);
-    return true;
+    return !hasPath(item) || isPlacedByCurves(item) || refuse(item, &Refusal::hasPath);
 }
 
 // A path with several shapes, or with an envelope, changes its form, and a new point would only be in one of its
@@ -86,7 +97,7 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type)
     const VN_PathItem item = vn_pathItem(record, type);
     if (!item)
         return false;
-    if (vn_pathItemCurve(item, item.kind->translation))
+    if (isPlacedByCurves(item))
         return refuse(item, &Refusal::hasTranslation);
     return !*item.path || takesPoints(*item.path);
 }
@@ -107,18 +118,20 @@ static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *
     float distance;
     const float percent = percents->nbKeys > 0 ? VN_fcurveFrameValue(percents, VN_frameCurrent) : 0;
     if (percents->nbKeys > 0 && vn_pathPointAt(path, item.model, percent, &distance, &point)) {
-        VN_Vector place = point;
+        VN_Vector position = point;
         if (item.model)
-            vn_modelComputePathTranslation(item.model, path, &place);
+            vn_modelComputePathTranslation(item.model, path, &position);
         else
-            VN_vectorMultiplyMatrix(&place, path->gmat, &place, 1);
+            VN_vectorMultiplyMatrix(&position, path->gmat, &position, 1);
         vn_pathPointAt(path, path, percent, &distance, &own);
-        if (vn_isSamePlace(place, placeToKey(item)))
+        if (vn_isSamePlace(position, placeToKey(item)))
             return own;
         bend = point - own;
     }
-    if (item.model)
+    if (item.model) {
+        vn_notePositionKeyed(item.model);
         return vn_modelPlaceOnPath(item.model, path) - bend;
+    }
 
     float intoPath[4][4];
     vn_intoPlacement(path->gmat, intoPath);

@@ -28,7 +28,12 @@ void vn_keyAll(__VN_Elem *elem, void *object, VN_ChapKind chapter); // all attri
 
 // attribute: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION
 void vn_keyPlacement(__VN_Model *model, int attribute);
+void vn_keyPosition(__VN_Model *model); // by curves of its translation if they place it, else on its path
 VN_Vector vn_placementInKeys(__VN_Model *model, int attribute); // the present value for such keys
+
+// To be called when the model's present position is keyed. The goal of an effector may have been out of reach, and limits
+// may have moved a model: without this call, these former values would seem to be a pose without a key
+void vn_notePositionKeyed(__VN_Model *model);
 
 float vn_keyOfVisibility(const __VN_GrafNode *node); // 1: shown, 0: hidden or null
 
@@ -42,5 +47,5 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type);
 // Returns this curve
 fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link);
 
-// Whether the item has curves of its translation
+// Whether curves of its translation place the item now
 bool vn_isKeyedByTranslation(void *record, VN_GrafType type);

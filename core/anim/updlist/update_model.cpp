@@ -6,6 +6,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"

@@ -62,11 +62,11 @@ VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path)
     }
 
     // Not from the model's matrices, which may contain what formulas add while keys get the user's values
-    VN_Vector place = vn_movesByGoal(model) ? model->gtrs : model->trans;
+    VN_Vector position = vn_movesByGoal(model) ? model->gtrs : model->trans;
     if (model->father && !vn_movesByGoal(model))
-        VN_vectorMultiplyMatrix(&place, model->father->gmat, &place, 1);
+        VN_vectorMultiplyMatrix(&position, model->father->gmat, &position, 1);
     vn_intoPlacement(path->gmat, back);
-    VN_vectorMultiplyMatrix(&place, back, &point, 1);
+    VN_vectorMultiplyMatrix(&position, back, &point, 1);
     return point;
 }
 
@@ -148,19 +148,15 @@ static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, __VN_Model *
 
 // --- update nodes
 
-// Whether curves of the translation place the item: during the time of their keys, and always for simulated models.
-static bool curvesPlaceIt(const VN_UpdNode *node, __VN_Elem *elem, const __VN_Model *model, float time)
+bool vn_leavesPath(const __VN_Model *model, const fcurve *translation, float time)
 {
-    const int relation =
-        node->relation == VN_REL_WAVE_PATH ? VN_ATTR_WAVE_TRANSLATION : VN_ATTR_MODEL_TRANSLATION;
-    fcurve *translation = elem ? VN_edFindFcv(elem, node->group, relation) : nullptr;
     if (!translation || !model)
         return false;
     if (vn_isSimulated(model))
         return !model->chnVars || !model->chnVars->posLock;
 
     return model->path && translation->nbKeys > 0 && translation->keys[0].time <= time &&
-           time <= vn_fcurveLastKey(translation)->time;
+           time <= translation->keys[translation->nbKeys - 1].time;
 }
 
 void vn_animPathUpdate(VN_UpdNode *node, float time)
@@ -184,12 +180,14 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
     if (node->relation == VN_REL_MODEL_PATH || node->relation == VN_REL_WAVE_PATH) {
         const __VN_Model *model =
             node->relation == VN_REL_MODEL_PATH ? vn_modelOf(node) : VN_waveGetIconModel(vn_waveOf(node));
-        if (curvesPlaceIt(node, elem, model, time))
+        const int translation =
+            node->relation == VN_REL_WAVE_PATH ? VN_ATTR_WAVE_TRANSLATION : VN_ATTR_MODEL_TRANSLATION;
+        if (vn_leavesPath(model, elem ? VN_edFindFcv(elem, node->group, translation) : nullptr, time))
             return;
     }
     vn_pathPlaceAtPercentage(node->relation, elem, path, VN_fcurveValue(percentage, time, 1));
     if (const vn_HeldPlace *held = percentage->heldPlace)
-        vn_placeAt(held->item, held->place);
+        vn_placeAt(held->item, held->position);
 }
 
 void vn_animExplPathUpdate(VN_UpdNode *node, float time)

@@ -6,6 +6,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"

@@ -19,6 +19,8 @@
 #include "core/database/dbdir/picture_copies.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/file_name.h"
 #include "core/database/kept_frames.h"
 #include "core/database/known_files.h"

@@ -11,9 +11,12 @@
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elemdict/elemsearch.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/system/text.h"
 
 static bool isDigit(char c)

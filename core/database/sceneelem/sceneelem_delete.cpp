@@ -5,9 +5,12 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/scenefile/model_internals.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"

@@ -12,6 +12,7 @@
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elemdict/passed_relations.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"

@@ -7,6 +7,7 @@
 #include "core/anim/expression_parse.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"

@@ -9,6 +9,7 @@
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/system/errors.h"
 #include "core/system/fileheader.h"
 #include "core/system/read_file.h"

@@ -12,7 +12,7 @@ struct __VN_Model;
 // Does the work of VN_elemdictReadElements for a scene that is added to another one, whose views and shaders stay
 void vn_elemdictReadBeside(VN_ElemDict *dict, VN_DbInfo *db);
 
-// --- Steps of VN_elemdictReadElements (elemdict.h), which reads the objects of all loaded elements
+// --- Steps of VN_elemdictReadElements (load_steps.h), which reads the objects of all loaded elements
 
 // Called when the element has got the hierarchy in its file. Gives each element below it the node with its name, and
 // connects nodes and elements with each other. Elements without a node cause a warning

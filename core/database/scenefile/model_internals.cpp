@@ -1,6 +1,7 @@
 // Creates elements for what models contain after they were read from a file or created by a command: materials,
 // textures, shaders, clusters, lattices, dynamics.
 
+#include "core/database/scenefile/model_internals.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"

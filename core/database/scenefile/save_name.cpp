@@ -13,6 +13,7 @@
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/file_name.h"
 #include "core/database/hieranim.h"
 #include "core/database/known_files.h"

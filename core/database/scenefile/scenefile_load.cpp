@@ -22,6 +22,8 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/kept_frames.h"
 #include "core/database/listnode.h"
@@ -34,6 +36,8 @@
 #include "core/database/sceneelem/repair.h"
 #include "core/database/scenefile/description.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/database/scenefile/load_steps.h"
+#include "core/database/scenefile/model_internals.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/database/scenefile/stand_ins.h"
 #include "core/database/settings.h"
@@ -56,9 +60,8 @@
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
-#include "core/opensyst/custom_dso.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/collected_errors.h"
 #include "core/system/errors.h"
 #include "core/system/latin.h"
@@ -161,8 +164,8 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
             canRead = false;
         }
         canRead &= !isCut(path);
-        for (const std::string &part : includedScenes(path.c_str())) // missing ones are left out
-            canRead &= !isCut(VN_diskPath(folder + part + ".dsc"));
+        for (const std::string &included : includedScenes(path.c_str())) // missing ones are left out
+            canRead &= !isCut(VN_diskPath(folder + included + ".dsc"));
     });
     return canRead;
 }

@@ -4,6 +4,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"

@@ -97,6 +97,7 @@ void vn_latticeAddKey(__VN_Model *model, int branch)
     if (!fcv)
         return;
 
+    vn_fcurveSnapKey(fcv, VN_frameCurrent);
     const float now = VN_frameToSec(VN_frameCurrent);
     if (const VN_Fcvkey *key = keyAt(fcv, now)) {
         const int number = int(key->value + 0.5f);

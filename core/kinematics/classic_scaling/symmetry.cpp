@@ -20,12 +20,13 @@ static bool isUniform(__VN_Model *model, bool branch)
     return true;
 }
 
-static __VN_Model *copyAlone(__VN_Model *model, bool branch)
+static __VN_Model *copyAlone(__VN_Model *model, bool branch, const vn_CopiedBranch &copied)
 {
-    __VN_Model *copy = VN_modelCopyNode(model, 1);
+    __VN_Model *copy = VN_modelCopyNode(model, 1, copied);
     if (copy && branch && model->son)
-        copy->son = VN_modelCopy(model->son, copy);
-    VN_modelCopyFromSetup(model, copy);
+        copy->son = VN_modelCopy(model->son, copy, copied);
+    vn_CopiedTogether together;
+    VN_modelCopyFromSetup(model, copy, copied, together);
     return copy;
 }
 
@@ -39,9 +40,9 @@ static __VN_Model *copyPlacement(const __VN_Model *model)
 }
 
 // Returns a copy with null models in place of all ancestors: the topmost one, or null if memory runs out
-static __VN_Model *copyWithAncestors(__VN_Model *model, bool branch)
+static __VN_Model *copyWithAncestors(__VN_Model *model, bool branch, const vn_CopiedBranch &copied)
 {
-    __VN_Model *top = copyAlone(model, branch);
+    __VN_Model *top = copyAlone(model, branch, copied);
     for (const __VN_Model *above = model->father; top && above; above = above->father) {
         __VN_Model *copy = copyPlacement(above);
         if (!copy) {
@@ -59,17 +60,23 @@ static __VN_Model *copyWithAncestors(__VN_Model *model, bool branch)
 
 __VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int branch)
 {
+    return VN_classicModelSymmetry(model, plane, branch, {});
+}
+
+__VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int branch,
+                                    const vn_CopiedBranch &copied)
+{
     if (isUniform(*model, branch)) {
         const TemporaryValue uniform(VN_glbManip.scaleMode, VN_MANIP_UNI);
-        return VN_modelSymmetry(*model, plane, branch);
+        return VN_modelSymmetry(*model, plane, branch, copied);
     }
     // Nothing above can shear it. The caller finds the keys only at the model itself.
     if (!(*model)->father)
-        return VN_modelSymmetry(*model, plane, branch);
+        return VN_modelSymmetry(*model, plane, branch, copied);
 
-    __VN_Model *top = copyWithAncestors(*model, branch);
+    __VN_Model *top = copyWithAncestors(*model, branch, copied);
     if (!top)
         return nullptr;
     *model = top;
-    return VN_modelSymmetry(top, plane, 1);
+    return VN_modelSymmetry(top, plane, 1, copied);
 }

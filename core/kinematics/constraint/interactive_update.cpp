@@ -14,6 +14,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/database/settings.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -23,7 +24,7 @@
 #include "core/model/graflist.h"
 #include "core/model/history/hand_values.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/temporary_value.h"
 #include "platform/gl/devices.h"
 

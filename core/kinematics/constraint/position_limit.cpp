@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <span>
 
-#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"

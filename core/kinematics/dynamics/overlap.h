@@ -31,6 +31,7 @@ struct vn_ContactShape {
     std::vector<vn_Facet> facets = {}; // one for each polygon
     float largest = 0;                 // radius of a facet
     float size = 0;                    // greatest distance from the origin
+    bool isOpen = false;               // the surface encloses no volume, such as a card
 };
 // Both own the mesh
 vn_ContactShape vn_convexShape(VN_Mesh *mesh);
@@ -38,16 +39,18 @@ vn_ContactShape vn_surfaceShape(VN_Mesh *mesh); // of any form, also null
 
 struct vn_PlacedShape {
     vn_ContactShape *shape;
-    float place[4][4]; // matrix to the world
+    float matrix[4][4]; // to the world
 };
 
 // Computes a matrix from the axes of one shape to those of another. False: `to` is scaled to 0 along an axis
-bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4]);
+bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float matrix[4][4]);
 
 // All in the axes of the surface
 struct vn_Overlap {
     std::vector<VN_Vector> corners; // empty: they don't touch
-    VN_Vector area = {};            // sum of the polygons' normals, each as long as twice the polygon's area
+    // Sum of the polygons' normals, each as long as twice the polygon's area. Of an open surface, whose sum may point
+    // anywhere: a vector into the obstacle
+    VN_Vector area = {};
 };
 
 // tolerance: closer points count as one
@@ -56,10 +59,10 @@ vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obs
 // The same by a boolean operation, which is slow
 vn_Overlap vn_intersect(const vn_PlacedShape &surface, const vn_PlacedShape &obstacle);
 
-inline VN_Vector vn_meanOf(const std::vector<VN_Vector> &places)
+inline VN_Vector vn_meanOf(const std::vector<VN_Vector> &positions)
 {
     VN_Vector sum = {};
-    for (const VN_Vector &place : places)
-        sum += place;
-    return sum * float(1.0 / double(places.size()));
+    for (const VN_Vector &position : positions)
+        sum += position;
+    return sum * float(1.0 / double(positions.size()));
 }

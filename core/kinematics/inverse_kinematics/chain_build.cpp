@@ -7,6 +7,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -30,7 +31,7 @@ static constexpr float SHORTEST_BONE = 0.2f; // in scene units
 // ---- Parts
 
 // Adds a null model to the scene, as the first child of `father`, which may be null
-static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector place)
+static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector position)
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *fatherNode = father ? VN_findGlData(list, father, VN_GRAF_MODEL) : nullptr;
@@ -38,7 +39,7 @@ static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector place
     if (!part)
         return nullptr;
 
-    part->trans = place;
+    part->trans = position;
     __VN_GrafNode *node = VN_graflistAddData(list, part, VN_GRAF_MODEL, 1);
     if (!node) {
         VN_modelDispose(&part, 0);

@@ -6,6 +6,7 @@
 #include <stdlib.h>
 #include <utility>
 
+#include "core/database/elemdict/elemname.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/material.h"

@@ -11,6 +11,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/render/rencontrol.h"

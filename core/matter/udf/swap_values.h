@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "core/dialog/value_dialog.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
 
 // A shader has one dialog for all its instances. This puts the values of an instance into the dialog, and afterwards
 // back into the instance, with the user's changes.

@@ -11,9 +11,8 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
-#include "core/opensyst/custom_dialog.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/fileheader.h"
 #include "core/system/line_reader.h"
 #include "core/system/new_file.h"

@@ -8,14 +8,14 @@
 
 #include <algorithm>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/shown_moment.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/scene_text.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/frame_file.h"
 #include "core/system/status.h"
@@ -280,8 +280,8 @@ int VN_udfGenerateTextureDefs(int frame, __VN_UDF *instance)
     if (instance) {
         definePictures(instance, frame, false);
     } else {
-        int place = 0;
-        while (__VN_UDF *next = vn_udfNext(&place))
+        int cursor = 0;
+        while (__VN_UDF *next = vn_udfNext(&cursor))
             definePictures(next, frame, true);
     }
     VN_mrpipeFPRINTF("\n\n");

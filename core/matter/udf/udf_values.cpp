@@ -2,14 +2,16 @@
 
 #include "core/matter/udf.h"
 
+#include "core/anim/custom_value.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
+#include "core/matter/udf/element_names.h"
 #include "core/matter/udf/swap_values.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/system/status.h"
 #include "core/system/text.h"
 

@@ -47,7 +47,7 @@
 #include "core/model/scene_valid.h"
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 
 // Connections
 

@@ -7,6 +7,7 @@
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/expression.h"
 #include "core/anim/updlist.h"
+#include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/matter/render/rencontrol.h"
@@ -15,13 +16,6 @@
 #include "core/model/history/curves_of_element.h"
 
 using namespace history;
-
-// The joint or effector of an element, whose translation curves set its goal. Null: another kind of object
-static const __VN_Model *movedByGoal(const __VN_Elem *owner, int chapter)
-{
-    const __VN_Model *model = vn_modelOf(owner, chapter);
-    return model && vn_movesByGoal(model) ? model : nullptr;
-}
 
 // The curve's value at the current frame
 static float keyedValue(const fcurve *curve)
@@ -57,11 +51,17 @@ struct ShownValue {
 };
 } // namespace
 
+// As translation curves have it: for joints and effectors it is their goal
+static VN_Vector placeInCurves(const __VN_Model *model)
+{
+    return vn_movesByGoal(model) ? vn_goalOf(model) : vn_placeInCurves(model);
+}
+
 // None: the user can't set this value
 static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, int relation,
                                           const fcurve *curve)
 {
-    const __VN_Model *part = movedByGoal(owner, chapter);
+    const __VN_Model *model = vn_modelOf(owner, chapter);
     const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
     const bool isOfScene = chapter == chapters::scenes;
     const void *record = target && target->field.type == vn_FieldType::Float
@@ -70,13 +70,11 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
                              : nullptr;
     if (!record)
         return {};
-    if (part && relation == VN_ATTR_MODEL_TRANSLATION) {
-        VN_Vector goal = vn_goalOf(part);
-        const float place = vn_axis(goal, target->component);
-        return ShownValue{target, place, place};
+    if (model && relation == VN_ATTR_MODEL_TRANSLATION) {
+        VN_Vector position = placeInCurves(model);
+        const float value = vn_axis(position, target->component);
+        return ShownValue{target, value, value};
     }
-    if (part && !vn_isChainJoint(part))
-        return {};
     return ShownValue{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
 }
 
@@ -113,10 +111,15 @@ static void eachOnPath(const Visit &visit)
     }
 }
 
+static VN_Vector positionOf(const VN_PathItem &item)
+{
+    return item.model ? placeInCurves(item.model) : *item.position;
+}
+
 static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 {
-    VN_Vector place = vn_placeOf(item);
-    return {item.record, item.kind->firstAxis + axis, vn_axis(place, axis)};
+    VN_Vector position = positionOf(item);
+    return {item.record, item.kind->firstAxis + axis, vn_axis(position, axis)};
 }
 
 // The keyed percentage if the user has moved the item away from its path, or along it. None: it is where the path puts
@@ -124,8 +127,8 @@ static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *timing)
 {
     const auto isAt = [&](float percentage) {
-        VN_Vector place;
-        return !vn_placeOnPath(item, percentage, &place) || vn_isSamePlace(place, vn_placeOf(item));
+        VN_Vector position;
+        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePlace(position, positionOf(item));
     };
     if (!timing->held && isAt(timing->lastValue))
         return {};
@@ -156,7 +159,7 @@ HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
         const std::optional<float> keyed = leftByHand(item, timing);
         if (keyed &&
             !(isFormer(shownAxis(item, 0)) && isFormer(shownAxis(item, 1)) && isFormer(shownAxis(item, 2))))
-            places.push_back({{item.chapter, item.index, item.record}, node.type, vn_placeOf(item), *keyed});
+            places.push_back({{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
     });
     eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
                   const ShownValue &shown) {
@@ -186,7 +189,7 @@ HandValues::Override::Override(const HandValues &values)
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
         fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
         if (timing && !timing->heldPlace && !differ(keyedValue(timing), each.keyed))
-            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.place}).second;
+            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
@@ -220,7 +223,7 @@ bool HandValues::Override::releaseMoved()
         return isMoved;
     });
     for (const auto &[timing, held] : places)
-        if (timing->heldPlace && !vn_isSamePlace(vn_placeOf(held.item), held.place)) {
+        if (timing->heldPlace && !vn_isSamePlace(positionOf(held.item), held.position)) {
             timing->heldPlace = nullptr;
             ++moved;
         }

@@ -4,6 +4,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"

@@ -9,6 +9,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/saved_state.h"
 #include "core/database/sceneelem.h"

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/matter/light.h"
@@ -19,7 +20,6 @@
 #include "core/model/history/curve_copy.h"
 #include "core/model/history/new_objects.h"
 #include "core/model/history/state.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/system/caught_files.h"
 #include "core/system/fileheader.h"
 #include "core/system/text.h"
@@ -82,19 +82,19 @@ class Shader : public State
 
     bool isIdle() const override
     {
-        __VN_UDF **place = find();
-        return !place || saved.isOf(*place);
+        __VN_UDF **slot = find();
+        return !slot || saved.isOf(*slot);
     }
 
     bool exchange(Changes &) override
     {
-        __VN_UDF **place = find();
-        if (!place)
+        __VN_UDF **slot = find();
+        if (!slot)
             return true;
-        __VN_UDF *present = *place;
+        __VN_UDF *present = *slot;
         ShaderCopy copy(present);
-        *place = saved.release();
-        vn_udfReplace(owner, ownerChapter, present, *place);
+        *slot = saved.release();
+        vn_udfReplace(owner, ownerChapter, present, *slot);
         saved = std::move(copy);
         return true;
     }

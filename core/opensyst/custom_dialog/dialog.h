@@ -1,11 +1,11 @@
 #pragma once
 
+#include "core/anim/custom_value.h"
 #include "core/dialog/items.h"
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_dialog.h"
 
-struct __VN_UDF;
 struct custom_effect_list_struct;
-struct VN_Textlist;
 
 // Shared by the files that run the dialogs of effects and shaders. One dialog is open at a time. Items count from 1.
 
@@ -14,18 +14,6 @@ struct VN_Textlist;
 // Shows the values in the dialog, animated ones as they are at this frame
 void vn_cusShowValues(__VN_Dialog *dialog, custom_value_struct *first, int frame);
 void vn_cusTakeValues(VN_CustomDialog *dialog); // reads the values from the items
-
-bool vn_cusBeginsWith(const VN_Scroll *item, const char *symbol);
-int vn_cusFieldOf(const __VN_Dialog *dialog, const VN_Scroll *button); // the text field of a button; 0: none
-
-// ---- Fields with names of elements
-
-// vn_cusShowElementNames shows the names of the elements that the shader is related to. vn_cusTieElementNames relates
-// the shader to the named elements. Words that name no element stay in the field.
-void vn_cusShowElementNames(VN_CustomDialog *dialog, __VN_UDF *shader);
-void vn_cusTieElementNames(VN_CustomDialog *dialog, __VN_UDF *shader);
-// Puts the selected rows of a list into the field of a button, before the words that name no element
-void vn_cusShowChosen(__VN_Dialog *dialog, const VN_Scroll *button, const VN_Textlist &chosen);
 
 // ---- Callbacks for changes of an item
 

@@ -5,6 +5,7 @@
 
 #include <utility>
 
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/alloc.h"

@@ -9,8 +9,10 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/dialog/menu.h"
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/plain_numbers.h"
@@ -120,19 +122,4 @@ void VN_cusDialogSetAnimatedValues(__VN_Dialog *dialog, custom_value_struct *val
         if (isDso && vn_cusIsRefusal(vn_cusItemChanged(effect, value->item)))
             return;
     }
-}
-
-// ---- Buttons that fill a text field
-
-bool vn_cusBeginsWith(const VN_Scroll *item, const char *symbol)
-{
-    return item && item->symbol && strncmp(item->symbol, symbol, strlen(symbol)) == 0;
-}
-
-int vn_cusFieldOf(const __VN_Dialog *dialog, const VN_Scroll *button)
-{
-    for (int i = 1; i <= dialog->nitems; ++i)
-        if (const auto *edit = vn_dataOf<VN_TextEdit>(dialog, i); edit && edit->browser == button->number)
-            return i;
-    return 0;
 }

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -30,6 +31,7 @@
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effect_run.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/errors.h"
 #include "core/system/status.h"
 #include "core/system/temporary_value.h"
@@ -154,10 +156,10 @@ class Picker
     }
 
     // Uses the elements of another instance.
-    bool copyFrom(const VN_CustomDsoData &source)
+    bool copyFrom(const VN_CustomDsoData &source, const vn_CopiedTogether &together)
     {
         return std::ranges::all_of(parameters, [&](const Parameter &one) {
-            return isPicked(one) ? copyLine(one, source) : addKnown(one);
+            return isPicked(one) ? copyLine(one, source, together) : addKnown(one);
         });
     }
 
@@ -170,10 +172,10 @@ class Picker
     // The argument with the name of a result, which is changed in place
     const Parameter *argumentOf(const Parameter &result) const
     {
-        const auto found = std::ranges::find_if(parameters, [&](const Parameter &one) {
+        const auto match = std::ranges::find_if(parameters, [&](const Parameter &one) {
             return !one.isResult && vn_textsEqual(one.name(), result.name());
         });
-        return found == parameters.end() ? nullptr : &*found;
+        return match == parameters.end() ? nullptr : &*match;
     }
 
     bool isPicked(const Parameter &parameter) const
@@ -228,7 +230,8 @@ class Picker
         return elem;
     }
 
-    bool copyLine(const Parameter &parameter, const VN_CustomDsoData &source)
+    bool copyLine(const Parameter &parameter, const VN_CustomDsoData &source,
+                  const vn_CopiedTogether &together)
     {
         const bool isResult = parameter.isResult;
         const int32_t *occurrences = isResult ? source.resOccurrences : source.argOccurrences;
@@ -236,14 +239,15 @@ class Picker
             return false;
         const VN_CustomElem *first =
             (isResult ? source.results : source.args) + vn_cusLineStart(occurrences, parameter.line);
-        return std::all_of(first, first + occurrences[parameter.line],
-                           [&](const VN_CustomElem &elem) { return add(parameter, usedByCopy(elem)); });
+        return std::all_of(first, first + occurrences[parameter.line], [&](const VN_CustomElem &elem) {
+            return add(parameter, usedByCopy(elem, together));
+        });
     }
 
-    static VN_CustomElem usedByCopy(VN_CustomElem elem)
+    static VN_CustomElem usedByCopy(VN_CustomElem elem, const vn_CopiedTogether &together)
     {
         if (__VN_Model *model = vn_cusModelAt(elem))
-            elem.elemid = vn_edModelIndex(vn_usedByCopy(model));
+            elem.elemid = vn_edModelIndex(together.usedByCopy(model));
         return elem;
     }
 
@@ -294,19 +298,19 @@ class Picker
     // Returns why an element can't be used, or null if it can.
     const char *whyNot(const Parameter &parameter, const QLN_Elem &elem) const
     {
-        __VN_Elem *found = elem.chapid >= 0 && elem.chapid < vn_currentDict()->nbChapters
-                               ? VN_elemdictGetElem(vn_currentDict(), elem.chapid, elem.elemid)
-                               : nullptr;
-        if (!found || found->deleteState != VN_ELEM_LIVE)
+        __VN_Elem *foundElem = elem.chapid >= 0 && elem.chapid < vn_currentDict()->nbChapters
+                                   ? VN_elemdictGetElem(vn_currentDict(), elem.chapid, elem.elemid)
+                                   : nullptr;
+        if (!foundElem || foundElem->deleteState != VN_ELEM_LIVE)
             return "Could not find element in dictionary.  Try again";
         if (parameter.chapter() != VN_ANY_CHAPTER && parameter.chapter() != elem.chapid)
             return "Pick condition not satisfied.  Try again.";
-        const __VN_Model *model = vn_modelOf(found, elem.chapid);
+        const __VN_Model *model = vn_modelOf(foundElem, elem.chapid);
         if (model && model->role == VN_ALGO_CUS_ICON)
             return "Cannot pick custom icon.  Try again.";
 
         const VN_AttribCond *wanted = condition(parameter);
-        const VN_ElemIdentity identity = {elem.chapid, elem.elemid, -1, found};
+        const VN_ElemIdentity identity = {elem.chapid, elem.elemid, -1, foundElem};
         return wanted && !VN_attdictEvalCond(wanted, &identity) ? "Pick condition not satisfied.  Try again."
                                                                 : nullptr;
     }
@@ -458,14 +462,14 @@ static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *ef
 }
 
 bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effect_list_struct *source,
-                           __VN_Model *icon)
+                           __VN_Model *icon, const vn_CopiedTogether &together)
 {
     if (!vn_cusEffectOpen(effect))
         return false;
     custom_value_struct *former =
         std::exchange(effect->dialog.values.next, vn_customValueListCopy(source->dialog.values.next));
     effect->icon = icon;
-    bool done = vn_cusMakeOperatorLines(effect) && Picker(effect).copyFrom(*source->dsoData);
+    bool done = vn_cusMakeOperatorLines(effect) && Picker(effect).copyFrom(*source->dsoData, together);
     if (done) {
         done = makeInstance(effect->module, effect, true, VN_cusDeleteIcon) > 0;
     } else {

@@ -5,7 +5,10 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 
+class vn_CopiedTogether;
 class vn_EffectRun;
+struct custom_item_callback_struct;
+struct custom_value_callback_struct;
 struct vn_EffectStart;
 
 // Shared by the sources of effects in shared objects
@@ -62,7 +65,7 @@ bool vn_cusRelateElements(custom_effect_list_struct *instance);
 std::unique_ptr<vn_EffectRun> vn_cusBeginDsoRun(__VN_CustomStatus *module, custom_effect_list_struct *effect,
                                                 const vn_EffectStart &start);
 
-// The same with the elements and values of another instance, for an icon that is already in the scene. The icon stays
-// there on failure.
+// The same with the values of another instance and what `together` gives for its elements, for an icon that is already
+// in the scene. The icon stays there on failure.
 bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effect_list_struct *source,
-                           __VN_Model *icon);
+                           __VN_Model *icon, const vn_CopiedTogether &together);

@@ -5,6 +5,7 @@
 
 #include <string>
 
+#include "core/anim/custom_value.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_dso/guard.h"

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -18,8 +19,8 @@
 #include "core/deform/envelope.h"
 #include "core/deform/move_points.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/scene_hooks.h"
 
 int32_t VN_cusInteractiveEdit = 0;
 

@@ -11,12 +11,14 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/reldict/relation_words.h"
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
@@ -506,10 +508,10 @@ static void readOptions(std::string line, VN_CustomDsoData *data, int *rank)
             else
                 complain("Error parsing OPTIONS line in .cus file. Unrecognized option value.");
         } else if (option == "RANK") {
-            const auto found = std::find_if(std::begin(ranks), std::end(ranks),
+            const auto match = std::find_if(std::begin(ranks), std::end(ranks),
                                             [&](const auto &one) { return value == one.first; });
-            if (found != std::end(ranks))
-                *rank = data->rank = found->second;
+            if (match != std::end(ranks))
+                *rank = data->rank = match->second;
             else
                 complain("Error parsing OPTIONS line in .cus file. Unrecognized value for RANK option.");
         } else {

@@ -8,6 +8,7 @@
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/exchange.h"
 #include "core/opensyst/custom_effect/exchange_streams.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
 #include "core/system/temporary_value.h"

@@ -10,6 +10,7 @@
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/geometry.h"
+#include "core/opensyst/scene_hooks.h"
 
 // Calls work for a model and, if hierarchy is set, its descendants.
 template <class Work>

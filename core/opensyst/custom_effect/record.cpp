@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
@@ -13,12 +14,14 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/dialog/dialog.h"
+#include "core/dialog/value_dialog.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/program.h"
 #include "core/opensyst/custom_element.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
@@ -99,10 +102,10 @@ __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
 
 __VN_Model *vn_cusModelAt(const QLN_Elem &elem)
 {
-    const __VN_Elem *found = elem.chapid == chapters::models
-                                 ? vn_elemdictLiveElem(vn_currentDict(), elem.chapid, elem.elemid)
-                                 : nullptr;
-    return vn_modelOf(found);
+    const __VN_Elem *foundElem = elem.chapid == chapters::models
+                                     ? vn_elemdictLiveElem(vn_currentDict(), elem.chapid, elem.elemid)
+                                     : nullptr;
+    return vn_modelOf(foundElem);
 }
 
 void vn_cusFreeCommandList(custom_effect_list_struct *effect)

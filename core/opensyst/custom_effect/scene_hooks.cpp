@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -15,10 +16,10 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/value_changes.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/process.h"
 
 // ---- Evaluation

@@ -13,6 +13,7 @@
 #include "core/database/relation.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_icon.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/installation.h"
 #include "core/system/thread.h"
 

@@ -6,6 +6,7 @@
 
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -16,6 +17,7 @@
 #include "core/database/sceneelem.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/text.h"

@@ -2,6 +2,7 @@
 
 #include <string.h>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -11,10 +12,10 @@
 #include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/scene_hooks.h"
 
 custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomStatus **module)
 {

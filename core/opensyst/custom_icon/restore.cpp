@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -21,13 +22,13 @@
 #include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/exchange.h"
 #include "core/opensyst/custom_effect/geometry.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/opensyst/custom_icon/user_data.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/errors.h"
 #include "core/system/question.h"
 #include "core/system/status.h"
@@ -296,10 +297,10 @@ std::vector<__VN_Model *> vn_cusModelsOf(__VN_Model *icon)
 
 // The copy of a model has the shape that effects have given the original. Before a copied effect works on it, it gets
 // the original's own shape.
-static void takeOwnShape(__VN_Model *model)
+static void takeOwnShape(__VN_Model *model, const vn_CopiedTogether &together)
 {
     for (__VN_Model *from = model; from; from = VN_modelNextSon(model, from)) {
-        __VN_Model *copy = vn_usedByCopy(from);
+        __VN_Model *copy = together.usedByCopy(from);
         const bool hasOnlyEffects = from->nbdef > 0 && from->latdep == from && !vn_modelHasDeformer(from);
         if (copy != from && copy->nbdef > 0 && hasOnlyEffects &&
             vn_cusTransferPoints(copy->type, from->data[0], copy->data[0]))
@@ -307,18 +308,18 @@ static void takeOwnShape(__VN_Model *model)
     }
 }
 
-static void takeOwnShapes(const custom_effect_list_struct &effect)
+static void takeOwnShapes(const custom_effect_list_struct &effect, const vn_CopiedTogether &together)
 {
     const VN_CustomDsoData *data = effect.dsoData;
     for (int i = 0; data && i < data->nbResults; ++i)
         if (data->results[i].groupid == VN_RELGR_GEOM)
-            takeOwnShape(vn_cusModelAt(data->results[i]));
+            takeOwnShape(vn_cusModelAt(data->results[i]), together);
     for (const custom_command_list_struct *command = effect.commands.next; command; command = command->next)
         if (vn_cusMovesPoints(command->type) && command->nameLink)
-            takeOwnShape(command->nameLink->model);
+            takeOwnShape(command->nameLink->model, together);
 }
 
-static void copyEffect(__VN_Model *icon, __VN_Model *copy)
+static void copyEffect(__VN_Model *icon, __VN_Model *copy, const vn_CopiedTogether &together)
 {
     VN_cusAddUserData(icon);
     vn_iconCopyUserData(icon, copy);
@@ -328,25 +329,26 @@ static void copyEffect(__VN_Model *icon, __VN_Model *copy)
     if (!effect || !effect->loaded)
         return; // the copy keeps the user data, as if it came from another system
 
-    takeOwnShapes(*source);
+    takeOwnShapes(*source, together);
     if (vn_cusIsDso(effect)) {
-        vn_cusCopyDsoInstance(effect, source, copy);
+        vn_cusCopyDsoInstance(effect, source, copy, together);
         if (custom_effect_list_struct *instance = VN_cusGetEffectByIcon(copy, &module))
             instance->active &= source->active;
         return;
     }
     std::vector<__VN_Model *> inputs = vn_cusInputsOf(source);
-    std::ranges::transform(inputs, inputs.begin(), vn_usedByCopy);
+    for (__VN_Model *&input : inputs)
+        input = together.usedByCopy(input);
     if (repeatCommands(effect, copy, -1, std::move(inputs)))
         vn_cusRelateInputs(VN_cusGetEffectByIcon(copy, &module));
 }
 
-void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies)
+void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies, const vn_CopiedTogether &together)
 {
     __VN_Model *from = branch, *to = copies;
     for (; from && to; from = VN_modelNextSon(branch, from), to = VN_modelNextSon(copies, to))
         if (from->role == VN_ALGO_CUS_ICON && to->role == VN_ALGO_CUS_ICON)
-            copyEffect(from, to);
+            copyEffect(from, to, together);
 }
 
 // ---- Effects in shared objects
@@ -389,9 +391,9 @@ static bool putBack(VN_CustomDsoData *data, bool isResult, int line, int occurre
     while (occurrences[line - 1] <= occurrence)
         if (!VN_cusParamAdd(&empty, line - 1, lines, occurrences, count, elems))
             return false;
-    VN_CustomElem &place = (*elems)[vn_cusLineStart(occurrences, line - 1) + occurrence];
-    if (place.elemid < 0)
-        place = elem;
+    VN_CustomElem &slot = (*elems)[vn_cusLineStart(occurrences, line - 1) + occurrence];
+    if (slot.elemid < 0)
+        slot = elem;
     return true;
 }
 

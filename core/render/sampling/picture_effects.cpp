@@ -11,7 +11,7 @@
 #include "core/database/shown_moment.h"
 #include "core/matter/render/framestate.h"
 #include "core/matter/render/rencontrol.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/picture/picture.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_writer.h"

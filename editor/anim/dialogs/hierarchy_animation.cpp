@@ -24,6 +24,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/kinematics/constraint.h"

@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/expression/expression_element.h"
 #include "core/anim/expression/expression_words.h"
 #include "core/anim/fcurve.h"

@@ -12,6 +12,7 @@
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/field.h"
 #include "core/dialog/items.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/database/chapters.h"
-#include "core/database/elemdict.h"
 #include "core/dialog/dialog.h"
 #include "core/system/process.h"
 #include "core/system/textlist.h"

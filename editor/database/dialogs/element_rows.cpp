@@ -14,6 +14,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
+#include "core/database/list_settings.h"
 #include "core/database/listnode.h"
 #include "core/database/saved_state.h"
 #include "core/system/text.h"

@@ -9,6 +9,7 @@
 #include "core/database/dbdir/manager_messages.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
+#include "core/database/list_settings.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/dialog/items.h"
@@ -94,8 +95,8 @@ void Exchange::showPlaces()
     VN_setItemTitle(dialog, LEFT_TITLE, titleAboveList(left).c_str());
     VN_setItemTitle(dialog, RIGHT_TITLE, titleAboveList(right).c_str());
     for (const auto &[pane, item] : {std::pair(&left, LEFT_SPACE), {&right, RIGHT_SPACE}}) {
-        const string place = pane->showsFiles() ? pane->directory() : pane->db ? pane->db->path : "/";
-        vn_dbMShowSpaceLeft(place.c_str(), dialog, item);
+        const string path = pane->showsFiles() ? pane->directory() : pane->db ? pane->db->path : "/";
+        vn_dbMShowSpaceLeft(path.c_str(), dialog, item);
     }
     for (const int item : {MOVE, COPY})
         VN_setStateGhost(dialog, item, !canTransfer());

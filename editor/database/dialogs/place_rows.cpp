@@ -7,6 +7,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
+#include "core/database/list_settings.h"
 #include "core/database/listnode.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs/rows.h"

@@ -11,6 +11,7 @@
 #include "core/database/dbdir/manager.h"
 #include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/dialog/dialog.h"
 #include "core/system/text.h"

@@ -11,10 +11,12 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/scene_info.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/dialog/dialog.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
@@ -38,11 +40,11 @@
 
 static std::vector<__VN_Elem *> entered(VN_ElemDict *dict, VN_ChapKind kind)
 {
-    std::vector<__VN_Elem *> found;
+    std::vector<__VN_Elem *> result;
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
         if (elem->isNew == VN_ELEM_ENTERED)
-            found.push_back(elem);
-    return found;
+            result.push_back(elem);
+    return result;
 }
 
 static std::set<const __VN_GrafNode *> selectedNodes()

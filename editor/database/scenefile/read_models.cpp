@@ -6,8 +6,10 @@
 #include <string>
 
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/elementfile.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/model_internals.h"
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"

@@ -16,6 +16,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/kept_names.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/database/scenefile/selected_scene.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"

@@ -1,11 +1,13 @@
 // The buttons by which the user chooses elements for a text field. Their symbols are described in
-// core/opensyst/custom_dialog/element_names.cpp.
+// core/matter/udf/element_names.cpp.
 
 #include <string_view>
 #include <vector>
 
+#include "core/dialog/value_dialog.h"
 #include "core/matter/light/kinds.h"
 #include "core/matter/light_types.h"
+#include "core/matter/udf/element_names.h"
 #include "core/system/textlist.h"
 #include "editor/database/scenefile.h"
 #include "editor/effects/custom_dialog/parts.h"

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/status.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/dialog/value_dialog.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 
 struct __VN_UDF;

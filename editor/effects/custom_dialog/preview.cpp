@@ -7,10 +7,12 @@
 #include <string>
 #include <utility>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/scenefile.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/udf.h"
 #include "core/model/present_frame.h"
 #include "core/opensyst/custom_dialog/dialog.h"

@@ -12,8 +12,10 @@
 
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/shader.h"
 #include "core/matter/udf.h"
+#include "core/matter/udf/element_names.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/event.h"

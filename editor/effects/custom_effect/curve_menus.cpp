@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/edited_curves.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
@@ -128,14 +129,14 @@ bool vn_cusCurveMenu(int menuId, int entry)
 
     const std::string wanted = menu->entries[entry].label;
     const Effects effects = selectedEffects();
-    const auto found = effects.find(menu->title);
-    if (found == effects.end())
+    const auto match = effects.find(menu->title);
+    if (match == effects.end())
         return true;
 
     bool isFirst = true;
     if (kind == SHOW_MENU)
         VN_fcvScnglClear();
-    eachCurve(found->second, [&](const custom_effect_list_struct *effect, custom_value_struct *value, int i) {
+    eachCurve(match->second, [&](const custom_effect_list_struct *effect, custom_value_struct *value, int i) {
         if (entry > 0 && wanted != value->name)
             return;
         if (kind == SHOW_MENU)

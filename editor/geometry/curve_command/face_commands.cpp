@@ -8,6 +8,7 @@
 #include "core/construction/curve_users.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/point_remap.h"

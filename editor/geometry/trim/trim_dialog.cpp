@@ -30,6 +30,7 @@
 #include "core/model/scene_valid.h"
 #include "core/model/view.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/genlist.h"
 #include "core/system/matrix.h"
@@ -98,8 +99,8 @@ class TrimDialog
     bool preview();
     void takeSelection();
     void apply();
-    void keep(__VN_TrimmingData *data);
-    void showInPlaceOfSource();
+    void keep(__VN_TrimmingData *data, bool isMet); // isMet: the curve meets the surface
+    void showInPlaceOfSource(bool isMet);
 
     __VN_GrafNode *const node;
     __VN_Model *source, *const curve;
@@ -227,9 +228,9 @@ void Arrows::show(__VN_Model *curve, const Trim &trim)
         segments.count = MOST;
     } else {
         constexpr double LONG = 1000;
-        const VN_Dvector way = toCurve(trim.direction, 0) * LONG;
-        starts[0] = middle + way;
-        ends[0] = middle - way;
+        const VN_Dvector offset = toCurve(trim.direction, 0) * LONG;
+        starts[0] = middle + offset;
+        ends[0] = middle - offset;
         segments.count = 1;
     }
     shape->auxRef = &segments;
@@ -245,6 +246,11 @@ void Arrows::hide()
 }
 
 // ---- The trim
+
+static __VN_GrafNode *nodeOf(__VN_Model *model)
+{
+    return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+}
 
 static __VN_Model *followerOf(__VN_Model *source)
 {
@@ -262,8 +268,8 @@ static __VN_Model *followerOf(__VN_Model *source)
 TrimDialog::TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind)
     : node(selected), source(vn_modelOf(selected)), curve(shown), operation(kind), settings(remembered[kind])
 {
-    if (__VN_Model *whole = vn_trimSource(source))
-        follower = std::exchange(source, whole);
+    if (__VN_Model *original = vn_trimSource(source))
+        follower = std::exchange(source, original);
     else if (VN_glbManip.modellingRelation)
         follower = followerOf(source);
     isLive = follower || VN_glbManip.modellingRelation;
@@ -294,9 +300,9 @@ void TrimDialog::make()
     if (!trim)
         return;
 
-    // Show the preview on the follower if it isn't deformed, since the source may be hidden.
+    // Show the preview on the follower if it isn't deformed, since usually the source is hidden.
     const bool isUndeformed = follower && follower->nbdef == 1 && follower->definition == follower->data[0];
-    screen = isUndeformed ? follower : source;
+    screen = isUndeformed && nodeOf(follower)->display != VN_SHOW_HIDDEN ? follower : source;
     trim->shape = static_cast<VN_NurbsSrf *>(screen->definition);
     arrows.show(curve, *trim);
 }
@@ -479,12 +485,12 @@ void TrimDialog::apply()
         std::any_of(all.begin(), all.end(), [](const CurveOrient *image) { return !image->excluded; });
     const bool isRefused = any && !VN_nurbsTrimTrim(trim); // the user was told why
     if (!isRefused && (any || isLive))
-        return keep(data);
+        return keep(data, any);
     VN_trimmingDataDispose(&data);
 }
 
 // Keeps the result. Takes ownership of the data.
-void TrimDialog::keep(__VN_TrimmingData *data)
+void TrimDialog::keep(__VN_TrimmingData *data, bool isMet)
 {
     if (!isLive) {
         VN_trimmingDataDispose(&data);
@@ -495,8 +501,7 @@ void TrimDialog::keep(__VN_TrimmingData *data)
     VN_nurbsTrimDestroy(&trim); // must be destroyed before its surface
     const bool isNew = !follower;
     if (!isNew)
-        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL),
-                                    VN_GEOTARGET_GEOMETRY);
+        VN_modelSaveHistoryGeometry(nodeOf(follower), VN_GEOTARGET_GEOMETRY);
     if (!vn_modelTakeSurface(&follower, source->name, VN_MODELTYPE_NURBS_SURFACE,
                              std::exchange(result, nullptr)))
         return VN_trimmingDataDispose(&data);
@@ -504,23 +509,30 @@ void TrimDialog::keep(__VN_TrimmingData *data)
         VN_modelCopyTransformation(source->latdep, follower); // the space of its geometry
         VN_graflistAddData(vn_currentGrafList(), follower, VN_GRAF_MODEL, 0);
         vn_copyLooks(vn_looksOf(source), follower, VN_LOOKS_MOVING);
-        showInPlaceOfSource();
     }
+    if (vn_modelOf(node) == source)
+        showInPlaceOfSource(isMet);
     vn_trimAddRelation(follower, source, curve, data);
     vn_surfaceIsNew(follower);
     vn_noteSurface(follower);
 }
 
-// Hides the source, which would fill the hole, and selects the follower.
-void TrimDialog::showInPlaceOfSource()
+// Hides the source, which would fill the hole, and selects the follower, which the user may have hidden.
+void TrimDialog::showInPlaceOfSource(bool isMet)
 {
-    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *shown = nodeOf(follower);
     vn_grafnodeSaveHistoryDisplay(node);
-    VN_unselectGrafnode(list, node);
+    VN_unselectGrafnode(vn_currentGrafList(), node);
     node->display = VN_SHOW_HIDDEN;
-    VN_selectGrafnode(list, VN_findGlData(list, follower, VN_GRAF_MODEL), VN_SELECT_NODE);
-    VN_displayStatusMessage(
-        (std::string(source->name) + " is hidden: " + follower->name + " shows it trimmed.").c_str());
+    if (shown->display == VN_SHOW_HIDDEN) {
+        vn_grafnodeSaveHistoryDisplay(shown);
+        shown->display = VN_SHOW_VISIBLE;
+    }
+    VN_selectGrafnode(vn_currentGrafList(), shown, VN_SELECT_NODE);
+    const char *look = !isMet                       ? "changes once the curve meets it"
+                       : operation == surfaceOpTrim ? "shows it trimmed"
+                                                    : "shows it with the curve";
+    vn_printMessage(VN_SEVERITY_MESSAGE, "%s is hidden: %s %s.", source->name, follower->name, look);
 }
 
 // ---- The command

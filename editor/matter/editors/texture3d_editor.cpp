@@ -10,6 +10,7 @@
 #include "core/anim/savekey.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"

@@ -10,6 +10,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"
@@ -344,7 +345,7 @@ static bool run(light *edited, light *work, std::string *name = nullptr)
 static void place(light *lig)
 {
     lig->interest = {0, 0, 0};
-    lig->position = vn_lightKind(lig->type).place;
+    lig->position = vn_lightKind(lig->type).position;
     if (lig->type == VN_LIGHT_SUN)
         VN_lightSunValidateDateTime(lig); // also sets the direction of the sun
     VN_lightValidateAreaType(lig);

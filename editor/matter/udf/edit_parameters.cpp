@@ -1,3 +1,4 @@
+#include "core/dialog/value_dialog.h"
 #include "core/matter/udf/swap_values.h"
 #include "core/system/text.h"
 #include "editor/effects/custom_dialog.h"

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/dialog.h"

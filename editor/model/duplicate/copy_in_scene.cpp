@@ -7,6 +7,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/settings.h"
@@ -79,18 +80,19 @@ void vn_instanceLike(__VN_Model *instance, __VN_Model *model)
 
 // ---- Models
 
-static __VN_Model *newModel(__VN_Model *source, VN_SelectState state, bool instance)
+static __VN_Model *newModel(const vn_ModelCopy &wanted, const vn_CopiedBranch &branch)
 {
-    if (instance) {
+    __VN_Model *source = wanted.model;
+    if (wanted.isInstance) {
         __VN_Model *copy = VN_modelAllocate("inst");
         if (copy)
             copy->role = VN_ALGO_INSTANCE;
         return copy;
     }
-    if (state != VN_SELECTED_HEAD)
-        return VN_modelCopyNode(source, 1);
+    if (wanted.state != VN_SELECTED_HEAD)
+        return VN_modelCopyNode(source, 1, branch);
 
-    __VN_Model *copy = VN_modelCopy(source, nullptr);
+    __VN_Model *copy = VN_modelCopy(source, nullptr, branch);
     if (copy) {
         VN_envelopRebuild(copy, 0, 0);
         if (source->type == VN_MODELTYPE_META_SYSTEM)
@@ -100,15 +102,15 @@ static __VN_Model *newModel(__VN_Model *source, VN_SelectState state, bool insta
 }
 
 // Applies one step to the copy, starting from the source's place in the world and along the source's own axes.
-static void moveOn(const __VN_Model *source, __VN_Model *copy, const VN_Vector &scaling,
-                   const VN_Vector &rotation, const VN_Vector &translation)
+static void moveOn(const __VN_Model *source, __VN_Model *copy, const __VN_RepetitionData &step)
 {
+    const auto &[count, scaling, rotation, translation] = step;
     const VN_Vector size = {copy->scal.x * scaling.x, copy->scal.y * scaling.y, copy->scal.z * scaling.z};
     const VN_Vector angles = {copy->vrot.x + rotation.x, copy->vrot.y + rotation.y,
                               copy->vrot.z + rotation.z};
-    VN_Vector place;
-    VN_vectorMultiplyMatrix(&translation, source->gmat, &place, 1);
-    VN_modelSetState(copy, &size, &angles, &place);
+    VN_Vector position;
+    VN_vectorMultiplyMatrix(&translation, source->gmat, &position, 1);
+    VN_modelSetState(copy, &size, &angles, &position);
 }
 
 // Adds the copy to the scene. If the source has a prefix, the copies keep their names and get a new prefix; otherwise
@@ -168,35 +170,35 @@ static __VN_GrafNode *fatherOfCopy(__VN_GrafNode *node, __VN_Model *source, bool
     return node && VN_modelUnselectedParent(node, &ancestor) ? ancestor : otherwise;
 }
 
-__VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *parent, __VN_Model *source,
-                                           VN_Vector scaling, VN_Vector rotation, VN_Vector translation,
-                                           VN_SelectState state, int link, int always, int roots, int steps,
-                                           int, int select, int instance)
+__VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &group,
+                            vn_CopiedTogether &together)
 {
     VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *source = wanted.model;
+    const bool instance = wanted.isInstance;
     if (!list || !source)
         return nullptr;
     __VN_GrafNode *father =
-        fatherOfCopy(node, source, instance, link, always ? parent : nullptr, roots ? parent : nullptr);
-    const vn_CopiedBranch branch(source,
-                                 father && vn_modelDependencyBelow(vn_modelOf(father)) == source->latdep);
-    const vn_CopiedTogether together; // until the effects of its icons are copied
-    __VN_Model *copy = newModel(source, state, instance);
+        fatherOfCopy(wanted.node, source, instance, group.link, group.always ? group.null : nullptr,
+                     group.roots ? group.null : nullptr);
+    const vn_CopiedBranch branch = {source,
+                                    father && vn_modelDependencyBelow(vn_modelOf(father)) == source->latdep};
+    __VN_Model *copy = newModel(wanted, branch);
     if (!copy)
         return nullptr;
 
     VN_modelCopyTransformation(source, copy);
-    if (steps)
-        moveOn(source, copy, scaling, rotation, translation);
+    if (wanted.step)
+        moveOn(source, copy, *wanted.step);
 
-    __VN_GrafNode *added = addNamed(list, source, copy, select);
+    __VN_GrafNode *added = addNamed(list, source, copy, wanted.isSelected);
     if (!added) {
         VN_modelDispose(&copy, 0);
         return nullptr;
     }
     if (!instance)
         VN_copyInstanceRelation(source, copy, 0);
-    VN_modelCopyFromSetup(source, copy);
+    VN_modelCopyFromSetup(source, copy, branch, together);
     if (vn_branchHasLattice(source))
         VN_modelUpdateDependency(VN_modelRoot(copy), 0);
 
@@ -210,7 +212,7 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
         vn_keepProjections(copy, source);
     }
     if (!instance)
-        VN_cusCopyEffects(source, copy);
+        VN_cusCopyEffects(source, copy, together);
     if (source->chnVars && !instance) {
         VN_dynaLinkRootToGravity(copy);
         VN_edElementSetDynamics(copy, vn_dynamicsHolder(copy));
@@ -218,6 +220,17 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     VN_schematicHierOperation(nullptr, vn_currentDict(), vn_elementOf(copy), chapters::models,
                               VN_SCHEMATIC_LINKED);
     return added;
+}
+
+__VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *parent, __VN_Model *source,
+                                           VN_Vector scaling, VN_Vector rotation, VN_Vector translation,
+                                           VN_SelectState state, int link, int always, int roots, int steps,
+                                           int, int select, int instance)
+{
+    const __VN_RepetitionData step = {1, scaling, rotation, translation};
+    vn_CopiedTogether together;
+    return vn_copyModel({node, source, state, instance != 0, select != 0, steps ? &step : nullptr},
+                        {link, always, roots, parent}, together);
 }
 
 // ---- Other objects

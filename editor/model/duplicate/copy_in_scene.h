@@ -1,7 +1,12 @@
 #pragma once
 
+#include <stdint.h>
+
+enum VN_SelectState : int32_t;
 struct __VN_GrafNode;
 struct __VN_Model;
+struct __VN_RepetitionData;
+class vn_CopiedTogether;
 struct VN_GrafList;
 
 // What the duplicating commands share. Copies are new nodes of the current scene.
@@ -11,10 +16,26 @@ const char *vn_whyNotCopied(const __VN_GrafNode *model);
 
 // How copies are joined, as VN_glbDuplic says: below a new null, to the parents of their models, or not at all
 struct vn_CopyGroup {
-    int link, always, roots; // parameters of VN_duplicAndConnectGrafnode
+    int link;          // 1: copies are joined to the parents of their models, or to the null:
+    int always, roots; // in any case; if their models have no parent
     __VN_GrafNode *null;
 };
 vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies);
+
+// A copy that is to be made
+struct vn_ModelCopy {
+    __VN_GrafNode *node; // of the model that is copied
+    __VN_Model *model;
+    VN_SelectState state; // alone, or with its branch
+    bool isInstance = false;
+    bool isSelected = false;
+    const __VN_RepetitionData *step =
+        nullptr; // moves the copy; null: the copy stays at the place of the model
+};
+
+// Adds the copy to the scene as a new object. Null: out of memory
+__VN_GrafNode *vn_copyModel(const vn_ModelCopy &wanted, const vn_CopyGroup &group,
+                            vn_CopiedTogether &together);
 
 // Called when all copies are made: selects the null or, without one, the last copy. A null without children is deleted.
 void vn_closeCopyGroup(VN_GrafList *list, const vn_CopyGroup &group, __VN_GrafNode *last);

@@ -126,7 +126,7 @@ void vn_MasterMotion::give(__VN_Model *instance, __VN_Model *master, __VN_Model 
     for (__VN_Model *model = copy; model && part; model = VN_modelNextSon(copy, model)) {
         const auto track = tracks.find(part);
         if (track == tracks.end()) {
-            VN_modelTransfoAnimCopy(part, model);
+            VN_modelTransfoAnimCopy(part, model, {});
         } else {
             const auto &[first, scalings, turns, positions] = track->second;
             key(model, VN_FCV_MODEL_ROTATION_X, first, turns);

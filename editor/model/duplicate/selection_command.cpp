@@ -34,8 +34,8 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/long_work.h"
@@ -226,7 +226,7 @@ using CopiedNodes = std::unordered_map<const __VN_Model *, bool>;
 static bool isCopied(const __VN_Model *model, const CopiedNodes &copied)
 {
     for (const __VN_Model *above = model; above; above = above->father)
-        if (const auto found = copied.find(above); found != copied.end() && (found->second || above == model))
+        if (const auto entry = copied.find(above); entry != copied.end() && (entry->second || above == model))
             return true;
     return false;
 }
@@ -413,24 +413,28 @@ static void duplicateObjects(VN_GrafList *list, bool instance, const __VN_Repeti
     putUsedFirst(sources);
 
     const vn_LongWork work("Duplicating the selection");
-    const __VN_RepetitionData once = {1, {}, {}, {}}, &each = steps ? *steps : once;
+    const int copies = steps ? steps->count : 1;
     int models = 0;
     for (const Source &source : sources)
         models += vn_modelOf(source.node) != nullptr;
-    const vn_CopyGroup group = vn_groupCopies(list, models * each.count);
+    const vn_CopyGroup group = vn_groupCopies(list, models * copies);
     __VN_GrafNode *last = nullptr;
     const __VN_Model *sharesPath = nullptr;
-    const vn_CopiedTogether together;
+    vn_CopiedTogether together;
     for (const auto &[node, state] : sources) {
         __VN_Model *model = vn_modelOf(node);
         if (!model) {
             vn_copyObject(node);
             continue;
         }
-        for (int i = 0; i < each.count && !vn_isGivenUp(); ++i) {
-            __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
-                node, group.null, model, each.scaling, each.rotation, each.translation, state, group.link,
-                group.always, group.roots, steps != nullptr, 0, 1, instance);
+        for (int i = 0; i < copies && !vn_isGivenUp(); ++i) {
+            __VN_GrafNode *copy = vn_copyModel({.node = node,
+                                                .model = model,
+                                                .state = state,
+                                                .isInstance = instance,
+                                                .isSelected = true,
+                                                .step = steps},
+                                               group, together);
             if (!copy)
                 break;
             if (instance)

@@ -114,6 +114,14 @@ static bool isConstrained(__VN_Model *model, TransformKind kind)
                                           VN_frameToSec(VN_frameCurrent));
 }
 
+static bool followsTrajectory(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    return !model->path && dict &&
+           VN_edIsItemConstrained(dict, model, chapters::models, VN_REL_EXPLICIT_PATH, 1,
+                                  VN_frameToSec(VN_frameCurrent));
+}
+
 static bool followsBoolean(const __VN_Elem *elem)
 {
     const int i = vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN);
@@ -129,6 +137,8 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
         return "It follows the first model of its boolean.";
     if (isConstrained(model, transform.kind))
         return "The model follows a constraint.";
+    if (transform.kind == TRANSLATION && followsTrajectory(model))
+        return "The model follows its trajectory.";
     const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
     int branch;
     return transform.kind == ROTATION && isAside && VN_modelSplineFitting(model, &branch)
@@ -476,10 +486,11 @@ static void finishPatches()
 // outdated.
 static std::unordered_map<const __VN_Model *, std::array<float, 9>> heldSons;
 
-static std::array<float, 9> placeOf(const __VN_Model *model)
+static std::array<float, 9> placementOf(const __VN_Model *model)
 {
-    const VN_Vector &scaling = model->scal, &angles = model->vrot, &place = model->trans;
-    return {scaling.x, scaling.y, scaling.z, angles.x, angles.y, angles.z, place.x, place.y, place.z};
+    const VN_Vector &scaling = model->scal, &angles = model->vrot, &position = model->trans;
+    return {scaling.x, scaling.y,  scaling.z,  angles.x,  angles.y,
+            angles.z,  position.x, position.y, position.z};
 }
 
 static bool isMoving(__VN_Model *model)
@@ -504,15 +515,15 @@ static void noteHeldSons(const VN_GrafList *list)
         if (!model || node->selected != VN_SELECTED_NODE)
             continue;
         if (const __VN_Model *son = stillSon(model))
-            heldSons[model] = placeOf(son);
+            heldSons[model] = placementOf(son);
     }
 }
 
 bool vn_takeHeldSons(const __VN_Model *father)
 {
-    const auto found = heldSons.find(father);
-    const __VN_Model *son = found == heldSons.end() ? nullptr : stillSon(father);
-    const bool isHeld = son && found->second == placeOf(son);
+    const auto entry = heldSons.find(father);
+    const __VN_Model *son = entry == heldSons.end() ? nullptr : stillSon(father);
+    const bool isHeld = son && entry->second == placementOf(son);
     heldSons.erase(father);
     return isHeld;
 }

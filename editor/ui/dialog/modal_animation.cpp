@@ -13,6 +13,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/dialog/items.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/light.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/colour_models.h"

@@ -7,6 +7,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
 #include "core/model/graflist.h"
 #include "core/model/graflist/node_kind.h"
 #include "core/model/model_types.h"
@@ -39,17 +40,18 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
         refuse("A part of a chain cannot be duplicated");
         return false;
     }
-    if (const char *refusal = vn_dynaCopyRefusal(picked.whole, picked.state)) {
+    if (const char *refusal = vn_dynaCopyRefusal(picked.root, picked.state)) {
         refuse(refusal);
         return false;
     }
 
     leaveSelection();
     const bool toParent = VN_glbDuplic.connectionTo == 2 && !picked.isTree;
-    VN_duplicAndConnectGrafnode(node, nullptr, picked.whole, {}, {}, {}, picked.state, toParent, 0, 0, 0,
-                                picked.isTree, 1, 0);
+    vn_CopiedTogether together;
+    vn_copyModel({.node = node, .model = picked.root, .state = picked.state, .isSelected = true},
+                 {.link = toParent}, together);
     VN_dynamicChainsUpdate();
-    vn_warnOfIncompleteCopies(VN_findGlData(vn_currentGrafList(), picked.whole, VN_GRAF_MODEL), picked.state);
+    vn_warnOfIncompleteCopies(VN_findGlData(vn_currentGrafList(), picked.root, VN_GRAF_MODEL), picked.state);
     return true;
 }
 

@@ -26,7 +26,7 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/view.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
 #include "core/system/progress.h"

@@ -5,8 +5,8 @@
 #include <unistd.h>
 
 #include "core/model/active_module.h"
+#include "core/opensyst/call_state.h"
 #include "core/opensyst/custom_dso.h"
-#include "core/opensyst/custom_effect.h"
 #include "core/system/event.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"

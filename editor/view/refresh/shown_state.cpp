@@ -167,8 +167,8 @@ uint64_t vn_shownTags(const __VN_GrafNode &node)
     Sum sum;
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place)
-            sum.add(vn_isTagged(run, place));
+        for (int index = 0; index < run.count; ++index)
+            sum.add(vn_isTagged(run, index));
     return sum.value;
 }
 
@@ -191,6 +191,10 @@ static void addFurther(Sum &sum, const __VN_Model *model)
     if (model->type == VN_MODELTYPE_NURBS_CURVE) {
         const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
         sum.add(curve->highlighted, curve->pickParam);
+        if (const VN_NurbsSegments *segments = curve->auxRef) {
+            sum.addBytes(segments->starts, size_t(segments->count) * sizeof *segments->starts);
+            sum.addBytes(segments->ends, size_t(segments->count) * sizeof *segments->ends);
+        }
     } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
         const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
         sum.add(surface->highlighted, surface->showPickedRow, surface->pickU, surface->pickV,

@@ -7,11 +7,11 @@
 #include <utility>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/database/playctrl.h"
 #include "core/database/settings.h"
 #include "core/dialog/dialog.h"
 #include "core/model/graflist/gprops.h"
-#include "core/opensyst/custom_dialog.h"
 #include "editor/dopesheet/keys.h"
 #include "tests/anim/curve_fixture.h"
 #include "tests/editor/dialog_user.h"
@@ -358,10 +358,10 @@ struct EditTest : CurveTest {
 
     std::vector<float> slopes()
     {
-        std::vector<float> found;
+        std::vector<float> result;
         for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(fcv->keys[i].rightSlope);
-        return found;
+            result.push_back(fcv->keys[i].rightSlope);
+        return result;
     }
 };
 
@@ -480,10 +480,10 @@ TEST_F(CurveTest, KeysThatSimulatedOnesHaveDisplacedAreEditedWithTheOthers)
 TEST_F(CurveTest, FramesAreInsertedAndTakenOutAtSteps)
 {
     const auto frames = [&] {
-        std::vector<int> found;
+        std::vector<int> result;
         for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
-        return found;
+            result.push_back(VN_fkeyFrame(&fcv->keys[i]));
+        return result;
     };
     for (int frame : {5, 10, 20, 35})
         addFrame(float(frame), 0);

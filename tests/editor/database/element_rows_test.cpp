@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "core/database/list_settings.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 #include "editor/database/dialogs.h"

@@ -5,12 +5,14 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/dbdir.h"
+#include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/load_steps.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -496,8 +498,8 @@ TEST_F(LoadAnimations, FindThePartsOfOtherCopies)
         for (const char *name : parts)
             addModel(name, copy);
         __VN_Elem *root = vn_elementOf(copy);
-        const int found = VN_elemdictGetElemFromHierAnim(dict, &anim, &anim.elems[1], root, root->index);
-        const __VN_Elem *part = elem(VN_CHAP_MODELS, found);
+        const int index = VN_elemdictGetElemFromHierAnim(dict, &anim, &anim.elems[1], root, root->index);
+        const __VN_Elem *part = elem(VN_CHAP_MODELS, index);
         EXPECT_STREQ(wheel, part ? vn_modelOf(part)->name : nullptr) << guards;
     }
     VN_hieranimDispose(&anim);

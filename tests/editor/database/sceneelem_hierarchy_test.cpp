@@ -1,3 +1,4 @@
+#include "core/database/elemdict/elemname.h"
 #include "core/database/relation_types.h"
 #include "core/deform/wave.h"
 #include "core/kinematics/algo_type.h"

@@ -4,6 +4,7 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/selected_scene.h"

@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 
+#include "core/anim/custom_value.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/channel/setup.h"
@@ -20,12 +21,13 @@
 #include "core/model/model_types.h"
 #include "core/model/parenting.h"
 #include "core/model/scene_valid.h"
-#include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_effect/value_changes.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/opensyst/custom_icon/user_data.h"
+#include "core/opensyst/scene_hooks.h"
 #include "core/system/alloc.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/devices/dialogs.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -39,6 +40,23 @@ class PoseUndo : public AnimatedScene
             end = VN_chainAddJoint(end, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
         return end;
     }
+
+    // Drags a model with its branch, or the end of a chain, and returns where it comes to.
+    VN_Vector drag(__VN_Model *model, VN_Vector position)
+    {
+        vn_historyBeginCommand("Drag");
+        VN_graflistUnselectAll(list);
+        VN_graflistSelectData(list, model, vn_modelIsEffector(model) ? VN_SELECT_NODE : VN_SELECT_BRANCH);
+        VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+        if (vn_modelIsEffector(model))
+            VN_skeEffectorTrans(model, position, 1, 1);
+        else
+            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
+        vn_historyEndCommand();
+        return model->gtrs;
+    }
 };
 
 // After each step the scene is evaluated, whose curves don't contain these poses.
@@ -49,55 +67,76 @@ TEST_F(PoseUndo, StepsLeadFromPoseToPose)
     animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}, {2, 1}});
     VN_sceneRefresh();
 
-    const auto drag = [&](VN_Vector place) {
-        vn_historyBeginCommand("Drag");
-        VN_graflistSelectData(list, end, VN_SELECT_NODE);
-        VN_modelSaveHistoryTransform(VN_findGlData(list, end, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
-        VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
-        VN_skeEffectorTrans(end, place, 1, 1);
-        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
-        vn_historyEndCommand();
-        return end->gtrs;
-    };
-    const VN_Vector animated = end->gtrs, first = drag({-2, 3, 0}), second = drag({0, -4, 0});
+    const VN_Vector animated = end->gtrs, first = drag(end, {-2, 3, 0}), second = drag(end, {0, -4, 0});
     ASSERT_GT(length(first - animated), 1);
-    for (const auto &[redo, place] :
+    for (const auto &[redo, position] :
          std::vector<std::pair<int, VN_Vector>>{{0, first}, {0, animated}, {1, first}, {1, second}}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));
-        EXPECT_NEAR(length(end->gtrs - place), 0, 0.005f);
+        EXPECT_NEAR(length(end->gtrs - position), 0, 0.005f);
     }
 }
 
-TEST_F(PoseUndo, JointsStayAsTheyWereTurned)
+TEST_F(PoseUndo, JointsAndHandsStayAsTheyWereTurned)
 {
-    __VN_Model *joint = addChain()->father->father;
-    animate(joint, VN_FCV_MODEL_ROTATION_Z, {{0, 20}, {2, 40}});
-    VN_sceneRefresh();
-    const float animated = joint->vrot.z;
+    __VN_Model *hand = addChain();
+    for (__VN_Model *part : {hand, hand->father->father}) {
+        animate(part, VN_FCV_MODEL_ROTATION_Z, {{0, 20}, {2, 40}});
+        VN_sceneRefresh();
+        const float animated = part->vrot.z;
 
-    const auto turn = [&](float angle) {
-        vn_historyBeginCommand("Turn");
-        VN_modelSaveHistoryTransform(VN_findGlData(list, joint, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
-        const VN_Vector angles = {0, 0, angle};
-        VN_skeJointRotate(nullptr, joint, &angles, 1);
-        vn_historyEndCommand();
-    };
-    turn(-0.5f);
-    turn(1.5f);
-    for (const auto &[redo, angle] :
-         std::vector<std::pair<int, float>>{{0, -0.5f}, {0, animated}, {1, -0.5f}, {1, 1.5f}}) {
-        ASSERT_TRUE(VN_historyUndoRedo(redo));
-        EXPECT_NEAR(joint->vrot.z, angle, 1e-4f);
+        const auto turn = [&](float angle) {
+            vn_historyBeginCommand("Turn");
+            VN_modelSaveHistoryTransform(VN_findGlData(list, part, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
+            const VN_Vector angles = {0, 0, angle};
+            VN_skeJointRotate(nullptr, part, &angles, 1);
+            vn_historyEndCommand();
+        };
+        turn(-0.5f);
+        turn(1.5f);
+        for (const auto &[redo, angle] :
+             std::vector<std::pair<int, float>>{{0, -0.5f}, {0, animated}, {1, -0.5f}, {1, 1.5f}}) {
+            ASSERT_TRUE(VN_historyUndoRedo(redo));
+            EXPECT_NEAR(part->vrot.z, angle, 1e-4f) << part->name;
+        }
     }
+}
+
+// The mouse had gone on when the chain was straight. That goal must not pull the end off its key.
+TEST_F(PoseUndo, AnEndStaysAtItsKeyWhenItsRootComesCloserToTheFormerGoal)
+{
+    const struct {
+        const char *what;
+        void (*save)(__VN_Model *end);
+    } keys[] = {{"path", [](__VN_Model *end) { VN_savekeyModel(end, VN_FCV_MODEL_PATH, 0, 0); }},
+                {"curves", [](__VN_Model *end) { vn_keyPlacement(end, VN_ATTR_MODEL_TRANSLATION); }}};
+    for (const auto &[what, save] : keys) {
+        __VN_Model *end = addChain();
+        const VN_Vector reached = drag(end, {20, 8, 0});
+        vn_historyBeginCommand("Key");
+        save(end);
+        vn_historyEndCommand();
+        drag(VN_skeChainRoot(end), {1, 1, 0});
+        EXPECT_LT(length(end->gtrs - reached), 0.01f) << what;
+    }
+}
+
+// The other axes still have the goal.
+TEST_F(PoseUndo, AKeyForOneAxisOfAnEndLeavesTheEndWhereItIs)
+{
+    __VN_Model *end = addChain();
+    const VN_Vector reached = drag(end, {20, 8, 0});
+    VN_savekeyModel(end, VN_FCV_MODEL_TRANSLATION_X, reached.x, 0);
+    VN_sceneRefresh();
+    EXPECT_LT(length(end->gtrs - reached), 0.01f);
 }
 
 // A rotation that results from keys and a constraint isn't a pose set by the user.
 TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
 {
-    const auto show = [this](const char *name, VN_Vector place) {
+    const auto show = [this](const char *name, VN_Vector position) {
         __VN_Model *model = newModel(name);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         return model;
     };
     __VN_Model *eye = show("eye", {0, 0, 0}), *aim = show("aim", {11, 3, 2}), *hand = show("hand", {5, 0, 0});
@@ -108,12 +147,12 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
     VN_sceneRefresh();
     const VN_Vector looking = eye->vrot;
 
-    const VN_Vector turned = {0.1f, 0.2f, 0.3f}, place = {1, 2, 3};
+    const VN_Vector turned = {0.1f, 0.2f, 0.3f}, position = {1, 2, 3};
     vn_historyBeginCommand("Turn");
     VN_modelSetRotation(hand, &turned, VN_SELECT_BRANCH, 0);
     vn_historyEndCommand();
     vn_historyBeginCommand("Move");
-    VN_modelSetTranslation(hand, &place, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(hand, &position, VN_SELECT_BRANCH, 0);
     vn_historyEndCommand();
     for (const int redo : {0, 1, 0}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));

@@ -18,6 +18,7 @@
 #include "core/qstretch/quick_stretch.h"
 #include "editor/anim/plot_commands.h"
 #include "editor/render/view_render.h"
+#include "editor/system/settings_dialogs.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/fastplay.h"
 #include "editor/view/refresh.h"
@@ -140,6 +141,12 @@ void copyAlongTime()
     VN_duplicateFromAnim(5, 0);
 }
 
+void scaleOtherwise()
+{
+    for (int i = 0; i < 2; ++i)
+        vn_togglePreference(&VN_glbManip.scalingMethod);
+}
+
 void undo()
 {
     inOneCommand([] { ++VN_frameEnd; });
@@ -174,6 +181,7 @@ TEST_F(PresentFrame, KeepsWhatHasNoKey)
     } cases[] = {{"ghosts", showNeighbours},
                  {"values that are plotted", plot},
                  {"undo", undo},
+                 {"another scaling method", scaleOtherwise},
                  {"copies along time", copyAlongTime}};
     __VN_Model *walker = newModel("walker"); // with its keys on a path
     VN_graflistAddData(list, walker, VN_GRAF_MODEL, 0);

@@ -10,6 +10,7 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/shown_moment.h"
+#include "core/dialog/value_dialog.h"
 #include "sceneapi/effect.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/updatelist.h"

@@ -1,4 +1,4 @@
-// Copies and frees lists of parameters with their curves.
+#include "core/anim/custom_value.h"
 
 #include <stdlib.h>
 
@@ -6,7 +6,6 @@
 #include <iterator>
 
 #include "core/anim/fcurve.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 

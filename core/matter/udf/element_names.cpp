@@ -10,11 +10,15 @@
 #include <string_view>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elemdict/elemname.h"
 #include "core/database/sceneelem.h"
+#include "core/dialog/items.h"
+#include "core/dialog/value_dialog.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog/dialog.h"
+#include "core/matter/udf/element_names.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
 

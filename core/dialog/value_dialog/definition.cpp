@@ -8,8 +8,10 @@
 #include <string_view>
 #include <vector>
 
+#include "core/anim/custom_value.h"
 #include "core/dialog/dialog.h"
-#include "core/opensyst/custom_dialog.h"
+#include "core/dialog/items.h"
+#include "core/dialog/value_dialog.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
@@ -191,4 +193,19 @@ void vn_cusDialogRead(FILE *file, VN_CustomDialog *dialog)
         if (section == "_EXCLUSIVE")
             return readExclusive(file, own);
     }
+}
+
+// ---- Buttons that fill a text field
+
+bool vn_cusBeginsWith(const VN_Scroll *item, const char *symbol)
+{
+    return item && item->symbol && strncmp(item->symbol, symbol, strlen(symbol)) == 0;
+}
+
+int vn_cusFieldOf(const __VN_Dialog *dialog, const VN_Scroll *button)
+{
+    for (int i = 1; i <= dialog->nitems; ++i)
+        if (const auto *edit = vn_dataOf<VN_TextEdit>(dialog, i); edit && edit->browser == button->number)
+            return i;
+    return 0;
 }

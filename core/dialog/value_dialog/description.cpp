@@ -5,7 +5,7 @@
 
 #include <string>
 
-#include "core/opensyst/custom_effect.h"
+#include "core/dialog/value_dialog.h"
 #include "core/system/line_reader.h"
 #include "core/system/text.h"
 

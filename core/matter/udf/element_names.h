@@ -1,0 +1,51 @@
+#pragma once
+
+#include <stdint.h>
+
+struct __VN_Dialog;
+struct __VN_UDF;
+struct VN_CustomDialog;
+struct VN_ElemDict;
+struct VN_Scroll;
+struct VN_Textlist;
+
+// Parameters of shaders that name elements of the scene. The button that fills such a field has a symbol like
+// SELECT.mdl.3, which means models in relation group 3.
+
+int VN_cusReadSelectArrayId(const char *symbol);     // 3 for "SELECT.mdl.3"; 1: there is no number
+int VN_cusGetSelectArrayChapter(const char *symbol); // lights or models; -1: neither
+
+extern int32_t vn_cusElementArrayCollapse;                 // = 1; set by the next function
+int VN_getSetElementArrayCollapseBool(int set, int value); // returns the flag; set 0: doesn't change it
+
+// ---- Relations with the elements that the texts name
+
+// Relates a shader to the elements in names, or with add = 0 removes these relations.
+void VN_processStringRelations(__VN_UDF *shader, VN_ElemDict *dict, int chapter, int arrayId,
+                               const char *names, int add);
+
+void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader);
+void vn_cusNameElements(VN_CustomDialog *dialog, __VN_UDF *shader); // names its elements in the texts
+
+// ---- Fields of the open dialog
+
+// vn_cusShowElementNames shows the names of the elements that the shader is related to. vn_cusTieElementNames relates
+// the shader to the named elements. Words that name no element stay in the field.
+void vn_cusShowElementNames(VN_CustomDialog *dialog, __VN_UDF *shader);
+void vn_cusTieElementNames(VN_CustomDialog *dialog, __VN_UDF *shader);
+// Puts the selected rows of a list into the field of a button, before the words that name no element
+void vn_cusShowChosen(__VN_Dialog *dialog, const VN_Scroll *button, const VN_Textlist &chosen);
+
+// ---- Lists of names
+
+// Removes names from a list: with existing = 1 those of existing elements, with 0 all others. Replaces *names.
+void VN_deleteStringElements(char **names, VN_ElemDict *dict, int chapter, int existing);
+
+using VN_ElemNameTest = int (*)(const char *name, VN_ElemDict *dict, int chapter);
+
+// 1: such an element exists
+int VN_verifyDatabaseElementName(const char *name, VN_ElemDict *dict, int chapter);
+
+// Returns a new text without the words for which the test gives dropWhenTrue
+void VN_filterElemTokens(char **names, VN_ElemDict *dict, int chapter, int dropWhenTrue,
+                         VN_ElemNameTest test);
