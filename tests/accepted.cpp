@@ -88,14 +88,12 @@ class Comparison : public testing::EmptyTestEventListener
 
 Comparison *const comparison = new Comparison;
 
-// The end of a test is reported to the last listener first. This one must add its failure before the result is printed.
-class Start : public testing::Environment
-{
-    void SetUp() override { testing::UnitTest::GetInstance()->listeners().Append(comparison); }
-};
-[[maybe_unused]] testing::Environment *const start = testing::AddGlobalTestEnvironment(new Start);
-
 } // namespace
+
+void compareWithAccepted()
+{
+    testing::UnitTest::GetInstance()->listeners().Append(comparison);
+}
 
 void addToAccepted(const std::string &lines)
 {
