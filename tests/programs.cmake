@@ -143,6 +143,7 @@ add_executable(reshape tests/opensyst/effects/reshape.cpp)
 target_link_libraries(reshape PRIVATE core_open)
 add_dependencies(test_opensyst faulty reshape)
 add_dependencies(test_editor_effects custom_effects faulty)
+add_dependencies(test_editor_ui interface_pictures)
 add_dependencies(test_editor_picture lumahost lumacast sample_scene)
 add_dependencies(test_host lumahost lumacast bent_models custom_effects flat_tracer fountain gear_train ripples
     sample_scene shape_shifters)
