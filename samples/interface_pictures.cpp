@@ -125,7 +125,8 @@ void addMenu(Sheets &sheets, __VN_Menu *menu, const std::string &name)
     gl::drawmode(gl::NORMALDRAW);
     for (int i = 0; i < menu->count; ++i)
         if (menu->entries[i].submenu)
-            addMenu(sheets, menu->entries[i].submenu, name + ", " + vn_getMenuTitle(menu->entries[i].submenu));
+            addMenu(sheets, menu->entries[i].submenu,
+                    name + ", " + vn_getMenuTitle(menu->entries[i].submenu));
 }
 
 void addMenus(Sheets &sheets, const VN_Group *groups, int count)
