@@ -175,6 +175,7 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     place(ball, {5, 6, 7});
     saveKeys(727, 0);
     VN_frameCurrent = 11;
+    at(11);
     place(ball, {8, 9, 10});
     saveKeys(727, 0);
     EXPECT_EQ("139:8 140:9 141:10", keysAt(vn_elementOf(ball), 11));
