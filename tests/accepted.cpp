@@ -1,5 +1,6 @@
 #include "tests/accepted.h"
 
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <map>
@@ -66,7 +67,7 @@ class Comparison : public testing::EmptyTestEventListener
             return;
         const std::string source = test.file(),
                           name = std::string(test.test_suite_name()) + "." + test.name();
-        const std::string path = source.substr(0, source.rfind('.')) + ".txt";
+        const std::string path = project / (source.substr(0, source.rfind('.')) + ".txt");
         const auto [file, isFirst] = files.try_emplace(path);
         if (isFirst)
             file->second = read(path);
@@ -83,6 +84,7 @@ class Comparison : public testing::EmptyTestEventListener
         }
     }
 
+    const std::filesystem::path project = std::filesystem::current_path(); // before any test goes elsewhere
     std::map<std::string, Texts> files;
 };
 
