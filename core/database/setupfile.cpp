@@ -130,9 +130,9 @@ static std::string editorSections(FILE *file)
 {
     const long start = ftell(file);
     std::string rest;
-    char part[4096];
-    while (const size_t got = start < 0 ? 0 : fread(part, 1, sizeof part, file))
-        rest.append(part, got);
+    char block[4096];
+    while (const size_t got = start < 0 ? 0 : fread(block, 1, sizeof block, file))
+        rest.append(block, got);
     if (start >= 0)
         fseek(file, start, SEEK_SET);
     return selectSections(rest, [](const Section &section) { return section.use != ALL; });

@@ -31,8 +31,8 @@ class vn_Resting
     VN_UpdList *const list;
     const int element;
     __VN_Model *const model;
-    const VN_Vector begun; // in the world, like `place` and `way`
-    VN_Vector place, way = {};
+    const VN_Vector begun; // in the world, like `position` and `offset`
+    VN_Vector position, offset = {};
     int rounds = 0;
     std::vector<int32_t> nodes;
 };

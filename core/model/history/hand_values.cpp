@@ -71,8 +71,8 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
     if (!record)
         return {};
     if (model && relation == VN_ATTR_MODEL_TRANSLATION) {
-        VN_Vector place = placeInCurves(model);
-        const float value = vn_axis(place, target->component);
+        VN_Vector position = placeInCurves(model);
+        const float value = vn_axis(position, target->component);
         return ShownValue{target, value, value};
     }
     return ShownValue{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
@@ -111,15 +111,15 @@ static void eachOnPath(const Visit &visit)
     }
 }
 
-static VN_Vector placeOf(const VN_PathItem &item)
+static VN_Vector positionOf(const VN_PathItem &item)
 {
     return item.model ? placeInCurves(item.model) : *item.position;
 }
 
 static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 {
-    VN_Vector place = placeOf(item);
-    return {item.record, item.kind->firstAxis + axis, vn_axis(place, axis)};
+    VN_Vector position = positionOf(item);
+    return {item.record, item.kind->firstAxis + axis, vn_axis(position, axis)};
 }
 
 // The keyed percentage if the user has moved the item away from its path, or along it. None: it is where the path puts
@@ -127,8 +127,8 @@ static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *timing)
 {
     const auto isAt = [&](float percentage) {
-        VN_Vector place;
-        return !vn_placeOnPath(item, percentage, &place) || vn_isSamePlace(place, placeOf(item));
+        VN_Vector position;
+        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePlace(position, positionOf(item));
     };
     if (!timing->held && isAt(timing->lastValue))
         return {};
@@ -159,7 +159,7 @@ HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
         const std::optional<float> keyed = leftByHand(item, timing);
         if (keyed &&
             !(isFormer(shownAxis(item, 0)) && isFormer(shownAxis(item, 1)) && isFormer(shownAxis(item, 2))))
-            places.push_back({{item.chapter, item.index, item.record}, node.type, placeOf(item), *keyed});
+            places.push_back({{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
     });
     eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
                   const ShownValue &shown) {
@@ -189,7 +189,7 @@ HandValues::Override::Override(const HandValues &values)
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
         fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
         if (timing && !timing->heldPlace && !differ(keyedValue(timing), each.keyed))
-            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.place}).second;
+            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
@@ -223,7 +223,7 @@ bool HandValues::Override::releaseMoved()
         return isMoved;
     });
     for (const auto &[timing, held] : places)
-        if (timing->heldPlace && !vn_isSamePlace(placeOf(held.item), held.place)) {
+        if (timing->heldPlace && !vn_isSamePlace(positionOf(held.item), held.position)) {
             timing->heldPlace = nullptr;
             ++moved;
         }

@@ -180,8 +180,8 @@ int VN_canvasReadColor(const char *path, int verbose)
     loadColoursOverPictures();
     for (int i = 0; i < int(std::size(dialogRgb)); i += 3) {
         const Colour colour = readColour(file);
-        for (int part = 0; part < 3; ++part)
-            *dialogRgb[i + part] = colour.rgb[part];
+        for (int channel = 0; channel < 3; ++channel)
+            *dialogRgb[i + channel] = colour.rgb[channel];
     }
     for (const int32_t *index : interfaceColours) {
         const Colour colour = readColour(file);
