@@ -66,23 +66,10 @@ static int typeFromSettings(const VN_GraphicProps &props)
     return props.icons && !props.material.matte ? type | WIRE : type;
 }
 
-static const std::unordered_set<const __VN_GrafNode *> *onlyModels = nullptr;
-
-vn_OnlyModels::vn_OnlyModels(const std::unordered_set<const __VN_GrafNode *> &nodes)
-{
-    onlyModels = &nodes;
-}
-
-vn_OnlyModels::~vn_OnlyModels()
-{
-    onlyModels = nullptr;
-}
-
 static bool isDrawn(const __VN_Elem *elem)
 {
     return elem->deleteState == VN_ELEM_LIVE && elem->data && elem->grafNode &&
-           elem->grafNode->display != VN_SHOW_HIDDEN &&
-           (!onlyModels || !vn_graftypeIsModel(elem->grafNode->type) || onlyModels->contains(elem->grafNode));
+           elem->grafNode->display != VN_SHOW_HIDDEN;
 }
 
 namespace
@@ -314,8 +301,8 @@ static void drawWave(const __VN_Elem &elem, wave_list_struct *wave)
 // The scene's camera, drawn when another camera looks at it
 static void drawCamera(VN_Camera *camera)
 {
-    for (const VN_GrafType part : {VN_GRAF_CAMERA_INTEREST, VN_GRAF_CAMERA}) {
-        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, part);
+    for (const VN_GrafType type : {VN_GRAF_CAMERA_INTEREST, VN_GRAF_CAMERA}) {
+        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, type);
         if (!node || node->display == VN_SHOW_HIDDEN)
             continue;
         VN_glColor4fv(node->selected ? white : black);
@@ -359,6 +346,11 @@ class ShadedView
 
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
 {
+    return VN_sceneDraw(dict, setCamera, props, nullptr);
+}
+
+int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props, const vn_ModelNodes *onlyModels)
+{
     const ShadedView shaded(props->glbVar);
     const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
     if (camera)
@@ -377,7 +369,9 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
 
     if (props->icons && props->showGrid)
         vn_drawSceneGrid(*props);
-    const Models models = drawnOf<__VN_Model>(dict, VN_CHAP_MODELS);
+    Models models = drawnOf<__VN_Model>(dict, VN_CHAP_MODELS);
+    if (onlyModels)
+        std::erase_if(models, [=](const auto &drawn) { return !onlyModels->contains(&drawn.node()); });
     int answer = makeSurfaces(models, props);
     const bool hasMattes = !wireOnly && drawMattes(dict, models, props);
     if (answer == VN_DRAW_DONE)

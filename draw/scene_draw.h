@@ -22,14 +22,11 @@ extern int32_t VN_elementIsSelected; // of the model being drawn; written by VN_
 // Draws the scene several times and shows the average. camera null: the active camera
 int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props);
 
-// While it lives, scenes are drawn with only these models: for redrawing a part of a picture
-class vn_OnlyModels
-{
-  public:
-    explicit vn_OnlyModels(const std::unordered_set<const __VN_GrafNode *> &nodes);
-    ~vn_OnlyModels();
-    vn_OnlyModels(const vn_OnlyModels &) = delete;
-};
+// The same with only these models, for redrawing a part of a picture. onlyModels null: all models
+using vn_ModelNodes = std::unordered_set<const __VN_GrafNode *>;
+int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props, const vn_ModelNodes *onlyModels);
+int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props,
+                          const vn_ModelNodes *onlyModels);
 
 // ---- Parts of a scene
 

@@ -622,6 +622,6 @@ bool Object::operator==(const Object &other) const
 
 __VN_Model *Object::model() const
 {
-    const __VN_GrafNode *found = node();
-    return vn_modelOf(found);
+    const __VN_GrafNode *grafNode = node();
+    return vn_modelOf(grafNode);
 }

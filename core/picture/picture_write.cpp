@@ -25,13 +25,13 @@ class ChunkWriter
 
     // Adds a chunk of `length` pixels, of which `pixels` are stored: one for a run, else all.
     template <int count>
-    void put(int length, bool run, const uint8_t *const *channels, int at, int pixels)
+    void put(int length, bool isRun, const uint8_t *const *channels, int at, int pixels)
     {
         if (used > sizeof bytes - most)
             flush();
 
         uint8_t *to = bytes + used;
-        if (!run) {
+        if (!isRun) {
             *to++ = uint8_t(length - 1);
         } else if (length < 128) {
             *to++ = uint8_t(length + 127);

@@ -133,7 +133,7 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
         return false;
     }
 
-    const TemporaryValue whole(VN_defaultControl.prvsbfrm, 0);
+    const TemporaryValue wholeFrame(VN_defaultControl.prvsbfrm, 0);
     VN_RenControl control = VN_defaultControl;
     chooseOutput(&control, batch);
     std::string file = VN_emptyString(control.tracer.mroutnam) ? "out.mi" : control.tracer.mroutnam;
@@ -194,7 +194,7 @@ void VN_mentalPreview(int mode)
         return VN_pause(2);
     vn_dopeCatchUp();
     RenderDictionary dictionary;
-    const TemporaryValue whole(VN_defaultControl.rndsbfrm, 0);
+    const TemporaryValue wholeFrame(VN_defaultControl.rndsbfrm, 0);
     if (!VN_checkAllModels(&dictionary.render, mode))
         return tell(mode == 2 ? "No models visible or selected for preview" : "No models visible",
                     VN_SEVERITY_WARNING, 2);

@@ -151,22 +151,23 @@ class Composition
             if (!name.starts_with(start) || !file.is_regular_file(error) ||
                 access(file.path().c_str(), R_OK) != 0) // reported if a layer needs the file
                 continue;
-            const fs::path kept = fs::path(former.path()) / name, whole = fs::canonical(file.path(), error);
-            fs::create_hard_link(whole, kept, error);
-            if (error && !fs::copy_file(whole, kept, error)) // some file systems have no hard links
+            const fs::path kept = fs::path(former.path()) / name,
+                           fullPath = fs::canonical(file.path(), error);
+            fs::create_hard_link(fullPath, kept, error);
+            if (error && !fs::copy_file(fullPath, kept, error)) // some file systems have no hard links
                 return false;
         }
         return true;
     }
 
-    std::string placeOf(const vn_Layer &layer) const
+    std::string stemOf(const vn_Layer &layer) const
     {
         return former.path().empty() || !isReplaced(layer)
                    ? layer.name
                    : former.path() + "/" + fs::path(layer.name).filename().string();
     }
 
-    VN_Picture whole()
+    VN_Picture fullPicture()
     {
         return {int16_t(job.width), int16_t(job.height), job.ratio,
                 VN_FIELD_BOTH,      VN_PICTURE_COMPLETE, planes[0].data(),
@@ -183,7 +184,7 @@ class Composition
             if (!add(layer))
                 return false;
 
-        VN_Picture made = whole();
+        VN_Picture made = fullPicture();
         if (job.isShown)
             screen.show(made);
         if (!job.keepsAlpha)
@@ -237,10 +238,10 @@ class Composition
     bool add(const vn_Layer &layer)
     {
         const int its = layer.first < 0 ? -1 : layer.first + frame;
-        const std::string place = placeOf(layer), ending = its < 0 ? "" : "." + std::to_string(its),
-                          name = place + ending;
+        const std::string stem = stemOf(layer), ending = its < 0 ? "" : "." + std::to_string(its),
+                          name = stem + ending;
         VN_Picture picture = {};
-        if (!vn_readFrame(place, its, layer.files, &picture)) {
+        if (!vn_readFrame(stem, its, layer.files, &picture)) {
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file %s", (layer.name + ending).c_str());
             return false;
         }
@@ -268,10 +269,10 @@ class Composition
              const vn_Layer::State &state)
     {
         const bool glows = layer.mode == VN_LAYER_GLOW;
-        vn_layPicture(whole(), picture, state.x, state.y, glows ? VN_LAYER_OVER : layer.mode, state.factor,
-                      depths.data(), job.hasDepths ? itsDepths.data() : nullptr);
+        vn_layPicture(fullPicture(), picture, state.x, state.y, glows ? VN_LAYER_OVER : layer.mode,
+                      state.factor, depths.data(), job.hasDepths ? itsDepths.data() : nullptr);
         if (glows && picture.alpha) // without alpha there is no edge to glow
-            vn_layGlow(whole(), picture, state.x, state.y, layer.radius, state.factor);
+            vn_layGlow(fullPicture(), picture, state.x, state.y, layer.radius, state.factor);
     }
 
     const vn_Composite &job;

@@ -53,12 +53,12 @@ class Chain
     }
 
   private:
-    void add(VN_ModelType type, VN_AlgoType role, VN_Vector place)
+    void add(VN_ModelType type, VN_AlgoType role, VN_Vector position)
     {
         __VN_Model *model = VN_modelAllocate("part");
         model->type = type;
         model->role = role;
-        model->trans = place;
+        model->trans = position;
         model->invKin = VN_invKinAllocate();
         if (!models.empty())
             VN_modelCreateParentship(models.back(), model);

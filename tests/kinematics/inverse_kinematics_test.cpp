@@ -85,8 +85,8 @@ TEST(InverseKinematics, FollowsAGoalThatMoves)
         const float reach = std::max(2 * any.longest - any.length, 0.0f) + 0.3f * any.length;
         for (int step = 0; step < 50; ++step) {
             const float angle = 0.1f * float(step);
-            const VN_Vector way = side * std::cos(angle) + up * std::sin(angle);
-            EXPECT_LE(any.chain.reach(any.start() + way * std::min(reach, 0.95f * any.length)),
+            const VN_Vector direction = side * std::cos(angle) + up * std::sin(angle);
+            EXPECT_LE(any.chain.reach(any.start() + direction * std::min(reach, 0.95f * any.length)),
                       PRECISION * any.length)
                 << "trial " << trial << ", step " << step;
         }
@@ -107,9 +107,9 @@ TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
             chain.bend(std::vector<VN_Vector>(count, {0, 0, 0.4f}));
             std::vector<VN_Vector> former(count + 1);
             for (int step = 0; step < 400; ++step) {
-                const float angle = 0.004f * float(step), way = 0.6f + 0.3f * std::sin(3 * angle);
-                const VN_Vector goal = VN_Vector{way * std::cos(angle), way * std::sin(angle),
-                                                 0.3f * way * std::sin(2 * angle)} *
+                const float angle = 0.004f * float(step), distance = 0.6f + 0.3f * std::sin(3 * angle);
+                const VN_Vector goal = VN_Vector{distance * std::cos(angle), distance * std::sin(angle),
+                                                 0.3f * distance * std::sin(2 * angle)} *
                                        float(count);
                 chain.reach(goal);
                 for (size_t i = 1; i < count && step > 0; ++i)
@@ -163,11 +163,11 @@ TEST(InverseKinematics, AGoalBendsAChainAlikeWhereverItWasBefore)
             chain.reach(before);
             chain.reach(goal);
             for (size_t i = 1; i < 4; ++i) {
-                const VN_Vector place = chain.joint(i)->gtrs;
+                const VN_Vector position = chain.joint(i)->gtrs;
                 if (first.size() < 3)
-                    first.push_back(place);
+                    first.push_back(position);
                 else
-                    EXPECT_LE(length(place - first[i - 1]), 0.001f)
+                    EXPECT_LE(length(position - first[i - 1]), 0.001f)
                         << "joint " << i << ", spatial " << spatial;
             }
         }
@@ -179,9 +179,9 @@ TEST(InverseKinematics, StretchesTowardsWhatIsTooFar)
     Dice dice(3);
     for (int trial = 0; trial < 2000; ++trial) {
         AnyChain any(dice);
-        const VN_Vector way = unit(dice.vector(1));
-        any.chain.reach(any.start() + way * any.length * dice.between(1.01f, 100));
-        EXPECT_LE(length(any.chain.end() - (any.start() + way * any.length)), PRECISION * any.length)
+        const VN_Vector direction = unit(dice.vector(1));
+        any.chain.reach(any.start() + direction * any.length * dice.between(1.01f, 100));
+        EXPECT_LE(length(any.chain.end() - (any.start() + direction * any.length)), PRECISION * any.length)
             << "trial " << trial << ", " << any.chain.count() << " joints, spatial " << any.spatial;
     }
 }
@@ -365,8 +365,8 @@ TEST(JointMove, AnEffectorTakesItsBoneAlong)
     VN_modelUpdateSonState(nullptr, chain.root(), 1);
 
     const VN_Vector target = chain.joint(1)->gtrs + VN_Vector{0, 3, 0};
-    VN_Vector way = target - chain.end();
-    vn_skeJointBranchTranslate(chain.effector(), &way, true, false);
+    VN_Vector offset = target - chain.end();
+    vn_skeJointBranchTranslate(chain.effector(), &offset, true, false);
     EXPECT_LE(length(chain.end() - target), 1e-5f);
     EXPECT_NEAR(1.5f, chain.effector()->trans.x, 1e-5); // half as far as before, since its father is twice as large
     EXPECT_NEAR(1, chain.joint(1)->grot[0][1], 1e-5);   // the X axis points along the bone
@@ -380,8 +380,8 @@ TEST(JointMove, TheNextJointStaysOrFollows)
             Chain chain({2, 2, 2}, true);
             chain.bend({dice.vector(1), dice.vector(1), dice.vector(1)});
             const VN_Vector next = chain.joint(2)->gtrs, target = chain.joint(1)->gtrs + dice.vector(0.5f);
-            VN_Vector way = target - chain.joint(1)->gtrs;
-            vn_skeJointBranchTranslate(chain.joint(1), &way, true, branch);
+            VN_Vector offset = target - chain.joint(1)->gtrs;
+            vn_skeJointBranchTranslate(chain.joint(1), &offset, true, branch);
             EXPECT_LE(length(chain.joint(1)->gtrs - target), 1e-4f);
             EXPECT_EQ(!branch, length(chain.joint(2)->gtrs - next) < 1e-4f);
             EXPECT_EQ(chain.joint(1)->vrot.x, chain.joint(1)->invKin->prot.x);

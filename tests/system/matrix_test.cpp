@@ -91,7 +91,7 @@ TEST(Matrix, RotationsGoFromAxisToAxis)
 TEST(Matrix, ScalingRotationTranslationInThatOrder)
 {
     const VN_Vector s = {2, 3, 4}, r = {0.3f, -0.2f, 1.0f}, t = {5, 6, 7};
-    Matrix steps, next, whole;
+    Matrix steps, next, combined;
     VN_matrixScaling(&s, steps);
     VN_matrixXRotation(r.x, next);
     VN_matrixMultiply(steps, next, steps);
@@ -102,21 +102,21 @@ TEST(Matrix, ScalingRotationTranslationInThatOrder)
     VN_matrixTranslation(&t, next);
     VN_matrixMultiply(steps, next, steps);
 
-    VN_matrixScalRotTrans(&s, &r, &t, whole);
-    expectMatrix(whole, steps);
+    VN_matrixScalRotTrans(&s, &r, &t, combined);
+    expectMatrix(combined, steps);
 
     VN_Vector scaling, angles = {}, translation;
-    VN_matrixExtractTransformations(whole, &scaling, &angles, &translation);
+    VN_matrixExtractTransformations(combined, &scaling, &angles, &translation);
     expectVector(scaling, s);
     expectVector(angles, r);
     expectVector(translation, t);
 
     // A mirror image can be split into several scalings and rotations. Whichever are found must give the same matrix.
     for (const VN_Vector mirrored : {VN_Vector{-2, 3, 4}, VN_Vector{2, -3, 4}, VN_Vector{-2, -3, -4}}) {
-        VN_matrixScalRotTrans(&mirrored, &r, &t, whole);
-        VN_matrixExtractTransformations(whole, &scaling, &angles, &translation);
+        VN_matrixScalRotTrans(&mirrored, &r, &t, combined);
+        VN_matrixExtractTransformations(combined, &scaling, &angles, &translation);
         VN_matrixScalRotTrans(&scaling, &angles, &translation, steps);
-        expectMatrix(steps, whole);
+        expectMatrix(steps, combined);
     }
 }
 

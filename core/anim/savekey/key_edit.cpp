@@ -55,7 +55,7 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
         return false;
 
     const int attribute = attributes[transfo];
-    VN_Vector place = vn_placementInKeys(model, attribute);
+    VN_Vector position = vn_placementInKeys(model, attribute);
     bool changed = false;
     vn_anyRelated(vn_currentDict(), elem, chapters::animation,
                   [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
@@ -63,7 +63,7 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
                       const vn_CurveTarget *target =
                           rel.id == attribute && fcv ? vn_curveTarget(attribute, fcv->type) : nullptr;
                       if (target)
-                          changed |= setValueAt(fcv, time, vn_axis(place, target->component));
+                          changed |= setValueAt(fcv, time, vn_axis(position, target->component));
                       return false;
                   });
     if (changed && attribute == VN_ATTR_MODEL_TRANSLATION)

@@ -261,8 +261,8 @@ static uint64_t causesOfMotion(const VN_UpdList &list)
                 digest.add(setting);
         });
     eachListedModel([&](const __VN_Model *model) {
-        for (const VN_Vector *part : {&model->scal, &model->vrot, &model->trans})
-            digest.add(part, sizeof *part);
+        for (const VN_Vector *vector : {&model->scal, &model->vrot, &model->trans})
+            digest.add(vector, sizeof *vector);
     });
     return digest.value();
 }

@@ -165,8 +165,8 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
             canRead = false;
         }
         canRead &= !isCut(path);
-        for (const std::string &part : includedScenes(path.c_str())) // missing ones are left out
-            canRead &= !isCut(VN_diskPath(folder + part + ".dsc"));
+        for (const std::string &included : includedScenes(path.c_str())) // missing ones are left out
+            canRead &= !isCut(VN_diskPath(folder + included + ".dsc"));
     });
     return canRead;
 }

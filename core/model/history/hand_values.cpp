@@ -53,9 +53,9 @@ struct ShownValue {
 } // namespace
 
 // As translation curves have it: for joints and effectors it is their goal
-static VN_Vector placeInCurves(const __VN_Model *model)
+static VN_Vector positionInCurves(const __VN_Model *model)
 {
-    return vn_movesByGoal(model) ? vn_goalOf(model) : vn_placeInCurves(model);
+    return vn_movesByGoal(model) ? vn_goalOf(model) : vn_positionInCurves(model);
 }
 
 // None: the user can't set this value
@@ -72,8 +72,8 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
     if (!record)
         return {};
     if (model && relation == VN_ATTR_MODEL_TRANSLATION) {
-        VN_Vector place = placeInCurves(model);
-        const float value = vn_axis(place, target->component);
+        VN_Vector position = positionInCurves(model);
+        const float value = vn_axis(position, target->component);
         return ShownValue{target, value, value};
     }
     return ShownValue{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
@@ -112,15 +112,15 @@ static void eachOnPath(const Visit &visit)
     }
 }
 
-static VN_Vector placeOf(const VN_PathItem &item)
+static VN_Vector positionOf(const VN_PathItem &item)
 {
-    return item.model ? placeInCurves(item.model) : *item.position;
+    return item.model ? positionInCurves(item.model) : *item.position;
 }
 
 static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 {
-    VN_Vector place = placeOf(item);
-    return {item.record, item.kind->firstAxis + axis, vn_axis(place, axis)};
+    VN_Vector position = positionOf(item);
+    return {item.record, item.kind->firstAxis + axis, vn_axis(position, axis)};
 }
 
 // The keyed percentage if the user has moved the item away from its path, or along it. None: it is where the path puts
@@ -128,8 +128,8 @@ static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *timing)
 {
     const auto isAt = [&](float percentage) {
-        VN_Vector place;
-        return !vn_placeOnPath(item, percentage, &place) || vn_isSamePlace(place, placeOf(item));
+        VN_Vector position;
+        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePlace(position, positionOf(item));
     };
     if (!timing->held && isAt(timing->lastValue))
         return {};
@@ -179,7 +179,7 @@ HandValues::HandValues() : frame(VN_frameCurrent)
         const std::optional<float> keyed = leftByHand(item, timing);
         if (keyed && !(isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
                        isEvaluated(shownAxis(item, 2))))
-            places.push_back({{item.chapter, item.index, item.record}, node.type, placeOf(item), *keyed});
+            places.push_back({{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
     });
     eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
                   const ShownValue &shown) {
@@ -204,7 +204,7 @@ void HandValues::startFrom(const HandValues &former)
     takeKeys(values, former.values,
              [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
     takeKeys(places, former.places,
-             [](const HandPlace &a, const HandPlace &b) { return vn_isSamePlace(a.place, b.place); });
+             [](const HandPlace &a, const HandPlace &b) { return vn_isSamePlace(a.position, b.position); });
 }
 
 void HandValues::evaluate() const
@@ -225,7 +225,7 @@ HandValues::Override::Override(const HandValues &values)
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
         fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
         if (timing && !timing->heldPlace && !differ(keyedValue(timing), each.keyed))
-            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.place}).second;
+            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
@@ -259,7 +259,7 @@ bool HandValues::Override::releaseMoved()
         return isMoved;
     });
     for (const auto &[timing, held] : places)
-        if (timing->heldPlace && !vn_isSamePlace(placeOf(held.item), held.place)) {
+        if (timing->heldPlace && !vn_isSamePlace(positionOf(held.item), held.position)) {
             timing->heldPlace = nullptr;
             ++moved;
         }
@@ -272,9 +272,9 @@ vn_AnimatedValues HandValues::Override::withoutHeld(vn_AnimatedValues all) const
     std::set<std::pair<const void *, int>> held; // records, and types of curves
     for (const auto &[curve, wanted] : curves)
         held.emplace(wanted->owner.object, curve->type);
-    for (const auto &[timing, place] : places)
+    for (const auto &[timing, where] : places)
         for (int axis = 0; timing->heldPlace && axis < 3; ++axis)
-            held.emplace(place.item.record, place.item.kind->firstAxis + axis);
+            held.emplace(where.item.record, where.item.kind->firstAxis + axis);
     std::erase_if(all, [&](const vn_AnimatedValue &value) {
         return held.contains({std::get<0>(value), std::get<1>(value)});
     });

@@ -25,7 +25,7 @@ class HandValues
     struct HandPlace { // of an item that follows a path
         RelationEnd owner;
         VN_GrafType type; // of its node
-        VN_Vector place;
+        VN_Vector position;
         float keyed; // percentage of the path
     };
 

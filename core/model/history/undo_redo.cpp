@@ -53,8 +53,8 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
 static bool replay(const Step &step, bool forward, Changes &changes)
 {
     std::vector<State *> states;
-    for (const auto *part : {&step.made, &step.states})
-        for (const auto &state : *part)
+    for (const auto *stepStates : {&step.made, &step.states})
+        for (const auto &state : *stepStates)
             states.push_back(state.get());
     if (!forward)
         std::reverse(states.begin(), states.end());

@@ -1,8 +1,5 @@
 #include "core/render/hiddenline/shown_parts.h"
 
-#include <algorithm>
-#include <vector>
-
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -12,8 +9,6 @@
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "core/system/temporary_value.h"
-
-static std::vector<const __VN_Model *> mastersEntered; // from the outermost instance inwards
 
 // Moves a master to the place of its instance while the object lives.
 class MasterInPlace
@@ -26,11 +21,9 @@ class MasterInPlace
         VN_Vector angles = {0, 0, 0};
         VN_matrixExtractXyzRotation(instance->grot, &angles);
         VN_modelSetMasterTransfoFromInstance(master, &instance->gscl, &angles, &instance->gtrs);
-        mastersEntered.push_back(master);
     }
     ~MasterInPlace()
     {
-        mastersEntered.pop_back();
         VN_instanceSetMasterDependency(master, former);
         const TemporaryValue role(master->role, VN_ALGO_RESTORING);
         VN_modelSetState(master, &scaling, &rotation, &translation);
@@ -42,28 +35,48 @@ class MasterInPlace
     const VN_Vector scaling, rotation, translation;
 };
 
+namespace
+{
+// The masters that are being visited, from the innermost instance outwards
+struct Entered {
+    const __VN_Model *master;
+    const Entered *outer;
+};
+} // namespace
+
+static void eachShownPart(__VN_Model *model, const std::function<void(__VN_Model *)> &visit,
+                          const Entered *outer);
+
 static void visitInstance(const __VN_Model *instance, __VN_Model *master,
-                          const std::function<void(__VN_Model *)> &visit)
+                          const std::function<void(__VN_Model *)> &visit, const Entered *outer)
 {
     // A scene can contain an instance inside its own master, which is already being visited then.
-    if (std::find(mastersEntered.begin(), mastersEntered.end(), master) != mastersEntered.end())
-        return;
+    for (const Entered *each = outer; each; each = each->outer)
+        if (each->master == master)
+            return;
 
-    const MasterInPlace place(master, instance);
+    const MasterInPlace masterInPlace(master, instance);
+    const Entered entered = {master, outer};
     VN_GrafList *list = vn_currentGrafList();
     const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;
     const vn_InstanceSight sight = {true, node && node->display == VN_SHOW_HIDDEN ? master : nullptr};
     for (int left = node ? node->nbSub : 0; node; node = left-- > 0 ? node->next : nullptr)
         if (__VN_Model *part = vn_modelOf(node); sight.shows(part, node->display != VN_SHOW_HIDDEN))
-            vn_eachShownPart(part, visit);
+            eachShownPart(part, visit, &entered);
+}
+
+static void eachShownPart(__VN_Model *model, const std::function<void(__VN_Model *)> &visit,
+                          const Entered *outer)
+{
+    if (model->role == VN_ALGO_INSTANCE) {
+        if (__VN_Model *master = VN_modelMasterFromInstance(model))
+            return visitInstance(model, master, visit, outer);
+        model->role = VN_ALGO_NONE; // its master has been deleted for good
+    }
+    visit(model);
 }
 
 void vn_eachShownPart(__VN_Model *model, const std::function<void(__VN_Model *)> &visit)
 {
-    if (model->role == VN_ALGO_INSTANCE) {
-        if (__VN_Model *master = VN_modelMasterFromInstance(model))
-            return visitInstance(model, master, visit);
-        model->role = VN_ALGO_NONE; // its master has been deleted for good
-    }
-    visit(model);
+    eachShownPart(model, visit, nullptr);
 }

@@ -163,9 +163,9 @@ static bool setMark()
     if (!file)
         return false;
 
-    constexpr long place = sizeof(VN_FileChunk) + 4 + sizeof(VN_PictChunk) - 2;
+    constexpr long offset = sizeof(VN_FileChunk) + 4 + sizeof(VN_PictChunk) - 2;
     const uint8_t mark[] = {0, VN_PICTURE_COMPLETE};
-    const bool isSet = fseek(file, place, SEEK_SET) == 0 && fwrite(mark, 1, 2, file) == 2;
+    const bool isSet = fseek(file, offset, SEEK_SET) == 0 && fwrite(mark, 1, 2, file) == 2;
     return fclose(file) == 0 && isSet;
 }
 

@@ -196,11 +196,10 @@ void vn_refreshShadedParts(__VN_Grafport *view, const std::vector<gl::Box> &part
     const FineDepths fine(view->camera);
     for (const gl::Box &part : parts) {
         const std::vector<__VN_GrafNode *> nodes = nodesIn(part);
-        const std::unordered_set<const __VN_GrafNode *> models(nodes.begin(), nodes.end());
-        const vn_OnlyModels only(models);
+        const vn_ModelNodes models(nodes.begin(), nodes.end());
         gl::scrmask(part.left, part.right, part.bottom, part.top);
         VN_glClear(view->gprops);
-        VN_sceneDrawAntialias(dict, view->camera, view->gprops);
+        VN_sceneDrawAntialias(dict, view->camera, view->gprops, &models);
         VN_stopActivity();
     }
     gl::popviewport();

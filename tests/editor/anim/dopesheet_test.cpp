@@ -237,8 +237,8 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
 
     // An object without such a curve gets one. After undo it must be at its old place.
     __VN_Model *still = shown("still");
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {7, 0, 0};
-    VN_modelSetState(still, &one, &none, &place);
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {7, 0, 0};
+    VN_modelSetState(still, &one, &none, &position);
     selectOnly(nodeOf(still));
     update();
     drag(10, 30);
@@ -246,7 +246,7 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     VN_sceneFrameUpdate(10);
     EXPECT_NEAR(x(still), 10, 1e-3);
     VN_historyUndoRedo(0);
-    VN_modelSetState(still, &one, &none, &place);
+    VN_modelSetState(still, &one, &none, &position);
     VN_sceneFrameUpdate(20);
     EXPECT_NEAR(x(still), 7, 1e-3);
 }
