@@ -7,6 +7,7 @@
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/expression.h"
+#include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/update_node.h"
@@ -52,9 +53,12 @@ struct ShownValue {
 };
 } // namespace
 
-// As translation curves have it: for joints and effectors it is their goal
-static VN_Vector positionInCurves(const __VN_Model *model)
+// As translation curves have it: for effectors it is their goal. Joints also move with their chain, and then still have
+// the goal of their keys
+static VN_Vector positionInCurves(__VN_Model *model)
 {
+    if (vn_isChainJoint(model))
+        return vn_placementInKeys(model, VN_ATTR_MODEL_TRANSLATION);
     return vn_movesByGoal(model) ? vn_goalOf(model) : vn_positionInCurves(model);
 }
 
@@ -62,7 +66,7 @@ static VN_Vector positionInCurves(const __VN_Model *model)
 static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, int relation,
                                           const fcurve *curve)
 {
-    const __VN_Model *model = vn_modelOf(owner, chapter);
+    __VN_Model *model = vn_modelOf(owner, chapter);
     const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
     const bool isOfScene = chapter == chapters::scenes;
     const void *record = target && target->field.type == vn_FieldType::Float
