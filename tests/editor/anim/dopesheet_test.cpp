@@ -433,13 +433,13 @@ TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
     VN_sceneFrameUpdate(VN_frameCurrent = 0);
     drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
     VN_sceneFrameUpdate(VN_frameCurrent = 5);
-    ball->trans.x = 7;
+    inOneCommand([=] { ball->trans.x = 7; });
     VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
     vn_frameRender(1, nullptr);
     EXPECT_NEAR(x(box), 5, 1e-3);
     EXPECT_NEAR(x(ball), 7, 1e-3);
 
-    box->trans.x = 8;
+    inOneCommand([=] { box->trans.x = 8; });
     vn_frameRender(1, nullptr);
     EXPECT_NEAR(x(box), 8, 1e-3);
     VN_sceneFrameUpdate(VN_frameCurrent = 10);
@@ -463,8 +463,10 @@ TEST_F(DopeSheet, PosesWithoutKeysStayWhenTheWholeSceneIsNeeded)
         VN_sceneFrameUpdate(VN_frameCurrent = 0);
         drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
         VN_sceneFrameUpdate(VN_frameCurrent = 5);
-        ball->trans.x = 7;
-        box->trans.x = 8;
+        inOneCommand([=] {
+            ball->trans.x = 7;
+            box->trans.x = 8;
+        });
         isPreview ? vn_frameRender(1, nullptr) : drag(5, 5, gl::RIGHTMOUSE, false, 1); // removes the zone
         EXPECT_EQ(isPreview, VN_dopeSh.zoneShown);
         EXPECT_NEAR(x(ball), 7, 1e-3) << isPreview;
