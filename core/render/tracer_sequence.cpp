@@ -150,6 +150,9 @@ int VN_sequenceRenderMental(int batch)
     std::vector<vn_FinishedPicture> pictures;
     const bool done = trace(batch, &pictures);
     vn_workOnPictureFiles(pictures);
+    for (const vn_FinishedPicture &each : pictures)
+        if (each.path.ends_with(".pic"))
+            vn_markRendered(each.path.c_str());
     return done;
 }
 
