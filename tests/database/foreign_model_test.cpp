@@ -138,6 +138,21 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
 // If a few polygons are turned the other way than their neighbours, they are turned back, whichever come first. Normals
 // in the file tell which side is outside, even against the majority. But normals that were computed from a turned
 // polygon turn with it.
+TEST_F(ForeignModels, AreFlatBesideAnotherSmoothingGroup)
+{
+    for (const bool isHard : {true, false}) {
+        const std::string second = isHard ? "s 2\n" : "s 1\n";
+        ASSERT_TRUE(read(corners + "v 1.5 0 0.2\nv 1.5 1 0.2\ns 1\nf 1 2 3 4\n" + second + "f 2 7 8 3\n"));
+        for (int i = 0; i < 2; ++i) {
+            const VN_Polygon &polygon = mesh(model)->polygons[i];
+            float apart = 0;
+            for (int k = 0; k < 4; ++k)
+                apart = std::max(apart, length(polygon.nodes[k].normal - polygon.normal));
+            EXPECT_EQ(isHard, apart < 1e-3f) << i;
+        }
+    }
+}
+
 TEST_F(ForeignModels, StayTheRightWayOutWhenAPolygonIsTurned)
 {
     const std::string top = "v 0 0 1\nv 1 0 1\nv 1 1 1\nv 0 1 1\n", base = corners.substr(0, 32) + top,

@@ -535,6 +535,10 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
 
     drive(VN_FCV_MODEL_ROTATION_X);
     drive(VN_FCV_MODEL_SCALING_Y);
+    expectUndone({{"another sum", [&] {
+                       addFormula(std::string(wheel->name) + ".rotx = 7 + 2 * " + axle->name + ".rotx");
+                       evaluate();
+                   }}});
     switchOff(wheel, VN_REL_EXPRESSION_LINK);
     expectUndone(
         {{"all removed", [&] { VN_edRemoveElemExpressions(dict, elem, chapters::models, elem->index); }}});
@@ -1187,6 +1191,7 @@ TEST_F(Undo, TakesBackANamedSelectionThatWasDeletedMeanwhile)
     }
     EXPECT_TRUE(VN_historyUndoRedo(0));
     EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "chosen");
+    EXPECT_NE(relations(elem(VN_CHAP_NSELECTIONS, 0)).find("box"), std::string::npos);
     EXPECT_TRUE(VN_historyUndoRedo(0));
     expectSame(saved(), before);
 }

@@ -221,6 +221,23 @@ TEST_F(RenderedFrame, IsMadeUpOfItsFields)
     EXPECT_LT(different, 5) << "but for rounding";
 }
 
+TEST_F(RenderedFrame, FormulasColourTheFog)
+{
+    addSquare("square", paint("blue", 0, 0, 1), 1, 0);
+    VN_Fog &fog = VN_defaultControl.fog;
+    fog.fogactiv = 1;
+    fog.fobase = -20, fog.fothick = 40;
+    fog.fostrt = 1;
+    fog.fored = 1;
+    const std::vector<int> red = at(render(), 32, 32);
+    EXPECT_GT(red[0], 20);
+
+    fog.fored = 0;
+    add(VN_CHAP_SCENES, "stage", nullptr);
+    addFormula("SCENE stage.fored = 1");
+    EXPECT_EQ(red, at(render(), 32, 32));
+}
+
 TEST_F(RenderedFrame, FormulasGoOnInTheSecondField)
 {
     modelsStandAlone = true;
@@ -484,6 +501,7 @@ TEST_F(RenderedFrame, HasTheDateBurntIn)
 
 TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
 {
+    modelsStandAlone = true;
     addSquare("master", paint("red", 1, 0, 0), 0.5f, 0);
     __VN_Model *instance = newModel("instance");
     instance->role = VN_ALGO_INSTANCE;

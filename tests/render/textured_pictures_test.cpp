@@ -181,6 +181,7 @@ struct Placement {
 
 TEST_F(TexturedPictures, LieOnAFloor)
 {
+    modelsStandAlone = true;
     const Placement placements[] = {
         {"plain", [](__VN_LclMap &) {},
          [](double u, double v) {
@@ -266,6 +267,7 @@ TEST_F(TexturedPictures, LieOnAFloor)
 // The camera sees the line where the ends of the picture meet.
 TEST_F(TexturedPictures, CloseRoundAColumn)
 {
+    modelsStandAlone = true;
     std::vector<VN_Vector> points;
     std::vector<std::vector<int>> polygons;
     constexpr int sides = 180;
@@ -342,6 +344,7 @@ TEST_F(TexturedPictures, CoverTheMeshesOfPrograms)
 // Two blocks of the same marble: the stripes must stay fixed to each block, wherever it stands.
 TEST_F(TexturedPictures, FillModelsWithStripes)
 {
+    modelsStandAlone = true;
     __VN_Material *material = paint("marble", 0, 0, 0);
     __VN_Texture3D *marble = VN_texture3DAllocate();
     marble->turbulence = 0;

@@ -338,7 +338,7 @@ TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
     EXPECT_EQ(-7, x);
     ASSERT_EQ(0, QLN_chainSetGoal(&other, &limbs[4], 6, 5, 0)) << said();
     EXPECT_EQ(0, QLN_chainGetGoal(&other, &limbs[4], &x, &y, &z));
-    EXPECT_EQ(5, y);
+    EXPECT_EQ(std::tuple(6, 5, 0), std::tuple(x, y, z));
     EXPECT_EQ(4, QLN_chainSetGoal(&other, &limbs[1], 6, 5, 0));
     update(2);
     EXPECT_NEAR(6, positionOf(limbs[4]).x, 0.02);

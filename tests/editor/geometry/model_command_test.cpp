@@ -593,17 +593,26 @@ TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
 
 TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
 {
-    __VN_Model *holder = made(VN_dialogGetNull),
-               *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
-    meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
-    vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
-    VN_itemSetClusterConstraint(cube, holder, VN_REL_CLUSTER_CENTRE, nullptr);
-    VN_statusInitPath();
-    VN_statusOpenFile();
-    vn_clipSelection();
-    EXPECT_NE(vn_statusOfRun().find("don't move new points"), std::string::npos);
-    vn_statusCloseFile();
-    VN_statusDeleteFile();
+    __VN_Model *holder = made(VN_dialogGetNull);
+    VN_ClusterData keys = {};
+    for (const std::string what : {"free", "keyed", "constrained"}) {
+        __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
+        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+        vn_klusterSetFromTagged(cube, cluster);
+        if (what == "keyed")
+            cluster->anim = &keys;
+        else if (what == "constrained")
+            VN_itemSetClusterConstraint(cube, holder, VN_REL_CLUSTER_CENTRE, nullptr);
+        VN_statusInitPath();
+        VN_statusOpenFile();
+        vn_clipSelection();
+        EXPECT_EQ(what != "free", vn_statusOfRun().find("don't move new points") != std::string::npos)
+            << what;
+        vn_statusCloseFile();
+        VN_statusDeleteFile();
+        cluster->anim = nullptr;
+    }
 }
 
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)

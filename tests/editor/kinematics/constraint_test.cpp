@@ -1432,9 +1432,12 @@ TEST_F(Constraints, ABoxRollsOverItsEdges)
 
     __VN_DynaMatterInfo ice = {};
     box->phyProps = &ice;
-    const float before = box->gtrs.x;
-    roll();
-    EXPECT_NEAR(before, box->gtrs.x, 0.1f) << "it slides";
+    for (const float grip : {0.0f, 0.5f}) {
+        const float before = box->gtrs.x;
+        ice.mu_s = grip;
+        roll();
+        EXPECT_NEAR(before + 8 * grip, box->gtrs.x, 0.1f) << "it slides the rest of the way";
+    }
     box->phyProps = nullptr;
 }
 

@@ -364,6 +364,7 @@ TEST_F(Particles, FlyAsOneMesh)
     setup.CreateMotionPaths = 0;
     setup.Offset = 20;
     setup.SourceVert = setup.DestVert = 1;
+    animate(setup.SourceModel, VN_FCV_MODEL_TRANSLATION_Y, 6); // by 6 in a second
     __VN_Model *flock = create(2);
     ASSERT_TRUE(flock);
     EXPECT_EQ(7, VN_frameCurrent);
@@ -380,9 +381,9 @@ TEST_F(Particles, FlyAsOneMesh)
     ASSERT_EQ(16, mesh->nbVertices);
     at(20);
     const VN_Vector start = mesh->vertices[8].position;
-    EXPECT_TRUE(near({1, 1, 0}, start));
+    EXPECT_TRUE(near({1, 1 + 4, 0}, start)) << "where the source is at that time";
     at(30);
-    EXPECT_TRUE(near(start + VN_Vector{20, 0, 0}, mesh->vertices[8].position));
+    EXPECT_TRUE(near(start + VN_Vector{20, -4, 0}, mesh->vertices[8].position));
 }
 
 TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)

@@ -165,6 +165,7 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     __VN_Model *wheel = addModel("wheel"), *rim = addModel("rim", wheel);
     put(wheel, {1, 1, 1}, {0, 0, 0}, {100, 0, 0});
     put(rim, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
+    rim->renderFlags = 3; // casts no shadows
     __VN_Model *axle = addModel("axle");
     __VN_Model *left = instance("left", wheel, axle);
     put(left, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
@@ -183,6 +184,7 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     EXPECT_EQ(shownAxle->elem, front->elem);
     EXPECT_EQ(shownWheel->elem, left->elem);
     EXPECT_EQ(shownWheel->son->elem, rim->elem);
+    EXPECT_EQ(shownWheel->son->renderFlags, 3);
     EXPECT_TRUE(shownWheel->son->shown);
 
     // The same scene with real models instead of the instances
