@@ -15,6 +15,7 @@
 #include "core/matter/udf.h"
 #include "core/model/instance.h"
 #include "core/mrTrans/tracer_run.h"
+#include "core/picture/picture.h"
 #include "core/render/render_dictionary.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sequence.h"
