@@ -128,7 +128,7 @@ static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *ti
 {
     const auto isAt = [&](float percentage) {
         VN_Vector position;
-        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePlace(position, positionOf(item));
+        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
     };
     if (!timing->held && isAt(timing->lastValue))
         return {};
@@ -159,7 +159,8 @@ HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
         const std::optional<float> keyed = leftByHand(item, timing);
         if (keyed &&
             !(isFormer(shownAxis(item, 0)) && isFormer(shownAxis(item, 1)) && isFormer(shownAxis(item, 2))))
-            places.push_back({{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
+            positions.push_back(
+                {{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
     });
     eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
                   const ShownValue &shown) {
@@ -183,13 +184,14 @@ HandValues::Override::Override(const HandValues &values)
 {
     if (values.frame != VN_frameCurrent)
         return;
-    places.reserve(values.places.size()); // curves point to them
-    for (const HandPlace &each : values.places) {
+    positions.reserve(values.positions.size()); // curves point to them
+    for (const HandPosition &each : values.positions) {
         const __VN_Elem *owner = each.owner.find();
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
         fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-        if (timing && !timing->heldPlace && !differ(keyedValue(timing), each.keyed))
-            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.position}).second;
+        if (timing && !timing->heldPosition && !differ(keyedValue(timing), each.keyed))
+            timing->heldPosition =
+                &positions.emplace_back(timing, vn_HeldPosition{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
@@ -222,9 +224,9 @@ bool HandValues::Override::releaseMoved()
             release(curve);
         return isMoved;
     });
-    for (const auto &[timing, held] : places)
-        if (timing->heldPlace && !vn_isSamePlace(positionOf(held.item), held.position)) {
-            timing->heldPlace = nullptr;
+    for (const auto &[timing, held] : positions)
+        if (timing->heldPosition && !vn_isSamePosition(positionOf(held.item), held.position)) {
+            timing->heldPosition = nullptr;
             ++moved;
         }
     return moved > 0;
@@ -232,8 +234,8 @@ bool HandValues::Override::releaseMoved()
 
 HandValues::Override::~Override()
 {
-    for (const auto &[timing, held] : places)
-        timing->heldPlace = nullptr;
+    for (const auto &[timing, held] : positions)
+        timing->heldPosition = nullptr;
     for (const auto &[curve, wanted] : curves)
         release(curve);
 }
