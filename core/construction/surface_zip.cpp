@@ -427,7 +427,7 @@ static void endZip(const Zip ended)
         if (zip.support == ended.support && zip.relation != ended.relation)
             kept.push_back(zip.band());
     VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, vn_edModelIndex(ended.zipped),
-                                  vn_edModelIndex(ended.support), VN_REL_SURFACE_ZIP, 1, 0);
+                                  vn_edModelIndex(ended.support), VN_REL_SURFACE_ZIP, 1);
     for (const VN_RelZipData &band : kept)
         if (auto *data = static_cast<VN_RelZipData *>(VN_calloc(1, sizeof(VN_RelZipData)))) {
             *data = band;

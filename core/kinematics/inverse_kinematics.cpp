@@ -95,7 +95,7 @@ bool vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effect
 
 // ---- Sub-chains: constraints split a chain
 
-static bool givesAPlace(int relation)
+static bool givesPosition(int relation)
 {
     return relation == VN_REL_POSITION_CONSTRAINT || relation == VN_REL_NAIL_CONSTRAINT ||
            relation == VN_REL_MODEL_PATH || relation == VN_ATTR_MODEL_TRANSLATION ||
@@ -109,7 +109,7 @@ static bool isPlacedByOthers(__VN_Model *model, bool checkActive, float time)
         return false;
     const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
     for (VN_ARelation &relation : vn_relations(list))
-        if (givesAPlace(relation.id) &&
+        if (givesPosition(relation.id) &&
             VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, relation.id, checkActive, time))
             return true;
     return false;
@@ -268,7 +268,7 @@ int vn_invKinUsersAxes(__VN_Model *end)
             return 7;
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (relation.id == VN_REL_SYMMETRY_CONSTRAINT ||
-            (relation.id != VN_ATTR_MODEL_TRANSLATION && givesAPlace(relation.id)))
+            (relation.id != VN_ATTR_MODEL_TRANSLATION && givesPosition(relation.id)))
             return 0;
 
     fcurve *curves[3] = {};

@@ -144,8 +144,8 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     const bool isSkin = vn_modelIsSkin(model) && VN_gblIndex;
     std::vector<int32_t> numbers;
     if (isSkin)
-        numbers = vn_numbersByPlace({VN_gblIndex, old[0]->nbVertices}, old[0], VN_MODELTYPE_MESH,
-                                    made[0].get(), VN_MODELTYPE_MESH);
+        numbers = vn_numbersByPosition({VN_gblIndex, old[0]->nbVertices}, old[0], VN_MODELTYPE_MESH,
+                                       made[0].get(), VN_MODELTYPE_MESH);
 
     // The mesh records keep their addresses, since other records point to them.
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);

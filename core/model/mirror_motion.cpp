@@ -187,8 +187,8 @@ static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
 }
 
 // father: null if the values of the original are in the world. plane null: the space of the father is mirrored itself
-static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Model *father,
-                         const VN_Plane *plane)
+static void mirrorPositions(__VN_Model *original, __VN_Model *image, const __VN_Model *father,
+                            const VN_Plane *plane)
 {
     const Curves translations = curvesOf(image, VN_ATTR_MODEL_TRANSLATION,
                                          vn_movesByGoal(original) ? vn_goalOf(original) : original->trans);
@@ -262,9 +262,9 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
 {
     const __VN_Model *father = original->father;
     if (vn_movesByGoal(original))
-        mirrorPlaces(original, image, nullptr, plane);
+        mirrorPositions(original, image, nullptr, plane);
     else
-        mirrorPlaces(original, image, father, isRoot ? plane : nullptr);
+        mirrorPositions(original, image, father, isRoot ? plane : nullptr);
 
     if (isRoot && father)
         change(curvesOf(image, VN_ATTR_MODEL_SCALING, original->scal),

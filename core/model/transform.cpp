@@ -418,7 +418,7 @@ VN_Vector vn_modelShownAngles(const __VN_Model *model)
     return angles;
 }
 
-VN_Vector vn_modelShownPlace(const __VN_Model *model)
+VN_Vector vn_modelShownPosition(const __VN_Model *model)
 {
     const __VN_Model *referenceModel;
     const int mode = validMode(VN_glbManip.translateMode, referenceModel);
@@ -437,7 +437,7 @@ VN_Vector vn_modelShownPlace(const __VN_Model *model)
 
 // The reverse, for positions that the user enters
 
-VN_Vector vn_shownPlaceInWorld(const __VN_Model *model, const VN_Vector &shown)
+VN_Vector vn_shownPositionInWorld(const __VN_Model *model, const VN_Vector &shown)
 {
     const __VN_Model *referenceModel;
     const int mode = validMode(VN_glbManip.translateMode, referenceModel);
@@ -458,6 +458,6 @@ void vn_modelMoveToShown(__VN_Model *model, const VN_Vector &shown, VN_SelectMod
     const int translateMode = validMode(VN_glbManip.translateMode, referenceModel);
     if (translateMode != VN_MANIP_GBL && translateMode != VN_MANIP_REF)
         return VN_modelSetTranslation(model, &shown, mode, centre);
-    const VN_Vector position = vn_shownPlaceInWorld(model, shown);
+    const VN_Vector position = vn_shownPositionInWorld(model, shown);
     VN_modelSetGlobalTranslation(model, &position, mode, centre);
 }

@@ -122,7 +122,7 @@ bool vn_writeLinesInSight(const char *file, const vn_LinesInSight &linesInSight)
 static vn_LineScene makeScene(VN_Camera *camera, bool allEdges)
 {
     float matrix[4][4];
-    vn_softginit(nullptr, nullptr, nullptr, nullptr, nullptr);
+    vn_softginit();
     vn_softsetcam(nullptr, camera);
     vn_softgetmatrix(matrix);
     return {matrix, !VN_defaultControl.dobkcull, allEdges};

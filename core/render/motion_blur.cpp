@@ -179,7 +179,7 @@ class Movement
   private:
     using ScreenPoints = std::vector<VN_Vector>; // column, row and depth of points
     struct ModelState {
-        int parts = 1; // subdivisions of each side of its triangles
+        int subdivisions = 1; // of each side of its triangles
         ScreenPoints points;
         uint64_t state = 0, shape = 0, joints = 0;
     };
@@ -200,19 +200,19 @@ class Movement
     {
         const uint64_t state = stateOf(model);
         const auto [entry, isNew] = modelStates.try_emplace(&model);
-        auto &[parts, before, stateBefore, shape, joints] = entry->second;
+        auto &[subdivisions, before, stateBefore, shape, joints] = entry->second;
         const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
         effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
         if (state == stateBefore && !isRemade && !hasViewMoved)
             return;
         areMapsRemade |= state != stateBefore;
         if (isNew)
-            parts = partsOf(model);
+            subdivisions = subdivisionsOf(model);
         else if (state != stateBefore) // a reflection moves farther than the mirror
             largestUnseen = std::max(largestUnseen, mirroringOf(model) * largestMovement());
         const uint64_t jointsNow = isRemade ? jointsOf(model) : joints;
         const bool isCutAnew = std::exchange(joints, jointsNow) != jointsNow;
-        ScreenPoints now = pointsOf(model, parts);
+        ScreenPoints now = pointsOf(model, subdivisions);
         if (isNew) {
             model.blurMove = 0;
         } else {
@@ -323,12 +323,12 @@ class Movement
 
     // The corners of a large model may be far outside the picture, so its triangles are subdivided and compared inside,
     // too.
-    static int partsOf(const __VN_Model &model)
+    static int subdivisionsOf(const __VN_Model &model)
     {
         const int most = int(sqrtf(4096.0f / float(model.nbRenTri)));
         if (most < 2)
             return 1;
-        constexpr float size = 8; // of a subdivision, in samples
+        constexpr float subdivisionSize = 8; // of a subdivision, in samples
         VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -1 * low;
         for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex) {
             const VN_Vector at = {vertex->screen.x, vertex->screen.y, vertex->camPosition.z};
@@ -337,13 +337,13 @@ class Movement
         }
         if (!isBefore(high)) // the model is behind the camera, or reaches there
             return isBefore(low) ? most : 1;
-        return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / size, 1.0f, float(most)));
+        return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / subdivisionSize, 1.0f, float(most)));
     }
 
-    static ScreenPoints pointsOf(const __VN_Model &model, int parts)
+    static ScreenPoints pointsOf(const __VN_Model &model, int subdivisions)
     {
         ScreenPoints points;
-        if (parts < 2) {
+        if (subdivisions < 2) {
             points.reserve(size_t(model.nbRenVrt));
             for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex)
                 points.push_back({vertex->screen.x, vertex->screen.y, vertex->camPosition.z});
@@ -355,10 +355,10 @@ class Movement
                 continue;
             const VN_Vector &from = corners[0]->camPosition, a = corners[1]->camPosition - from,
                             b = corners[2]->camPosition - from;
-            for (int i = 0; i <= parts; ++i)
-                for (int k = 0; k <= parts - i; ++k) {
+            for (int i = 0; i <= subdivisions; ++i)
+                for (int k = 0; k <= subdivisions - i; ++k) {
                     const VN_Vector point =
-                        from + a * (float(i) / float(parts)) + b * (float(k) / float(parts));
+                        from + a * (float(i) / float(subdivisions)) + b * (float(k) / float(subdivisions));
                     VN_Pspoint at;
                     VN_worldToPrsp1(&point, &at);
                     points.push_back({at.x, at.y, point.z});
@@ -386,9 +386,10 @@ class Movement
         float distance = 0;
         for (size_t i = 0; i < now.size(); ++i) {
             const VN_Vector &from = before[i], &to = now[i];
-            const bool hasPlace = isBefore(from) && isBefore(to);
-            const float own = hasPlace ? apart * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
-            if (hasPlace && isSeen(from, to))
+            const bool hasPosition = isBefore(from) && isBefore(to);
+            const float own =
+                hasPosition ? apart * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
+            if (hasPosition && isSeen(from, to))
                 distance = std::max(distance, own);
             else if (movesItself)
                 largestUnseen = std::max(largestUnseen, own);

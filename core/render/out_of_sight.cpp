@@ -47,11 +47,11 @@ static ClipPlane planeAt(int direction, double limit, int sign)
 static bool isBeside(const VN_Bound &box, const __VN_Model *model)
 {
     const VN_FrameState &frame = VN_database;
-    constexpr double room = 2; // samples
-    const ClipPlane planes[] = {planeAt(0, frame.winXMin - room, -1),
-                                planeAt(0, frame.winXMax + room, 1),
-                                planeAt(1, frame.winYMin - room, -1),
-                                planeAt(1, frame.winYMax + room, 1),
+    constexpr double margin = 2; // samples
+    const ClipPlane planes[] = {planeAt(0, frame.winXMin - margin, -1),
+                                planeAt(0, frame.winXMax + margin, 1),
+                                planeAt(1, frame.winYMin - margin, -1),
+                                planeAt(1, frame.winYMax + margin, 1),
                                 {0, 0, 1, -frame.nearZ},
                                 {0, 0, -1, frame.farZ}};
     float toView[4][4];

@@ -28,7 +28,7 @@
 #include "draw/overlay/parts.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/point_arrays.h"
-#include "platform/gl/text_place.h"
+#include "platform/gl/text_position.h"
 
 int32_t VN_mdlDragPoint;
 __VN_GrafNode *VN_mdlGrafnode;
@@ -111,7 +111,7 @@ float vn_pixelsApart(const __VN_Model *model)
     const auto placeOf = [](const VN_Vector &point) {
         ShownPoint shownPoint;
         gl::cmov(point.x, point.y, point.z);
-        shownPoint.isSeen = gl::textplace(&shownPoint.x, &shownPoint.y);
+        shownPoint.isSeen = gl::textPosition(&shownPoint.x, &shownPoint.y);
         return shownPoint;
     };
 

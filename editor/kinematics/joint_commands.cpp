@@ -53,7 +53,7 @@ static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
 {
     VN_Vector inWorld = view->camera->interest;
     VN_getVisiblePlane(view->camera, &inWorld);
-    if (VN_screenToWorld(view, x, y, &inWorld, 0, 0) != 0)
+    if (VN_screenToWorld(view, x, y, &inWorld) != 0)
         return false;
     *position = inWorld;
     return true;
@@ -156,8 +156,7 @@ static void insertJoint(const VN_Event *event, bool is3D)
         return;
     vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     VN_refreshCounter();
-    followPointer(view, position,
-                  [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to, true, false); });
+    followPointer(view, position, [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to); });
 
     __VN_Model *joint = effector->father;
     VN_skeChainRename(VN_skeChainRoot(effector), isNewChain);
@@ -191,7 +190,7 @@ static void moveRoot(__VN_Model *root, const VN_Vector &offset, bool isBranch)
     VN_modelUpdateSonState(root->father, root, 0);
     VN_modelUpdateSonState(root, root->son, 0);
     VN_Vector none = {};
-    vn_skeJointBranchTranslate(root->son->son, &none, true, false);
+    vn_skeJointBranchTranslate(root->son->son, &none);
 }
 
 // The left button moves the joint along the bone before it. The middle button moves it freely, and the bone turns
@@ -231,7 +230,7 @@ void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &position)
     VN_elemConvertPos(nullptr, joint->father, &position, &onBone);
     const bool aims = onBone.x <= 0 || std::hypot(onBone.y, onBone.z) > 1e-4f * onBone.x;
     VN_Vector offset = position - joint->gtrs;
-    vn_skeJointBranchTranslate(joint, &offset, aims, false);
+    vn_skeJointBranchTranslate(joint, &offset, aims);
     VN_envelopHierUpdate(VN_skeChainRoot(joint));
 }
 

@@ -148,8 +148,8 @@ void vn_panelSizesFit(); // adapts the sizes to the screen's font size
 // Position of the value box, from the lower left corner of the field
 extern int32_t vn_left_box, vn_right_box, vn_top_box;
 
-// Reads a group and places it below vn_lastPlaceGrp, which then moves to the group's bottom. lists, listCount: as for
+// Reads a group and places it below vn_groupsBottom, which then moves to the group's bottom. lists, listCount: as for
 // vn_popupRead
 void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_CustomStatus **lists,
                   int listCount, int moduleSlot);
-extern int32_t vn_lastPlaceGrp;
+extern int32_t vn_groupsBottom;

@@ -124,13 +124,13 @@ static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *
         else
             VN_vectorMultiplyMatrix(&position, path->gmat, &position, 1);
         vn_pathPointAt(path, path, percent, &distance, &own);
-        if (vn_isSamePlace(position, placeToKey(item)))
+        if (vn_isSamePosition(position, placeToKey(item)))
             return own;
         bend = point - own;
     }
     if (item.model) {
         vn_notePositionKeyed(item.model);
-        return vn_modelPlaceOnPath(item.model, path) - bend;
+        return vn_modelPositionOnPath(item.model, path) - bend;
     }
 
     float intoPath[4][4];

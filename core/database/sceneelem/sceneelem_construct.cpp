@@ -225,7 +225,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
              std::count_if(from.begin(), from.end(), [=](const __VN_Elem *each) { return each != elem; }) >
                  1);
         if (keepsOthers)
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, elem->index, id, 1, 0);
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, elem->index, id, 1);
         else
             removeRelations(made->index, id);
         if (made->data)

@@ -185,9 +185,9 @@ class SolidCombiner
         void add(int operand, const csg_face *face)
         {
             const double low = face->bbMin[axis], high = face->bbMax[axis];
-            constexpr double near = 2e-3;
+            constexpr double nearPlane = 2e-3;
             const auto isNear = [](double distance) {
-                return std::fabs(distance) > onPlane && std::fabs(distance) < near;
+                return std::fabs(distance) > onPlane && std::fabs(distance) < nearPlane;
             };
             hasFace |= low >= at - onPlane && high <= at + onPlane;
             counts[operand][0] += low < at - onPlane;
@@ -244,7 +244,7 @@ class SolidCombiner
     // Returns false if the cell can't be divided further
     bool divide(const Cell &cell)
     {
-        constexpr int few = 40;
+        constexpr int fewFaces = 40;
         vn_BoolBox boxes[2];
         int count = 0;
         for (int i : {0, 1}) {
@@ -258,7 +258,7 @@ class SolidCombiner
             finishCell({nullptr, cell.faces[1]});
             return true;
         }
-        if (count < few)
+        if (count < fewFaces)
             return false;
         const auto &[a, b] = boxes;
         const vn_BoolBox common = {

@@ -17,7 +17,7 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-static constexpr int64_t piece = 4096;
+static constexpr int64_t batchSize = 4096;
 
 // ---- Vertices that nearly coincide
 
@@ -99,7 +99,7 @@ static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &positions,
 {
     const PointCells cells(positions, distance);
     std::vector<int32_t> nearest(positions.size());
-    VN_parallelFor(int64_t(positions.size()), piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(int64_t(positions.size()), batchSize, [&](int64_t first, int64_t last) {
         vn_leaveIfGivenUp();
         for (int64_t i = first; i < last; ++i) {
             int32_t best = int32_t(i);
@@ -388,10 +388,10 @@ class PolygonJoiner
     // coplanar polygons, where these have none.
     bool isWanted(const VN_Edge &edge) const
     {
-        constexpr double flat = 0.999998; // cosine of a tenth of a degree
+        constexpr double leastCosine = 0.999998; // cosine of a tenth of a degree
         const VN_Dvector &a = groups[size_t(edge.polygon1)].area, &b = groups[size_t(edge.polygon2)].area;
         return (edge.flags & VN_EDGE_VISIBLE) ||
-               ((edge.flags & VN_EDGE_HARD_BY_HAND) && dot(a, b) < flat * length(a) * length(b));
+               ((edge.flags & VN_EDGE_HARD_BY_HAND) && dot(a, b) < leastCosine * length(a) * length(b));
     }
 
     // Returns whether texture coordinates and colours are continuous across the edge

@@ -229,8 +229,8 @@ class Clipper
                     return;
                 if (interval.size() > SMALL && left.size() < NARROWED) {
                     // Keeps a little more on both sides because of rounding
-                    const double more = 0.01 * left.size() + 1e-9;
-                    left = {std::max(left.from - more, 0.0), std::min(left.to + more, 1.0)};
+                    const double margin = 0.01 * left.size() + 1e-9;
+                    left = {std::max(left.from - margin, 0.0), std::min(left.to + margin, 1.0)};
                     cut(&net, inT, left);
                     interval = {interval.at(left.from), interval.at(left.to)};
                     narrowed = true;
@@ -422,10 +422,10 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
 
     // A hit on the border between two patches, or between two halves, may be found twice.
     std::sort(hits->begin(), hits->end(), [](const auto &a, const auto &b) { return a.t < b.t; });
-    const double same = 1e-7 * reach / speed;
+    const double tolerance = 1e-7 * reach / speed;
     size_t kept = 0;
     for (const vn_SurfaceHit &hit : *hits) {
-        if (kept > 0 && hit.t - (*hits)[kept - 1].t <= same) {
+        if (kept > 0 && hit.t - (*hits)[kept - 1].t <= tolerance) {
             if (hit.side != (*hits)[kept - 1].side) // the line only touches a sharp edge
                 return false;
             continue;

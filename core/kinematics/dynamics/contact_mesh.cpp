@@ -133,7 +133,7 @@ static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vect
     return true;
 }
 
-static bool isSamePlace(const float a[4][4], const float b[4][4])
+static bool isSameMatrix(const float a[4][4], const float b[4][4])
 {
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 3; ++j)
@@ -228,7 +228,7 @@ static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __V
     vn_dynaFaceContact(vn_directionInto(obstacle, out), record);
 
     vn_BoxMeeting &last = record->lastCut;
-    if (last.part != part || !isSamePlace(matrix, last.matrix)) {
+    if (last.part != part || !isSameMatrix(matrix, last.matrix)) {
         last = {part, {}, 0, {}};
         VN_matrixCopy(matrix, last.matrix);
         const std::vector<VN_Vector> corners = commonCorners(own, other);

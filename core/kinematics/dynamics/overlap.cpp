@@ -46,7 +46,7 @@ vn_ContactShape vn_surfaceShape(VN_Mesh *mesh)
     Places corners;
     const auto isNotched = [&](const VN_Polygon &each) { return !isConvex(*mesh, each, corners); };
     if (mesh && std::any_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, isNotched))
-        VN_meshTriangulate(mesh, 1); // clipping and crossing lines would also find points in the notches
+        VN_meshTriangulate(mesh); // clipping and crossing lines would also find points in the notches
     return {vn_MeshPtr(mesh)};
 }
 
@@ -188,7 +188,7 @@ static void prepare(vn_ContactShape &shape)
     // Flat polygons stay whole: the points at which diagonals are cut would shift the middle of a contact.
     if (!std::all_of(mesh.polygons, mesh.polygons + mesh.nbPolygons,
                      [&](const VN_Polygon &each) { return isFlat(mesh, each, corners); }))
-        VN_meshTriangulate(&mesh, 1);
+        VN_meshTriangulate(&mesh);
     shape.boxes = std::make_unique<vn_PolygonBoxes>(&mesh);
     VN_Vector sum = {};
     float total = 0;

@@ -315,8 +315,8 @@ void Frame::stride(int done, int steps, int all)
     size_t work = 0;
     for (const Island &island : islands)
         work += island.bodies.size() * (island.touches ? 5 : 1);
-    const size_t piece = std::max<size_t>(1, 20 * islands.size() / work);
-    VN_parallelFor(int64_t(islands.size()), int64_t(piece), [&](int64_t first, int64_t last) {
+    const size_t batchSize = std::max<size_t>(1, 20 * islands.size() / work);
+    VN_parallelFor(int64_t(islands.size()), int64_t(batchSize), [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             for (int n = 0; n < steps; ++n)
                 stepIsland(islands[i], double(done + n) / all, step);
@@ -336,10 +336,10 @@ static double wayBetween(const vn_Body &body, VN_Dvector position, const vn_Matr
 static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector position, const vn_Matrix3 &turn)
 {
     vn_Body &body = acted.body();
-    const VN_Dvector itsPlace = std::exchange(body.position, position);
+    const VN_Dvector itsPosition = std::exchange(body.position, position);
     const vn_Matrix3 itsTurn = std::exchange(body.turn, turn);
     vn_gatherForces(acted);
-    body.position = itsPlace;
+    body.position = itsPosition;
     body.turn = itsTurn;
     return body.force * (1 / body.mass);
 }

@@ -96,6 +96,6 @@ int vn_renInterruptPoll()
 {
     if (!VN_abortion())
         return 0;
-    VN_voluntaryExit(4, !VN_ren.dispfb);
+    VN_voluntaryExit(4);
     return 1;
 }

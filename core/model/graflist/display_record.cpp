@@ -214,12 +214,12 @@ static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &s
 
 int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props)
 {
-    constexpr size_t together = 1024; // models between two checks whether the user stops the drawing
-    for (size_t first = 0; first < models.size(); first += together) {
+    constexpr size_t modelsPerCheck = 1024; // models between two checks whether the user stops the drawing
+    for (size_t first = 0; first < models.size(); first += modelsPerCheck) {
         if (vn_drawStopped(props))
             return VN_DRAW_STOPPED;
         try {
-            makeAhead(models.subspan(first, std::min(together, models.size() - first)), *props->glbVar);
+            makeAhead(models.subspan(first, std::min(modelsPerCheck, models.size() - first)), *props->glbVar);
         } catch (const std::bad_alloc &) { // made one by one, models that don't fit are reported
             return VN_DRAW_DONE;
         }

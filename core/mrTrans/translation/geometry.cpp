@@ -26,10 +26,10 @@ vn_GroupText &vn_GroupText::operator<<(VN_Vector v)
         return *this << "\t\t\t" << double{v.x} << '\t' << double{v.y} << '\t' << double{v.z} << '\n';
 
     char line[15] = {'`'};
-    const float parts[] = {v.x, v.y, v.z};
+    const float coordinates[] = {v.x, v.y, v.z};
     for (int i = 0; i < 3; ++i) {
         uint32_t bits;
-        memcpy(&bits, &parts[i], 4);
+        memcpy(&bits, &coordinates[i], 4);
         for (int k = 0; k < 4; ++k)
             line[1 + 4 * i + k] = char(bits >> (24 - 8 * k));
     }

@@ -46,8 +46,8 @@ void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTexture
     if (material.colours >= 0)
         add({0.7f, 0.7f, 0.7f});
 
-    nbWays = group.modelMotion.mode == 0 ? 0 : group.modelMotion.mode == 1 ? 1 : nbPoints;
-    for (int64_t i = 0; i < nbWays; ++i)
+    nbMotions = group.modelMotion.mode == 0 ? 0 : group.modelMotion.mode == 1 ? 1 : nbPoints;
+    for (int64_t i = 0; i < nbMotions; ++i)
         out << group.modelMotion.of(size_t(i));
 }
 
@@ -55,8 +55,8 @@ void vn_TracedSurface::writeVertices(vn_GroupText &out) const
 {
     for (int64_t i = 0; i < nbVertices; ++i) {
         out << std::string_view(i % 4 == 0 ? "\n\t\tv " : "\tv ") << i;
-        if (nbWays > 0 && i < nbPoints)
-            out << " m " << nbVertices + (nbWays > 1 ? i : 0);
+        if (nbMotions > 0 && i < nbPoints)
+            out << " m " << nbVertices + (nbMotions > 1 ? i : 0);
     }
 }
 

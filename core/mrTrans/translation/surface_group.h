@@ -32,7 +32,7 @@ class vn_TracedSurface
     const vn_TracedMaterial &material;
     const vn_TracedProjection projection;
     int64_t nbVertices = 0;
-    int64_t nbWays = 0; // number of motion vectors
+    int64_t nbMotions = 0; // number of motion vectors
 
   private:
     const vn_TracedGroup &group;

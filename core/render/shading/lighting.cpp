@@ -91,7 +91,7 @@ static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
     return ray;
 }
 
-VN_Ray vn_firstWay(const vn_ShadowOrigin &foot, const vn_Shine &shine)
+VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &foot, const vn_Shine &shine)
 {
     VN_Ray ray = wayFrom(foot.point, shine);
     if (vn_grazes(foot.up, shine.towards))
@@ -112,7 +112,7 @@ static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin
 // itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
 static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &foot, const vn_Shine &shine, int known)
 {
-    const VN_Ray ray = vn_firstWay(foot, shine);
+    const VN_Ray ray = vn_firstShadowRay(foot, shine);
     const bool isGrazing = vn_grazes(foot.up, shine.towards);
 
     // In smoke and glass, most rays meet transparent surfaces alone: one search is enough for them.

@@ -30,7 +30,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-static constexpr float nothing = 0.0001f; // lengths below this count as 0
+static constexpr float leastLength = 0.0001f; // lengths below this count as 0
 static constexpr int withMarks = VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
 static void refresh()
@@ -83,11 +83,11 @@ bool vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *position)
     if (position) {
         const float before = length(*position - a), behind = length(b - *position);
         const float rounding = 1e-6f * (length(a) + length(b)); // in large models, and far from the origin
-        if (std::fabs(before + behind - edgeLength) > nothing + rounding)
+        if (std::fabs(before + behind - edgeLength) > leastLength + rounding)
             return false; // not on the edge
-        fraction = std::min(before, behind) < nothing ? 0 : before / edgeLength;
+        fraction = std::min(before, behind) < leastLength ? 0 : before / edgeLength;
     }
-    if (edgeLength < nothing || fraction == 0)
+    if (edgeLength < leastLength || fraction == 0)
         return refuse("You can not have two vertices at the same position.");
 
     changeAll(node, [&](VN_Mesh *mesh) {
@@ -420,7 +420,7 @@ static bool closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode 
 {
     VN_Vector position = view->camera->interest;
     float inverse[4][4];
-    VN_screenToWorld(view, event->x, event->y, &position, 0, 0);
+    VN_screenToWorld(view, event->x, event->y, &position);
     if (vn_placementInverse(vn_modelOf(node)->gmat, inverse))
         VN_vectorMultiplyMatrix(&position, inverse, &position, 1);
     if (!vn_modelAddPolygon(node, vertices, &position))

@@ -14,7 +14,7 @@
 
 int32_t vn_zonGrpHoff = 3, vn_zonGrpVoff = 3, vn_grpCtrHoff = 3, vn_grpCtrVoff = 2, vn_zonPopHoff = 4,
         vn_ctrPopVoff = 0, vn_tPFamillyW = 119, vn_tPFamillyH = 24, vn_sFFamillyW = 119, vn_sFFamillyH = 42;
-int32_t vn_lastPlaceGrp;
+int32_t vn_groupsBottom;
 int32_t vn_left_box = 14, vn_right_box = 113, vn_top_box = 17;
 
 // ---- Reading ----
@@ -59,9 +59,9 @@ void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2)
               height = isButton ? vn_tPFamillyH : vn_sFFamillyH;
     group->x1 = zoneX1 + (group->side ? vn_zonGrpHoff : 0);
     group->x2 = zoneX2 - (group->side ? 0 : vn_zonGrpHoff);
-    group->y2 = vn_lastPlaceGrp - vn_zonGrpVoff;
+    group->y2 = vn_groupsBottom - vn_zonGrpVoff;
     group->y1 = group->y2 - group->count * (vn_grpCtrVoff + height) - vn_grpCtrVoff;
-    vn_lastPlaceGrp = group->y1;
+    vn_groupsBottom = group->y1;
     placeControls(group, zoneX1, zoneX2, width, height);
 }
 

@@ -478,7 +478,7 @@ void VN_getMouse(int *x, int *y)
     *y = gl::getvaluator(VN_coordy);
 }
 
-void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y)
+void vn_getPressPosition(const __VN_Grafport *view, int *x, int *y)
 {
     const VN_Event &press = *VN_activeEvent;
     VN_getMouse(x, y);

@@ -208,7 +208,7 @@ class DrawIntoView
     {
         vn_drawingcam = view->camera;
         if (view->displayType == VN_DISPLAY_WIRE) {
-            VN_windowSet(VN_DRAWING_FRONT_OFF, view);
+            VN_windowSet(VN_DRAWING_FRONT_OFF);
             VN_setGrafport(view);
             return;
         }
@@ -434,7 +434,7 @@ static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const P
     constexpr int WIDEST = 9; // width of a point's mark in pixels
     std::vector<std::array<float, 3>> points;
     const auto add = [&points](const VN_Vector &at) { points.push_back({at.x, at.y, at.z}); };
-    std::ranges::for_each(change->formerPlaces, add);
+    std::ranges::for_each(change->formerPositions, add);
     for (const int32_t vertex : change->vertices) {
         add(mesh->vertices[vertex].position);
         for (int i = 0; i < mesh->vertices[vertex].nbNeighbors; ++i)
