@@ -4,6 +4,7 @@
 #include <string>
 #include <tuple>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "core/anim/expression/users_values.h"
@@ -58,6 +59,8 @@ struct vn_SavedState {
     std::optional<float> evaluatedAt;  // in seconds: when the whole scene was last evaluated
     vn_AnimatedValues valuesOnArrival; // when it came to this time, if the dope sheet has a zone
     vn_Rests rests;
+    std::unordered_map<const __VN_Model *, std::pair<float, std::vector<float>>>
+        unkeyedPoints;              // unkeyed_points.cpp
     vn_ChangedValues changedValues; // values to which expressions add
     vn_RenderedFrames wholeFilm;    // a choice that means the whole scene, also after its length has changed
 };
