@@ -286,6 +286,7 @@ TEST_F(NurbsView, TellsWhatOfASurfaceIsUnderThePointer)
                  {4.5, 4, VN_LINE_CONSTANT_V, 4, 4.5, "a line along U"},
                  {0, 2.5, VN_LINE_CONSTANT_U, 0, 2.5, "the border, which a trimmed surface shows as a trim"},
                  {2.5, 5, VN_LINE_CONSTANT_V, 5, 2.5, "its other side"},
+                 {2.9, 5, VN_LINE_CONSTANT_V, 5, 2.9, "a side next to the end of a line"},
                  {0.4, 0, VN_LINE_CONSTANT_V, 0, 0.4, "a side beside its corner"},
                  {4.6, 5, VN_LINE_CONSTANT_V, 5, 4.6, "the other side beside its corner"},
                  {2.5, 0.7, VN_LINE_PROJECTED, 0, 0, "a projected curve"}};
