@@ -17,6 +17,11 @@
 struct VN_ElemDict;
 struct __VN_Model;
 
+// The state in which a scene was last loaded or saved. Which elements a save writes, and whether "Exit" has to ask, is
+// found by comparing the scene with it, so commands needn't report their changes. It has hashes of what the files
+// contain (scenefile/scene_digest.h). Values that each frame computes again don't count
+// (scenefile/without_animation.h).
+
 // A model that rests on a plane or is held by its limits, with its translations
 struct vn_Rest {
     VN_Vector own, left; // before each evaluation, and after the last one
