@@ -108,7 +108,7 @@ float vn_pixelsApart(const __VN_Model *model)
         int x = 0, y = 0;
         bool isSeen = false;
     };
-    const auto placeOf = [](const VN_Vector &point) {
+    const auto shownPointOf = [](const VN_Vector &point) {
         ShownPoint shownPoint;
         gl::cmov(point.x, point.y, point.z);
         shownPoint.isSeen = gl::textPosition(&shownPoint.x, &shownPoint.y);
@@ -121,8 +121,8 @@ float vn_pixelsApart(const __VN_Model *model)
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
         for (int index = 1, step = run.count / MOST + 1; index < run.count && distances.size() < MOST;
              index += step) {
-            const ShownPoint a = placeOf(vn_readPosition(run, index - 1)),
-                             b = placeOf(vn_readPosition(run, index));
+            const ShownPoint a = shownPointOf(vn_readPosition(run, index - 1)),
+                             b = shownPointOf(vn_readPosition(run, index));
             if (a.isSeen && b.isSeen)
                 distances.push_back(hypotf(float(a.x - b.x), float(a.y - b.y)));
         }

@@ -257,7 +257,7 @@ struct NearestPoint {
     __VN_GrafNode *node = nullptr;
     int number = -1;
 
-    // place: matrix from the space of the next points to the world. take() returns it with the point.
+    // placement: matrix from the space of the next points to the world. take() returns it with the point.
     void start(const float placement[4][4])
     {
         VN_matrixCopy(placement, matrix);

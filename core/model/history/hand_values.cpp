@@ -52,7 +52,7 @@ struct ShownValue {
 } // namespace
 
 // As translation curves have it: for joints and effectors it is their goal
-static VN_Vector placeInCurves(const __VN_Model *model)
+static VN_Vector positionInCurves(const __VN_Model *model)
 {
     return vn_movesByGoal(model) ? vn_goalOf(model) : vn_placeInCurves(model);
 }
@@ -71,7 +71,7 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
     if (!record)
         return {};
     if (model && relation == VN_ATTR_MODEL_TRANSLATION) {
-        VN_Vector position = placeInCurves(model);
+        VN_Vector position = positionInCurves(model);
         const float value = vn_axis(position, target->component);
         return ShownValue{target, value, value};
     }
@@ -113,7 +113,7 @@ static void eachOnPath(const Visit &visit)
 
 static VN_Vector positionOf(const VN_PathItem &item)
 {
-    return item.model ? placeInCurves(item.model) : *item.position;
+    return item.model ? positionInCurves(item.model) : *item.position;
 }
 
 static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
