@@ -11,7 +11,6 @@
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/savekey/symmetric_cycle.h"
-#include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
@@ -20,6 +19,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/present_frame.h"
 #include "core/model/transform.h"
 #include "core/system/temporary_value.h"
 
@@ -177,7 +177,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
         }
 
     if (cycles && update)
-        VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+        vn_evaluatePresentFrame();
     return changed;
 }
 

@@ -192,7 +192,7 @@ bool vn_restIsLeft(const VN_UpdNode &node)
     return rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second);
 }
 
-VN_Vector vn_placeInCurves(const __VN_Model *model)
+VN_Vector vn_positionInCurves(const __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
     const auto rest = rests.find(model);

@@ -56,7 +56,7 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model);
 
 // The translation that curves or a path gave the model before its plane or limits moved it. If the user has moved it
 // since, or if nothing holds it: its present one
-VN_Vector vn_placeInCurves(const __VN_Model *model);
+VN_Vector vn_positionInCurves(const __VN_Model *model);
 void vn_restNoteKeyed(const __VN_Model *model); // its curves now contain its present translation
 
 // Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane or have

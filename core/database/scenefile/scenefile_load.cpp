@@ -73,6 +73,7 @@
 #include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "core/system/user.h"
 
 static int loadsUnderWay = 0;
 
@@ -491,7 +492,8 @@ static void evaluate(VN_ElemDict *dict)
     // Models rest on their plane from where their files place them, and not as if the user had just moved them.
     vn_savedState(dict).evaluatedAt.reset();
     const vn_AlwaysEvaluated evaluated; // files lack points that constraints and effects have changed
-    VN_sceneRefresh();
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_user().showScene();
     VN_glbAnim.customLock = 0;
 }
 

@@ -24,6 +24,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
 #include "core/system/temporary_value.h"
+#include "core/system/user.h"
 
 using namespace history;
 
@@ -42,9 +43,10 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
 
     // Only evaluating the whole scene updates everything that depends on a placement.
     if (changes.placement || !changes.geometry || !VN_updateGeometryRelation())
-        VN_sceneRefresh();
+        VN_sceneFrameUpdate(VN_frameCurrent);
     if (overridden && overridden->releaseMoved())
-        VN_sceneRefresh();
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_user().showScene();
     vn_noteSurfaces();
 }
 

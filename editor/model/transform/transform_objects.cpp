@@ -35,6 +35,7 @@
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/scaling.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
@@ -565,7 +566,7 @@ static void transformObjects(ObjectTransform pass)
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);
         if (view->camera->viewType == VN_VIEW_FCURVES)
-            VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
+            vn_evaluatePresentFrame(); // the objects follow their changed keys
         else if (!VN_glbAnim.confirmKeyEdit)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
         finishPatches();

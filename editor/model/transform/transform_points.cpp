@@ -29,6 +29,7 @@
 #include "core/model/history.h"
 #include "core/model/history/moved_points.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/model/transform/edited_points.h"
@@ -387,7 +388,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     for (const EditedModel &edited : models)
         vn_pointsSettled(edited.model);
     if (!curves.empty())
-        VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
+        vn_evaluatePresentFrame(); // the objects follow their changed keys
     gl::winset(VN_sysid);
     vn_checkScene();
 }

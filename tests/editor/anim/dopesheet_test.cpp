@@ -433,13 +433,13 @@ TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
     VN_sceneFrameUpdate(VN_frameCurrent = 0);
     drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
     VN_sceneFrameUpdate(VN_frameCurrent = 5);
-    ball->trans.x = 7;
+    inOneCommand([=] { ball->trans.x = 7; });
     VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
     vn_frameRender(1, nullptr);
     EXPECT_NEAR(x(box), 5, 1e-3);
     EXPECT_NEAR(x(ball), 7, 1e-3);
 
-    box->trans.x = 8;
+    inOneCommand([=] { box->trans.x = 8; });
     vn_frameRender(1, nullptr);
     EXPECT_NEAR(x(box), 8, 1e-3);
     VN_sceneFrameUpdate(VN_frameCurrent = 10);
@@ -463,8 +463,10 @@ TEST_F(DopeSheet, PosesWithoutKeysStayWhenTheWholeSceneIsNeeded)
         VN_sceneFrameUpdate(VN_frameCurrent = 0);
         drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
         VN_sceneFrameUpdate(VN_frameCurrent = 5);
-        ball->trans.x = 7;
-        box->trans.x = 8;
+        inOneCommand([=] {
+            ball->trans.x = 7;
+            box->trans.x = 8;
+        });
         isPreview ? vn_frameRender(1, nullptr) : drag(5, 5, gl::RIGHTMOUSE, false, 1); // removes the zone
         EXPECT_EQ(isPreview, VN_dopeSh.zoneShown);
         EXPECT_NEAR(x(ball), 7, 1e-3) << isPreview;
@@ -526,6 +528,7 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     drag(10, 20);
     VN_dopeItemOper(VN_DOPE_DEACTIVATE);
     const auto at = [&](int frame) {
+        VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
         return x(ball);
     };
@@ -603,6 +606,7 @@ TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
     __VN_Model *leg = moving("leg", {0, 40}), *arm = moving("arm", {0, 40});
     addFormula(leg->name + std::string(".etrnx += 100"));
     const auto expect = [&](int frame, float ofArm, float ofLeg) {
+        VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
         EXPECT_NEAR(x(arm), ofArm, 1e-3f) << frame;
         EXPECT_NEAR(x(leg), ofLeg, 1e-3f) << frame;

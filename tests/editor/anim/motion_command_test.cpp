@@ -41,6 +41,7 @@
 #include "tests/anim/item_scene.h"
 #include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/folder.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
 
@@ -175,6 +176,7 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     place(ball, {5, 6, 7});
     saveKeys(727, 0);
     VN_frameCurrent = 11;
+    at(11);
     place(ball, {8, 9, 10});
     saveKeys(727, 0);
     EXPECT_EQ("139:8 140:9 141:10", keysAt(vn_elementOf(ball), 11));
@@ -683,7 +685,9 @@ TEST_F(MotionCommands, CurveCommandsTellThatNoCurveIsSelected)
 
 TEST_F(MotionCommands, RawCurvesComeBackFromTheirFiles)
 {
-    const std::string folder = std::filesystem::temp_directory_path();
+    const OwnFolder own;
+    std::filesystem::current_path(own); // where the browser begins
+    const std::string folder = own;
     const auto run = [&](int (*command)(), const char *name) {
         return toldBy([=] { command(); }, {DialogUser::typed(dialogs::browser::NAME, folder + "/" + name),
                                            {dialogs::browser::OK}});

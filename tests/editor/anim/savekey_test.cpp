@@ -27,6 +27,7 @@
 #include "core/system/vector_operators.h"
 #include "tests/anim/item_scene.h"
 #include "tests/matter/material_scene.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -450,8 +451,9 @@ TEST_F(Keying, BringsAMovedChainBackToItsPose)
     for (int i = 0; i < 2; ++i) {
         VN_sceneFrameUpdate(VN_frameCurrent = 1 + 20 * i);
         const VN_Vector position = {2 * float(i), 0, 0};
-        VN_modelSetTranslation(hip, &position, VN_SELECT_BRANCH, 0);
+        inOneCommand([&] { VN_modelSetTranslation(hip, &position, VN_SELECT_BRANCH, 0); });
         positions[i] = knee->gtrs;
+        inOneCommand(VN_sceneRefresh); // as after any other command
         vn_savekeyBranchAll(hip);
     }
     ASSERT_GT(length(positions[1] - positions[0]), 1);

@@ -39,6 +39,7 @@
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
 #include "tests/near.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -399,6 +400,24 @@ TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
     place(hand, {5, 1, 0});
     at(0);
     EXPECT_EQ(VN_LIMIT_FREE, told->limitReached);
+}
+
+// What a limit makes of a key isn't a pose that the user has set.
+TEST_F(Constraints, ALimitThatIsWidenedLetsAKeyedModelGoOnAtOnce)
+{
+    __VN_Model *door = show("door");
+    animate(door, VN_FCV_MODEL_ROTATION_Z, 90 * VN_frameRate);
+    constrain(door, VN_REL_ROTATION_LIMIT);
+    auto *limit = dataOf<VN_RelRotLimData>(door, VN_REL_ROTATION_LIMIT);
+    limit->maxActive[2] = 1;
+    for (const float widest : {60.0f, 80.0f, 70.0f, 85.0f}) {
+        inOneCommand([=] {
+            limit->maxLimit[2] = widest;
+            vn_rotlimUpdateRadians(limit);
+            VN_sceneRefresh();
+        });
+        EXPECT_NEAR(widest * M_PI / 180, door->vrot.z, 1e-4f);
+    }
 }
 
 // --- Directions
@@ -1945,7 +1964,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
             EXPECT_NEAR(moved == path ? 3 : 6, followed.y, 1e-3f);
         }
 
-        *where = {1, 1, 1};
+        inOneCommand([where] { *where = {1, 1, 1}; });
         selectOnly({{path, VN_GRAF_MODEL}, {item, type}});
         move(path, {0, 0, 0});
         EXPECT_TRUE(near({1, 1, 1}, *where)) << "it is selected itself";

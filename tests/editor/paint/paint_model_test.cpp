@@ -18,6 +18,7 @@ class PaintedModel : public WorkedOut
     void SetUp() override
     {
         WorkedOut::SetUp();
+        modelsStandAlone = true; // pictures are projected onto the points of the model itself
         gl::resetAll();
         gl::noborder();
         gl::prefposition(100, 299, 100, 299);
