@@ -59,7 +59,7 @@ static bool positionUnder(__VN_Grafport *view, int x, int y, VN_Vector *position
     return true;
 }
 
-// Calls move(place) for each new place of the pointer, until the buttons are released.
+// Calls move(position) for each new position of the pointer, until the buttons are released.
 template <class Move>
 static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
 {
