@@ -343,8 +343,8 @@ std::vector<int32_t> vn_numbersByPosition(const vn_Renumbering &numbers, void *b
         const VN_Vector position = vn_readPosition(from, i);
         float least = std::numeric_limits<float>::max();
         const auto isWithinReach = [&](const FreePoint &each) {
-            if (const float apart = length(each.position - position); apart < least) {
-                least = apart;
+            if (const float distance = length(each.position - position); distance < least) {
+                least = distance;
                 result[size_t(i)] = each.number;
             }
             return std::fabs(each.position.x - position.x) <= least;

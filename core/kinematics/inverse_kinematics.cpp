@@ -102,7 +102,7 @@ static bool givesPosition(int relation)
            relation == VN_REL_EXPLICIT_PATH;
 }
 
-static bool isPlacedByOthers(__VN_Model *model, bool checkActive, float time)
+static bool isPlacedByOthers(__VN_Model *model, bool checkActive = false, float time = 0)
 {
     const __VN_Elem *elem = vn_elementOf(model);
     if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
@@ -222,7 +222,7 @@ void vn_invKinTakeAlong(__VN_Model *model)
         end->invKin->goalState = VN_IKGOAL_NONE;
 }
 
-static bool isHeld(__VN_Model *joint, bool checkActive, float time)
+static bool isHeld(__VN_Model *joint, bool checkActive = false, float time = 0)
 {
     const auto by = [=](int relation) {
         return VN_edIsItemConstrained(vn_currentDict(), joint, chapters::models, relation, checkActive, time);
@@ -246,14 +246,13 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
 __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
-    __VN_Model *end =
-        isHeld(joint, false, 0) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
+    __VN_Model *end = isHeld(joint) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
     __VN_Elem *elem = end && end->invKin ? vn_elementOf(end) : nullptr;
     const auto has = [elem](int relation) {
         return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, relation, -1) != 0;
     };
-    const bool isUsers = elem && !isPlacedByOthers(end, false, 0) && !has(VN_REL_SYMMETRY_CONSTRAINT) &&
-                         !has(VN_REL_EXPRESSION_LINK);
+    const bool isUsers =
+        elem && !isPlacedByOthers(end) && !has(VN_REL_SYMMETRY_CONSTRAINT) && !has(VN_REL_EXPRESSION_LINK);
     return isUsers ? end : nullptr;
 }
 

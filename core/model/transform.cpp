@@ -427,10 +427,10 @@ VN_Vector vn_modelShownPosition(const __VN_Model *model)
     if (mode != VN_MANIP_REF)
         return model->trans;
 
-    const VN_Vector away = {model->gtrs.x - referenceModel->gtrs.x, model->gtrs.y - referenceModel->gtrs.y,
-                            model->gtrs.z - referenceModel->gtrs.z};
+    const VN_Vector offset = {model->gtrs.x - referenceModel->gtrs.x, model->gtrs.y - referenceModel->gtrs.y,
+                              model->gtrs.z - referenceModel->gtrs.z};
     const auto along = [&](const float axis[4]) {
-        return away.x * axis[0] + away.y * axis[1] + away.z * axis[2];
+        return offset.x * axis[0] + offset.y * axis[1] + offset.z * axis[2];
     };
     return {along(referenceModel->grot[0]), along(referenceModel->grot[1]), along(referenceModel->grot[2])};
 }

@@ -151,9 +151,9 @@ Stretch::Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSD
 
 static AxisPoint axisPointOf(const Force &force, const VN_Vector &point)
 {
-    const VN_Vector away = point - dot(point, force.axis) * force.axis;
-    const float distance = length(away);
-    return distance >= SMALLEST ? AxisPoint{point, away * (1.0f / distance), distance}
+    const VN_Vector offset = point - dot(point, force.axis) * force.axis;
+    const float distance = length(offset);
+    return distance >= SMALLEST ? AxisPoint{point, offset * (1.0f / distance), distance}
                                 : AxisPoint{point, {}, 0};
 }
 

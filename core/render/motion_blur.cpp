@@ -40,7 +40,7 @@
 
 bool vn_isShutterOpen()
 {
-    return VN_ren.renmode == 2 && VN_ren.motnblur && VN_ren.wshtspd > 0;
+    return VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.motnblur && VN_ren.wshtspd > 0;
 }
 
 // ---- The scene while the shutter is open
@@ -151,7 +151,7 @@ class Movement
     Movement(OpenShutter &shutter, const std::vector<float> &times, vn_Exposure &exposure)
         : exposure(exposure)
     {
-        const int step = apart * VN_ren.sampling;
+        const int step = sampleDistance * VN_ren.sampling;
         for (const float fraction : times) {
             const vn_FrameMemory memory;
             shutter.standAt(fraction, {1, 1 << 20, step, step / 2, step / 2}); // this is hardly any progress
@@ -184,7 +184,7 @@ class Movement
         uint64_t state = 0, shape = 0, joints = 0;
     };
 
-    static constexpr int apart = 4;          // pixels from one sample to the next
+    static constexpr int sampleDistance = 4; // pixels from one sample to the next
     static constexpr float leastSeen = 0.1f; // the smallest movement on the picture that counts, in pixels
 
     void lookAt(__VN_Model *root)
@@ -223,7 +223,7 @@ class Movement
             if (state != stateBefore)
                 largestOwn = std::max(largestOwn, distance);
             if (model.blurMove > leastSeen) // it may have moved farther between these two times
-                setMovement(before, now, (model.blurMove - distance) * sinceLast / 2 / apart);
+                setMovement(before, now, (model.blurMove - distance) * sinceLast / 2 / sampleDistance);
         }
         model.blurred = model.blurMove > leastStreak();
         before = std::move(now);
@@ -374,8 +374,10 @@ class Movement
     {
         const VN_FrameState &frame = VN_database;
         const auto borders = float(2 * frame.margin());
-        return std::max(from.x, to.x) >= 0 && std::min(from.x, to.x) <= float(frame.xMax) / apart + borders &&
-               std::max(from.y, to.y) >= 0 && std::min(from.y, to.y) <= float(frame.yMax) / apart + borders;
+        return std::max(from.x, to.x) >= 0 &&
+               std::min(from.x, to.x) <= float(frame.xMax) / sampleDistance + borders &&
+               std::max(from.y, to.y) >= 0 &&
+               std::min(from.y, to.y) <= float(frame.yMax) / sampleDistance + borders;
     }
 
     // The distance that points move at this speed while the shutter is open
@@ -388,7 +390,7 @@ class Movement
             const VN_Vector &from = before[i], &to = now[i];
             const bool hasPosition = isBefore(from) && isBefore(to);
             const float own =
-                hasPosition ? apart * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
+                hasPosition ? sampleDistance * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
             if (hasPosition && isSeen(from, to))
                 distance = std::max(distance, own);
             else if (movesItself)
@@ -488,7 +490,7 @@ struct Pixel {
 static std::vector<Pixel> spreadPixels(int side)
 {
     const auto nearness = [side](int a, int b) {
-        const int apart = abs(a - b), distance = std::min(apart, side - apart);
+        const int difference = abs(a - b), distance = std::min(difference, side - difference);
         return expf(-0.5f * float(distance * distance));
     };
     std::vector<float> crowd(size_t(side) * side);

@@ -19,7 +19,7 @@ static bool mayGoWithout(const __VN_Model *model)
     const bool isSmall = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
     // The blur reaches beyond the triangles, and with an open shutter the model may move into the picture.
     const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur;
-    const bool isShutterOpen = VN_ren.renmode == 2 && VN_ren.motnblur;
+    const bool isShutterOpen = VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.motnblur;
     return isSmall && !isBlurred && !isShutterOpen && !(VN_ren.rtflags & VN_TRACES_RAYS);
 }
 

@@ -49,7 +49,7 @@ static bool showsScene(const __VN_Grafport *view)
 }
 
 // Gets the place under the pointer, in the plane on which the view draws. Returns false if there is none.
-static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
+static bool positionUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
 {
     VN_Vector inWorld = view->camera->interest;
     VN_getVisiblePlane(view->camera, &inWorld);
@@ -59,7 +59,7 @@ static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
     return true;
 }
 
-// Calls move(place) for each new place of the pointer, until the buttons are released.
+// Calls move(position) for each new position of the pointer, until the buttons are released.
 template <class Move>
 static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
 {
@@ -67,7 +67,7 @@ static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
         int x, y;
         VN_getMouse(&x, &y);
         VN_Vector position;
-        if (!placeUnder(view, x, y, &position) || length(position - last) == 0) {
+        if (!positionUnder(view, x, y, &position) || length(position - last) == 0) {
             gl::gsync();
             continue;
         }
@@ -90,7 +90,7 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
         return 0;
     }
     VN_Vector position;
-    if (!showsScene(view) || !placeUnder(view, event->x, event->y, &position))
+    if (!showsScene(view) || !positionUnder(view, event->x, event->y, &position))
         return 0;
 
     // A planar chain lies in the plane of the view.
@@ -117,7 +117,7 @@ static float shortestBone(__VN_Grafport *view, const VN_Event *event, const VN_V
     constexpr float usual = 0.2f; // units
     constexpr int onScreen = 10;  // pixels
     VN_Vector beside;
-    return placeUnder(view, event->x + onScreen, event->y, &beside)
+    return positionUnder(view, event->x + onScreen, event->y, &beside)
                ? std::min(usual, length(beside - position))
                : usual;
 }
@@ -146,7 +146,7 @@ static void insertJoint(const VN_Event *event, bool is3D)
     auto *view = static_cast<__VN_Grafport *>(event->data);
     __VN_Model *model = list && list->first && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr;
     VN_Vector position;
-    if (!model || !showsScene(view) || !placeUnder(view, event->x, event->y, &position))
+    if (!model || !showsScene(view) || !positionUnder(view, event->x, event->y, &position))
         return;
 
     const bool isNewChain = !vn_modelIsSkeletonPart(model);

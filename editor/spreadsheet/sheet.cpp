@@ -165,7 +165,7 @@ void __VN_StructSpdsheet::build(const __VN_SprdSetupGroup &root, const std::vect
     nbRows = columns.empty() ? 0 : rowsOf(results);
     cells.assign(size_t(nbRows) * columns.size(), {});
     elems.assign(cells.size(), {-1, -1, -1, nullptr});
-    fill(root, results, 0, 0);
+    fill(root, results);
 
     rowColours.assign(size_t(nbRows), 0);
     for (int row = 0; row < nbRows; ++row)

@@ -53,8 +53,8 @@ struct __VN_StructSpdsheet final : vn_Sheet {
         int first;                     // the first column with the same attribute
     };
     void addColumns(const __VN_SprdSetupGroup &group, const std::string &path, bool nested);
-    void fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &results, int row,
-              int column);
+    void fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &results, int row = 0,
+              int column = 0);
     bool read(vn_CellPosition position, VN_AttributeValue *value);
     void show(vn_CellPosition position, const VN_AttributeValue &value);
     bool isEditable(vn_CellPosition position);

@@ -291,7 +291,7 @@ static void clearOverlay()
     gl::drawmode(gl::NORMALDRAW);
 }
 
-// whole: also clears what stays the same between recorded frames
+// isWhole: also clears what stays the same between recorded frames
 static void clearView(const __VN_Grafport *view, bool isWhole)
 {
     switch (view->displayType) {

@@ -34,7 +34,7 @@ class Parser
     }
 
     // Null: fault() has the reason.
-    vn_ExpTree variable() { return whole(operand(0)); }
+    vn_ExpTree variable() { return complete(operand(0)); }
 
     vn_ExpTree statement()
     {
@@ -48,7 +48,7 @@ class Parser
         }
         take();
 
-        vn_ExpTree source = whole(operand(0));
+        vn_ExpTree source = complete(operand(0));
         return source ? vn_expNewNode(assignment, std::move(target), std::move(source)) : nullptr;
     }
 
@@ -78,7 +78,7 @@ class Parser
         return true;
     }
 
-    vn_ExpTree whole(vn_ExpTree tree)
+    vn_ExpTree complete(vn_ExpTree tree)
     {
         return tree && token.kind != VN_EXPTOKEN_END ? syntaxError() : std::move(tree);
     }

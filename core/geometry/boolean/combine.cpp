@@ -77,14 +77,15 @@ class SolidTest
     {
         double least = INFINITY, distance = 0;
         for (const csg_face *face : faces) {
-            double away = 0;
+            double squaredDistance = 0;
             for (int k = 0; k < 3; ++k) {
                 const double beside = std::max({face->bbMin[k] - at[k], at[k] - face->bbMax[k], 0.0});
-                away += beside * beside;
+                squaredDistance += beside * beside;
             }
             const double own = vn_distance(face->plane, at);
-            if (away < least || (away == least && std::fabs(own) > std::fabs(distance))) {
-                least = away;
+            if (squaredDistance < least ||
+                (squaredDistance == least && std::fabs(own) > std::fabs(distance))) {
+                least = squaredDistance;
                 distance = own;
             }
         }
@@ -322,12 +323,12 @@ class SolidCombiner
     // Whether part of one edge lies on the other
     static bool runAlong(const VN_BoolEdge *a, const VN_BoolEdge *b)
     {
-        const auto wayOf = [](const VN_BoolEdge *edge) {
+        const auto directionOf = [](const VN_BoolEdge *edge) {
             return vn_placeOf(edge->vertex[1]) - vn_placeOf(edge->vertex[0]);
         };
-        if (length(wayOf(a)) < length(wayOf(b)))
+        if (length(directionOf(a)) < length(directionOf(b)))
             std::swap(a, b);
-        const VN_Dvector from = vn_placeOf(a->vertex[0]), offset = wayOf(a);
+        const VN_Dvector from = vn_placeOf(a->vertex[0]), offset = directionOf(a);
         const double size = length(offset);
         double positions[2];
         for (int end : {0, 1}) {

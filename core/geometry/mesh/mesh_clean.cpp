@@ -23,8 +23,8 @@ static constexpr int64_t batchSize = 4096;
 
 static float squaredDistance(const VN_Vector &a, const VN_Vector &b)
 {
-    const VN_Vector off = a - b;
-    return dot(off, off);
+    const VN_Vector offset = a - b;
+    return dot(offset, offset);
 }
 
 static std::vector<VN_Vector> positionsOf(const VN_Mesh *mesh)
@@ -374,11 +374,11 @@ class PolygonJoiner
     {
         VN_Dvector sum = {0, 0, 0};
         vn_eachLoop(polygon, [&](int first, int last) {
-            const auto placeOf = [&](int i) {
+            const auto positionOf = [&](int i) {
                 return toDouble(mesh->vertices[polygon.nodes[i].vertex].position);
             };
             for (int i = first + 1; i < last; ++i)
-                sum += cross(placeOf(i) - placeOf(first), placeOf(i + 1) - placeOf(first));
+                sum += cross(positionOf(i) - positionOf(first), positionOf(i + 1) - positionOf(first));
             return true;
         });
         return sum;

@@ -320,8 +320,8 @@ bool vn_BezierTree::refineHit(int patch, const Line &line, double s, double t, S
     VN_Dvector ds, dt;
     VN_DblPnt point = value(patch, s, t, &ds, &dt);
     for (int i = 0; i < 4; ++i) {
-        const VN_Dvector away = point - origin;
-        const double x = dot(across1, away), y = dot(across2, away);
+        const VN_Dvector offset = point - origin;
+        const double x = dot(across1, offset), y = dot(across2, offset);
         const double xs = dot(across1, ds), xt = dot(across1, dt), ys = dot(across2, ds),
                      yt = dot(across2, dt);
         const double determinant = xs * yt - xt * ys;
@@ -379,9 +379,9 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
     const int count = uOrder * vOrder, nbNodes = int(nodes.size());
     for (int i = 0; i < nbNodes;) {
         const Node &node = nodes[i];
-        const VN_Dvector away = node.centre - origin;
-        if (std::fabs(dot(across1, away)) > reachOf(across1, node.half) ||
-            std::fabs(dot(across2, away)) > reachOf(across2, node.half)) {
+        const VN_Dvector offset = node.centre - origin;
+        if (std::fabs(dot(across1, offset)) > reachOf(across1, node.half) ||
+            std::fabs(dot(across2, offset)) > reachOf(across2, node.half)) {
             i = node.after;
             continue;
         }

@@ -105,13 +105,13 @@ static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vect
         float reach = 0;
         for (int row = 0; row < 3; ++row)
             reach += fabsf(dot(rowOf(a, row), axis)) + fabsf(dot(rowOf(b, row), axis));
-        const float apart = dot(offset, axis), size = length(axis),
-                    common = (0.5f * reach - fabsf(apart)) / size;
+        const float distance = dot(offset, axis), size = length(axis),
+                    common = (0.5f * reach - fabsf(distance)) / size;
         if (common < *depth * share) {
             *depth = common;
-            *out = axis * ((apart < 0 ? -1 : 1) / size);
+            *out = axis * ((distance < 0 ? -1 : 1) / size);
         }
-        return fabsf(apart) > 0.5f * reach * 0.9999f;
+        return fabsf(distance) > 0.5f * reach * 0.9999f;
     };
 
     // Prefers the faces of b, on which bodies come to rest. If penetrations are similar, the axis would otherwise keep

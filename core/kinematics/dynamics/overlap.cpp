@@ -322,10 +322,10 @@ static VN_Vector normalAbove(VN_Vector point, const vn_ContactShape &shape)
                 low = vn_leastOf(low, corner);
                 high = vn_greatestOf(high, corner);
             }
-            const float away = length(vn_greatestOf(vn_greatestOf(low - point, point - high), {})),
+            const float distance = length(vn_greatestOf(vn_greatestOf(low - point, point - high), {})),
                         above = dot(point - corners[0], polygon.normal);
-            if (away < least || (away == least && fabsf(above) > fabsf(height))) {
-                least = away;
+            if (distance < least || (distance == least && fabsf(above) > fabsf(height))) {
+                least = distance;
                 height = above;
                 normal = polygon.normal;
             }

@@ -92,7 +92,7 @@ static size_t nbReaches(int64_t triangles)
 }
 
 // isTiled: the prepared picture already contains the repeats
-static __VN_Tcoord placeInPicture(__VN_LclMap *texture, __VN_Tcoord pair, bool isTiled)
+static __VN_Tcoord coordinatesInPicture(__VN_LclMap *texture, __VN_Tcoord pair, bool isTiled)
 {
     vn_txtIntoPicture(texture, &pair);
     if (isTiled)
@@ -107,7 +107,7 @@ ArrayMaker::Vertex ArrayMaker::shown(const VN_RVertex &vertex, const VN_Vector &
     const VN_Vector &position = vertex.position;
     __VN_Tcoord pair = {0, 0};
     if (look.texture && vertex.tcoords)
-        pair = placeInPicture(look.texture, vertex.tcoords[look.pair], isTiled);
+        pair = coordinatesInPicture(look.texture, vertex.tcoords[look.pair], isTiled);
     return {{position.x, position.y, position.z},
             {normal.x, normal.y, normal.z},
             {pair.u, pair.v},
@@ -402,7 +402,7 @@ class PartRenewer
             const VN_Vector &at = vertex.position,
                             &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
             const __VN_Tcoord pair =
-                texture ? placeInPicture(texture, vn_ownPair(vertex), isTiled) : __VN_Tcoord{0, 0};
+                texture ? coordinatesInPicture(texture, vn_ownPair(vertex), isTiled) : __VN_Tcoord{0, 0};
             gl::Arrays::Vertex &shown = rows.vertices[number];
             shown = {{at.x, at.y, at.z},
                      {normal.x, normal.y, normal.z},

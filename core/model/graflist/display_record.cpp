@@ -60,7 +60,7 @@ vn_AsDrawn::~vn_AsDrawn()
     model->matteMode = matteMode;
 }
 
-static int placeInChain(const __VN_LclMap *first, const __VN_LclMap *wanted)
+static int indexInChain(const __VN_LclMap *first, const __VN_LclMap *wanted)
 {
     for (int index = 0; first; first = first->next, ++index)
         if (first == wanted)
@@ -72,9 +72,9 @@ vn_ShownTexture vn_shownTexture(const __VN_Model *model, const __VN_Material &ma
                                 const VN_GpropsGbl &shared)
 {
     if (__VN_LclMap *top = shared.topTexture) {
-        if (const int index = placeInChain(material.texture2D, top); index >= 0)
+        if (const int index = indexInChain(material.texture2D, top); index >= 0)
             return {top, index};
-        if (const int index = placeInChain(model->txt, top); index >= 0 && !material.texture2D)
+        if (const int index = indexInChain(model->txt, top); index >= 0 && !material.texture2D)
             return {top, material.nbTexture2D + index};
     }
 

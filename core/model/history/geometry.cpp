@@ -453,7 +453,7 @@ class MovedPoints : public State
         for (const auto &[vertices, positions] : changed) {
             there->change.vertices.insert(there->change.vertices.end(), vertices.begin(), vertices.end());
             there->change.formerPositions.insert(there->change.formerPositions.end(), positions.begin(),
-                                              positions.end());
+                                                 positions.end());
         }
     }
 

@@ -183,7 +183,8 @@ HandValues::HandValues() : frame(VN_frameCurrent)
         const std::optional<float> keyed = leftByHand(item, timing);
         if (keyed && !(isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
                        isEvaluated(shownAxis(item, 2))))
-            positions.push_back({{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
+            positions.push_back(
+                {{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
     });
     eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
                   const ShownValue &shown) {
@@ -207,8 +208,9 @@ void HandValues::startFrom(const HandValues &former)
     };
     takeKeys(values, former.values,
              [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
-    takeKeys(positions, former.positions,
-             [](const HandPosition &a, const HandPosition &b) { return vn_isSamePosition(a.position, b.position); });
+    takeKeys(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
+        return vn_isSamePosition(a.position, b.position);
+    });
 }
 
 void HandValues::evaluate() const

@@ -41,7 +41,8 @@ class vn_TracedSurface
 
 // How the tracer divides a surface into triangles
 struct vn_TracedApproximation {
-    int method; // 1: by parameters, 2: by length, 3: by distance and angle
+    enum { NONE, PARAMETRIC, SPATIAL, CURVATURE }; // by parameters, by length, by distance and angle
+    int method;
     bool dependsOnView;
     float length, distance, angle;
     bool isLimited;

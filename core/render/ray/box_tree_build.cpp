@@ -136,7 +136,7 @@ bool sharesSide(const tn &a, const tn &b)
     return shared >= 2;
 }
 
-// Calls found(first triangle, number of triangles) for each item of a page. If the tree may be kept, it also contains
+// Calls visit(first triangle, number of triangles) for each item of a page. If the tree may be kept, it also contains
 // triangles that are almost lines, since these may change in the next frame
 template <class Found>
 void forItems(const vn_TrianglePage &page, bool withLines, Found visit)

@@ -82,7 +82,7 @@ vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit)
     return foot;
 }
 
-static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
+static VN_Ray rayFrom(const VN_Vector &origin, const vn_Shine &shine)
 {
     VN_Ray ray = {};
     ray.origin = origin;
@@ -93,7 +93,7 @@ static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
 
 VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &foot, const vn_Shine &shine)
 {
-    VN_Ray ray = wayFrom(foot.point, shine);
+    VN_Ray ray = rayFrom(foot.point, shine);
     if (vn_grazes(foot.up, shine.towards))
         vn_layDown(foot.up, foot.bulge, ray.direction, ray.t);
     return ray;
@@ -130,7 +130,7 @@ static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &foot, con
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
         return lightAlong(ray, source, foot, known);
-    return lightAlong(wayFrom(foot.onRoundSurface(), shine), source, foot, 0);
+    return lightAlong(rayFrom(foot.onRoundSurface(), shine), source, foot, 0);
 }
 
 void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &foot, int known, vn_Shine &shine)

@@ -131,7 +131,7 @@ static double toleranceOf(const __VN_Grafport *view)
     return tan(double(camera.fov) / 2) * 2 * double(length(camera.position - camera.interest)) * 4 / height;
 }
 
-// Calls add(place) for each new place of the pointer, in the world, until the buttons are released.
+// Calls add(position) for each new position of the pointer, in the world, until the buttons are released.
 static void followPointer(VN_Event *event, const std::function<void(const VN_Vector &position)> &add)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);

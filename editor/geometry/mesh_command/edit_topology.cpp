@@ -177,8 +177,8 @@ bool vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN
 
 // Gets the place on the line through an edge that is nearest to the line of sight through a pixel. Returns false if the
 // two are parallel.
-static bool placeUnderPointer(__VN_Grafport *view, const __VN_Model *model, int x, int y, const VN_Vector &a,
-                              const VN_Vector &b, VN_Vector *position)
+static bool positionUnderPointer(__VN_Grafport *view, const __VN_Model *model, int x, int y,
+                                 const VN_Vector &a, const VN_Vector &b, VN_Vector *position)
 {
     VN_Vector near, far;
     const int sight = gl::genobj();
@@ -196,11 +196,11 @@ static bool placeUnderPointer(__VN_Grafport *view, const __VN_Model *model, int 
     VN_vectorMultiplyMatrix(&far, inverse, &far, 1);
 
     const VN_Dvector along = toDouble(b) - toDouble(a), ray = toDouble(far) - toDouble(near);
-    const VN_Dvector apart = toDouble(near) - toDouble(a);
+    const VN_Dvector offset = toDouble(near) - toDouble(a);
     const double d = dot(along, along), e = dot(along, ray), f = dot(ray, ray), det = d * f - e * e;
     if (!(det > 1e-12 * d * f))
         return false;
-    *position = toFloat(toDouble(a) + along * ((dot(along, apart) * f - dot(ray, apart) * e) / det));
+    *position = toFloat(toDouble(a) + along * ((dot(along, offset) * f - dot(ray, offset) * e) / det));
     return true;
 }
 
@@ -241,8 +241,8 @@ void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
     const VN_Mesh *mesh = shownMesh(node);
     const VN_Edge &ends = vn_meshEdge(mesh, edge);
     VN_Vector position;
-    if (placeUnderPointer(view, vn_modelOf(node), x, y, mesh->vertices[ends.vertex1].position,
-                          mesh->vertices[ends.vertex2].position, &position))
+    if (positionUnderPointer(view, vn_modelOf(node), x, y, mesh->vertices[ends.vertex1].position,
+                             mesh->vertices[ends.vertex2].position, &position))
         vn_modelSplitEdge(node, edge, &position);
 }
 

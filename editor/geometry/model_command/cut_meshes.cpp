@@ -219,8 +219,8 @@ static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &
         const Deformed *nearest = nullptr;
         float reach = FLT_MAX;
         const auto look = [&](const Deformed &point) {
-            if (const float apart = length(point.shown - at); apart < reach) {
-                reach = apart;
+            if (const float distance = length(point.shown - at); distance < reach) {
+                reach = distance;
                 nearest = &point;
             }
         };

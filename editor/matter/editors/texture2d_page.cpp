@@ -114,7 +114,7 @@ vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *owner, const 
     : dialog(shown), follower(shown, changed), model(owner), surface(owner),
       frame(std::max(VN_frameCurrent, 1))
 {
-    view = vn_cropViewMake(placeOfView());
+    view = vn_cropViewMake(areaOfView());
     view->material = material;
     VN_setStateGhost(dialog, CURRENT, 1);
     VN_setStateGhost(dialog, METHOD, !model);
@@ -128,7 +128,7 @@ vn_Texture2DPage::~vn_Texture2DPage()
     vn_cropViewFree(view);
 }
 
-VN_Irect vn_Texture2DPage::placeOfView() const
+VN_Irect vn_Texture2DPage::areaOfView() const
 {
     const VN_Scroll *area = vn_dialogItem(dialog, AREA);
     const int x = dialog->x1 - 1, y = dialog->y1 - 1;
@@ -138,7 +138,7 @@ VN_Irect vn_Texture2DPage::placeOfView() const
 int vn_Texture2DPage::changed(__VN_Dialog *)
 {
     if (open && open->work) {
-        const VN_Irect area = open->placeOfView();
+        const VN_Irect area = open->areaOfView();
         if (area.xmax - area.xmin + 1 != open->view->viewWidth) // the fonts of the screen have changed
             vn_cropMoveTo(open->view, area);
         open->store();

@@ -69,7 +69,7 @@ static void moveKeys(fcurve *curve, float by)
 }
 
 // Returns a way below one model as it is below another. Null: the world
-static VN_Vector wayBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector offset)
+static VN_Vector offsetBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector offset)
 {
     if (from != to && from)
         offset = vn_alongRows(offset, from->gmat);
@@ -91,7 +91,7 @@ void vn_MovedCentres::takeKeysAlong()
         moveKeys(motion.keys.z, by.z);
         if (!motion.path)
             continue;
-        motion.pathPosition += wayBelow(motion.path->father, model->father, by);
+        motion.pathPosition += offsetBelow(motion.path->father, model->father, by);
         VN_modelSetTranslation(motion.path, &motion.pathPosition, VN_SELECT_BRANCH, 0);
     }
 }

@@ -53,8 +53,8 @@ static void placeControls(VN_Group *group, int zoneX1, int zoneX2, int width, in
 
 void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2)
 {
-    const int kind = group->count > 0 ? group->controls[0].kind : 0;
-    const bool isButton = kind == 0 || kind == 3 || kind == 4;
+    const int kind = group->count > 0 ? group->controls[0].kind : VN_CONTROL_BUTTON;
+    const bool isButton = kind != VN_CONTROL_LABEL && kind != VN_CONTROL_VALUE;
     const int width = isButton ? vn_tPFamillyW : vn_sFFamillyW,
               height = isButton ? vn_tPFamillyH : vn_sFFamillyH;
     group->x1 = zoneX1 + (group->side ? vn_zonGrpHoff : 0);
@@ -94,7 +94,7 @@ static bool contains(const Place &place, int x, int y)
 
 static int partOf(const VN_Control &control, int x, int y)
 {
-    if (control.kind != 2)
+    if (control.kind != VN_CONTROL_VALUE)
         return 0;
     if (x <= control.x1 + VALUE_CORNER && y >= control.y2 - VALUE_CORNER)
         return 1;

@@ -50,7 +50,7 @@ constexpr bool isTransformGroup(int id)
 
 inline bool isPopup(const VN_Control &control)
 {
-    return control.kind == 3 || control.kind == 4;
+    return control.kind == VN_CONTROL_SWITCHED_MENU || control.kind == VN_CONTROL_MENU;
 }
 
 // The menu of the group's first control, or null

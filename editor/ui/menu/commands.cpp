@@ -25,7 +25,7 @@ const char *vn_commandOfButton(int module, int group)
     return commandAt(module, group, 0, 0);
 }
 
-// Calls act(place) for each menu entry of a module that has this command.
+// Calls act(entry) for each menu entry of a module that has this command.
 template <class Act>
 static void forEntries(int module, const char *command, const Act &act)
 {
