@@ -60,10 +60,10 @@ void vn_drawCameraVolume(VN_Camera *camera)
     const VN_Vector corners[4] = {
         {w.left, w.bottom, 0}, {w.right, w.bottom, 0}, {w.right, w.top, 0}, {w.left, w.top, 0}};
 
-    float place[4][4];
-    VN_camMat(camera, place);
+    float matrix[4][4];
+    VN_camMat(camera, matrix);
     gl::pushmatrix();
-    gl::multmatrix(place);
+    gl::multmatrix(matrix);
     for (int i = 0; i < 4; ++i) {
         const VN_Vector &a = corners[i], &b = corners[(i + 1) % 4];
         gl::move(a.x, a.y, -nearPlane);
@@ -105,9 +105,9 @@ static void project(VN_Camera *camera, VN_GraphicProps *props, bool orthographic
     (orthographic ? gl::ortho : gl::window)(frustum[0], frustum[1], frustum[2], frustum[3], frustum[4],
                                             frustum[5]);
 
-    float place[4][4], view[4][4];
-    VN_camMat(camera, place);
-    VN_matrixOrthoNormalInverse(place, view);
+    float matrix[4][4], view[4][4];
+    VN_camMat(camera, matrix);
+    VN_matrixOrthoNormalInverse(matrix, view);
     view[3][0] += shift;
     gl::loadmatrix(view);
 }

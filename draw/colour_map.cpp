@@ -114,7 +114,7 @@ int VN_colorMapSave(const char *path)
         out.write<int16_t>(colour, 4);
     });
 
-    return out.whole() && target.keep();
+    return out.isComplete() && target.keep();
 }
 
 using Row = std::array<int16_t, 4>;

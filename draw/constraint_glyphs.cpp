@@ -69,13 +69,13 @@ static std::vector<VN_Vector> targetsOf(__VN_Model *model, VN_RelationType relat
         if (!target || !target->data)
             continue;
 
-        VN_Vector place = VN_origin;
+        VN_Vector position = VN_origin;
         const VN_GrafType type =
             each.chapter == chapters::models ? VN_GRAF_MODEL : VN_dbChapter2GrafType(each.chapter, each.elem);
-        VN_constrLocation(target->data, type, &place);
+        VN_constrLocation(target->data, type, &position);
         if (first && targets.empty())
             *first = &each;
-        targets.push_back(place);
+        targets.push_back(position);
     }
     return targets;
 }
@@ -145,10 +145,10 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
         return false;
 
     const Dashes dashes;
-    const VN_Vector &place = joint->gtrs, &target = targets.front();
+    const VN_Vector &position = joint->gtrs, &target = targets.front();
     if (!isFirst) {
         vn_glyphColour(VN_color12, VN_select7WM);
-        drawCrossedCylinder(*joint, target - place);
+        drawCrossedCylinder(*joint, target - position);
         return true;
     }
 
@@ -157,12 +157,12 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
     const __VN_Model *effector = VN_invKinGetSubChainEffector(joint->son, 1, currentTime(), &steps);
     if (effector) {
         vn_glyphColour(VN_color5, VN_select2WM);
-        drawLine(place, effector->gtrs);
+        drawLine(position, effector->gtrs);
     }
     vn_glyphColour(VN_color10, VN_select3WM);
     if (effector)
         drawLine(pull.tip, effector->gtrs);
-    drawLine(pull.tip, place);
+    drawLine(pull.tip, position);
     if (pull.turnedAside)
         drawLine(pull.tip, target);
     drawCrossedCylinder(*joint, pull.axis);
@@ -172,13 +172,13 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
 static void drawPreferredAxis(__VN_Model *joint, bool isFirst)
 {
     const std::vector<VN_Vector> targets = targetsOf(joint, VN_REL_PREFERRED_AXIS);
-    const VN_Vector &place = joint->gtrs;
+    const VN_Vector &position = joint->gtrs;
     const Dashes dashes;
     if (!isFirst) {
         if (targets.empty())
             return;
         vn_glyphColour(VN_color12, VN_select7WM);
-        return drawCrossedCylinder(*joint, targets.front() - place);
+        return drawCrossedCylinder(*joint, targets.front() - position);
     }
 
     vn_glyphColour(VN_color2, VN_select1WM);
@@ -186,10 +186,10 @@ static void drawPreferredAxis(__VN_Model *joint, bool isFirst)
         VN_Vector across = VN_zAxis;
         if (joint->father)
             VN_vectorMultiplyMatrix(&across, joint->father->grot, &across, 1);
-        return drawCrossedCylinder(*joint, Pull(joint, place + across).axis);
+        return drawCrossedCylinder(*joint, Pull(joint, position + across).axis);
     }
     const Pull pull(joint, targets.front());
-    drawLine(place, pull.tip);
+    drawLine(position, pull.tip);
     if (pull.turnedAside)
         drawLine(targets.front(), pull.tip);
     drawCrossedCylinder(*joint, pull.axis);
@@ -218,12 +218,12 @@ void vn_drawDirectionGlyph(__VN_Model *model)
         return;
 
     const vn_KeepPlanes kept;
-    const VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
-    VN_Vector ways = {0, 0, 0}, direction = {0, 0, 0};
+    const VN_Vector position = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+    VN_Vector sum = {0, 0, 0}, direction = {0, 0, 0};
     for (const VN_Vector &target : targets) {
-        const VN_Vector way = target - place;
-        ways += way;
-        direction += length(way) > NOTHING ? way * (1 / length(way)) : way;
+        const VN_Vector offset = target - position;
+        sum += offset;
+        direction += length(offset) > NOTHING ? offset * (1 / length(offset)) : offset;
     }
     if (length(direction) > NOTHING)
         direction *= 1 / length(direction);
@@ -240,5 +240,5 @@ void vn_drawDirectionGlyph(__VN_Model *model)
         vn_glyphColour(VN_color5, VN_select2WM);
     }
     const Dashes dashes;
-    drawLine(place, place + direction * (length(ways) / float(targets.size())));
+    drawLine(position, position + direction * (length(sum) / float(targets.size())));
 }

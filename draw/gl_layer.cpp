@@ -16,8 +16,8 @@ static const float ONE[] = {1.0f};
 
 static uint32_t packed(const VN_RGBA &colour)
 {
-    const auto byte = [](float part) {
-        return static_cast<uint32_t>(std::clamp(part * 255.0f, 0.0f, 255.0f));
+    const auto byte = [](float fraction) {
+        return static_cast<uint32_t>(std::clamp(fraction * 255.0f, 0.0f, 255.0f));
     };
     return byte(colour.red) | byte(colour.green) << 8 | byte(colour.blue) << 16 | byte(colour.alpha) << 24;
 }

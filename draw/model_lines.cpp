@@ -41,11 +41,11 @@
 // axis by axis without shearing, so no single matrix takes the whole master to the instance.
 static __VN_Model placeBelow(__VN_Model &father, const __VN_Model *son)
 {
-    __VN_Model place = vn_bareModel(*son);
-    VN_modelUpdateSonState(&father, &place, 0);
+    __VN_Model placed = vn_bareModel(*son);
+    VN_modelUpdateSonState(&father, &placed, 0);
     if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL) // this method does shear
-        VN_matrixMultiply(son->lmat, father.gmat, place.gmat);
-    return place;
+        VN_matrixMultiply(son->lmat, father.gmat, placed.gmat);
+    return placed;
 }
 
 // Deformed geometry is drawn with the matrix of its deformer.
@@ -123,28 +123,28 @@ struct DrawnMaster {
 };
 } // namespace
 
-static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Model &place,
+static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Model &placed,
                        const std::function<void(__VN_Model *)> &draw, const DrawnMaster *outer);
 
 // Draws a part and all its descendants. deformer: the position of the model that deforms the part's geometry, or the
 // part's own position if it isn't deformed
-static void drawPart(__VN_Model *part, __VN_Model &place, const __VN_Model &deformer, vn_InstanceSight sight,
+static void drawPart(__VN_Model *part, __VN_Model &placed, const __VN_Model &deformer, vn_InstanceSight sight,
                      const std::function<void(__VN_Model *)> &draw, const DrawnMaster *outer)
 {
     if (sight.shows(part, vn_isDisplayed(part))) {
         __VN_Model *master = part->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(part) : nullptr;
         if (master)
-            drawMaster(part, master, place, draw, outer);
+            drawMaster(part, master, placed, draw, outer);
         else
-            drawAt((standsWithDeformer(part) ? deformer : place).gmat, part, draw);
+            drawAt((standsWithDeformer(part) ? deformer : placed).gmat, part, draw);
     }
     for (__VN_Model *son = part->son; son; son = son->brother) {
-        __VN_Model below = placeBelow(place, son);
+        __VN_Model below = placeBelow(placed, son);
         drawPart(son, below, son->latdep == son ? below : deformer, sight, draw, outer);
     }
 }
 
-static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Model &place,
+static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Model &placed,
                        const std::function<void(__VN_Model *)> &draw, const DrawnMaster *outer)
 {
     for (const DrawnMaster *each = outer; each; each = each->outer)
@@ -153,15 +153,15 @@ static void drawMaster(const __VN_Model *instance, __VN_Model *master, __VN_Mode
 
     const DrawnMaster drawn = {master, outer};
     const ShowInstanceLook look(master, instance);
-    drawPart(master, place, place, {true, vn_isDisplayed(master) ? nullptr : master}, draw, &drawn);
+    drawPart(master, placed, placed, {true, vn_isDisplayed(master) ? nullptr : master}, draw, &drawn);
 }
 
 void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &draw)
 {
     if (model->role == VN_ALGO_INSTANCE)
         if (__VN_Model *master = VN_modelMasterFromInstance(model)) {
-            __VN_Model place = vn_bareModel(*model);
-            return drawMaster(model, master, place, draw, nullptr);
+            __VN_Model placed = vn_bareModel(*model);
+            return drawMaster(model, master, placed, draw, nullptr);
         }
     drawAt((standsWithDeformer(model) ? model->latdep : model)->gmat, model, draw);
 }

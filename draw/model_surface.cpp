@@ -159,13 +159,13 @@ static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_Graphi
     return visibility == 2 ? 0.0f : visibility == 3 ? 1.0f : model->matte;
 }
 
-static float surfaceOf(const gl::Arrays &arrays, const float (&place)[4][4])
+static float surfaceOf(const gl::Arrays &arrays, const float (&matrix)[4][4])
 {
     constexpr size_t enough = 256; // triangles; they stand for all others
     const size_t count = arrays.corners.size() / 3, step = count / enough + 1;
-    const VN_Vector axes[] = {{place[0][0], place[0][1], place[0][2]},
-                              {place[1][0], place[1][1], place[1][2]},
-                              {place[2][0], place[2][1], place[2][2]}};
+    const VN_Vector axes[] = {{matrix[0][0], matrix[0][1], matrix[0][2]},
+                              {matrix[1][0], matrix[1][1], matrix[1][2]},
+                              {matrix[2][0], matrix[2][1], matrix[2][2]}};
     const auto side = [&](uint32_t from, uint32_t to) {
         const auto &a = arrays.vertices[from].place, &b = arrays.vertices[to].place;
         return (b[0] - a[0]) * axes[0] + (b[1] - a[1]) * axes[1] + (b[2] - a[2]) * axes[2];
@@ -182,10 +182,10 @@ static float surfaceOf(const gl::Arrays &arrays, const float (&place)[4][4])
 // depth.
 static float depthOffsetOf(const VN_Tmesh::Look &look)
 {
-    float place[4][4], surface = 0;
-    gl::getmatrix(place);
+    float matrix[4][4], surface = 0;
+    gl::getmatrix(matrix);
     for (const VN_Tmesh::Part &part : look.parts)
-        surface += surfaceOf(*part.arrays, place);
+        surface += surfaceOf(*part.arrays, matrix);
     // In coarse steps, so that rounding doesn't give instances of one model different values
     constexpr float least = -24, most = 48; // binary logarithms: from dust to a town in millimetres
     return surface > 0 ? std::clamp(roundf(log2f(surface) * 64) / 64, least, most) - least : 0;

@@ -96,7 +96,7 @@ struct Visitor {
 
 // ---- Models
 
-static const float (*placeOf(const __VN_Model *model))[4]
+static const float (*matrixOf(const __VN_Model *model))[4]
 {
     const bool own = model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
     return (own ? model : model->latdep)->gmat;
@@ -138,11 +138,11 @@ static bool visitShape(__VN_Model *model, bool selected, const Visitor &visit, b
     if (!model->definition)
         return false;
     if (model->bboxDisp)
-        return visit.box(model->bmin, model->bmax, placeOf(model));
+        return visit.box(model->bmin, model->bmax, matrixOf(model));
     if (model->type == VN_MODELTYPE_METABALL) {
-        float place[4][4]; // a copy, since VN_metaballTraversePnts changes it
-        VN_matrixCopy(placeOf(model), place);
-        VN_metaballTraversePnts(static_cast<VN_Metaball *>(model->definition), place, selected && VN_shwInfl,
+        float matrix[4][4]; // a copy, since VN_metaballTraversePnts changes it
+        VN_matrixCopy(matrixOf(model), matrix);
+        VN_metaballTraversePnts(static_cast<VN_Metaball *>(model->definition), matrix, selected && VN_shwInfl,
                                 visit.function, visit.userData);
         return true;
     }
@@ -150,7 +150,7 @@ static bool visitShape(__VN_Model *model, bool selected, const Visitor &visit, b
     if (visit.onlyBounds && model->type == VN_MODELTYPE_MESH) {
         const VN_Bound box = vn_meshBound(static_cast<VN_Mesh *>(model->definition));
         return !vn_isEmpty(box) &&
-               visit.box(vn_lowOf(box), vn_highOf(box), ownMatrix ? model->gmat : placeOf(model));
+               visit.box(vn_lowOf(box), vn_highOf(box), ownMatrix ? model->gmat : matrixOf(model));
     }
 
     // Control points can lie outside the curve or surface, so they are used if the hull is shown.
@@ -179,17 +179,17 @@ static bool visitLattice(__VN_Model *model, bool selected, const Visitor &visit)
 
 static int visitModel(__VN_Model *model, bool selected, const Visitor &visit, bool ownMatrix)
 {
-    int found = 0;
+    int result = 0;
     if (VN_shwLnk && model->father)
-        found |= visit.point(VN_origin, model->gmat) | visit.point(VN_origin, model->father->gmat);
+        result |= visit.point(VN_origin, model->gmat) | visit.point(VN_origin, model->father->gmat);
     if (selected && VN_shwCnt)
-        found |= visit.cross(placeOf(model));
+        result |= visit.cross(matrixOf(model));
 
     const bool isInstance = model->role == VN_ALGO_INSTANCE;
     vn_eachShownPart(model, [&](__VN_Model *shown) {
-        found |= visitShape(shown, selected, visit, ownMatrix || isInstance);
+        result |= visitShape(shown, selected, visit, ownMatrix || isInstance);
     });
-    return found | visitLattice(model, selected, visit);
+    return result | visitLattice(model, selected, visit);
 }
 
 // ---- All kinds
@@ -222,12 +222,12 @@ static int visitNode(__VN_GrafNode *node, const Visitor &visit, bool ownMatrix)
         wave_list_struct *wave = vn_waveOf(node);
         __VN_Model *icon = VN_waveGetIconModel(wave);
         const __VN_Model *attached = icon ? VN_waveGetNextAttachedModel(wave, nullptr) : nullptr;
-        float place[4][4];
+        float matrix[4][4];
         if (!icon)
             return 0;
-        VN_matrixMultiply(icon->gmat, attached ? attached->gmat : VN_identite, place);
+        VN_matrixMultiply(icon->gmat, attached ? attached->gmat : VN_identite, matrix);
         VN_modelComputeBounding(icon);
-        return visit.box(icon->bmin, icon->bmax, place);
+        return visit.box(icon->bmin, icon->bmax, matrix);
     }
     case VN_GRAF_FCURVE: {
         const fcurve *curve = vn_curveOf(node);
@@ -238,8 +238,8 @@ static int visitNode(__VN_GrafNode *node, const Visitor &visit, bool ownMatrix)
     default:
         if (vn_graftypeIsLight(node->type))
             return visitLight(vn_lightOf(node), visit);
-        const VN_Vector *place = vn_placeOfNode(node->data, node->type);
-        return place ? visit.around(*place) : 0;
+        const VN_Vector *position = vn_placeOfNode(node->data, node->type);
+        return position ? visit.around(*position) : 0;
     }
 }
 

@@ -301,8 +301,8 @@ static void drawWave(const __VN_Elem &elem, wave_list_struct *wave)
 // The scene's camera, drawn when another camera looks at it
 static void drawCamera(VN_Camera *camera)
 {
-    for (const VN_GrafType part : {VN_GRAF_CAMERA_INTEREST, VN_GRAF_CAMERA}) {
-        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, part);
+    for (const VN_GrafType type : {VN_GRAF_CAMERA_INTEREST, VN_GRAF_CAMERA}) {
+        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, type);
         if (!node || node->display == VN_SHOW_HIDDEN)
             continue;
         VN_glColor4fv(node->selected ? white : black);

@@ -89,10 +89,10 @@ void vn_drawSceneAxes(const VN_GraphicProps &props)
     static constexpr float black[4] = {0, 0, 0, 1};
 
     // The axes are turned as the scene is, in a small square viewport
-    float place[4][4], view[4][4], before[4][4];
-    VN_camMat(props.camera, place);
-    std::fill_n(place[3], 3, 0.0f);
-    VN_matrixOrthoNormalInverse(place, view);
+    float matrix[4][4], view[4][4], before[4][4];
+    VN_camMat(props.camera, matrix);
+    std::fill_n(matrix[3], 3, 0.0f);
+    VN_matrixOrthoNormalInverse(matrix, view);
     const int depth = VN_glGetZbuffers(), mode = gl::getmmode();
     VN_glGetCurrentMatrix(before);
     VN_zbuffers(0);

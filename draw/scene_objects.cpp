@@ -124,10 +124,10 @@ static void drawSpotCones(const light *source)
         return;
 
     const float inner = std::max(source->cone, 0.001f), widest = 0.999f * std::numbers::pi_v<float>;
-    float place[4][4];
-    vn_lightPlacementMatrix(source, place);
+    float matrix[4][4];
+    vn_lightPlacementMatrix(source, matrix);
     gl::pushmatrix();
-    gl::multmatrix(place);
+    gl::multmatrix(matrix);
     drawCone(std::min(inner, widest), source->end);
     drawCone(std::min(inner + source->spread, widest), source->end);
     gl::popmatrix();

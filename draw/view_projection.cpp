@@ -68,10 +68,12 @@ void VN_computePersProj(__VN_Grafport *view, VN_Frect *window)
 
     float width = 2 * wide / camera->zoom, height = 2 * high / camera->zoom;
     if (overPicture) {
-        const VN_Irect &whole = view->viewport, &picture = view->viewportCopy;
+        const VN_Irect &viewport = view->viewport, &picture = view->viewportCopy;
         const float scale = view->zoomed ? 1 : view->rotoSettings.dovScale;
-        width *= scale * float(whole.xmax - whole.xmin) / float(std::max(picture.xmax - picture.xmin, 1));
-        height *= scale * float(whole.ymax - whole.ymin) / float(std::max(picture.ymax - picture.ymin, 1));
+        width *=
+            scale * float(viewport.xmax - viewport.xmin) / float(std::max(picture.xmax - picture.xmin, 1));
+        height *=
+            scale * float(viewport.ymax - viewport.ymin) / float(std::max(picture.ymax - picture.ymin, 1));
     }
     *window = around(-camera->pan[0] * wide, -camera->pan[1] * high, width, height);
 }

@@ -23,17 +23,17 @@ constexpr int mostColours = 32752; // the file stores the count as a signed 16-b
 uint16_t wordOf(uint8_t red, uint8_t green, uint8_t blue)
 {
     int word = 0;
-    for (int place = 0; const uint8_t channel : {red, green, blue}) {
+    for (int bit = 0; const uint8_t channel : {red, green, blue}) {
         const int level = vn_rescaled(channel, 8, 5);
-        word |= level >> 1 << 4 * place | (level & 1) << (12 + place);
-        ++place;
+        word |= level >> 1 << 4 * bit | (level & 1) << (12 + bit);
+        ++bit;
     }
     return uint16_t(word);
 }
 
-uint8_t channelOf(uint16_t word, int place)
+uint8_t channelOf(uint16_t word, int bit)
 {
-    return uint8_t(vn_rescaled((word >> 4 * place & 15) << 1 | (word >> (12 + place) & 1), 5, 8));
+    return uint8_t(vn_rescaled((word >> 4 * bit & 15) << 1 | (word >> (12 + bit) & 1), 5, 8));
 }
 
 class DgtFile final : public VN_ImageFile
@@ -70,10 +70,10 @@ class DgtFile final : public VN_ImageFile
     void setIndexMaxValue(int n) override { colours.resize(size_t(std::clamp(n, -1, mostColours - 1) + 1)); }
     void getColorIndexValue(int index, uint8_t *r, uint8_t *g, uint8_t *b) override
     {
-        for (int place = 0; uint8_t *const channel : {r, g, b}) {
+        for (int bit = 0; uint8_t *const channel : {r, g, b}) {
             if (channel)
-                *channel = channelOf(colours[size_t(index)], place);
-            ++place;
+                *channel = channelOf(colours[size_t(index)], bit);
+            ++bit;
         }
     }
     void setColorIndexValue(int index, uint8_t r, uint8_t g, uint8_t b) override
@@ -86,7 +86,7 @@ class DgtFile final : public VN_ImageFile
 
     int readHeader() override
     {
-        const Header header = headerAt(places[size_t(currentImage)]);
+        const Header header = headerAt(offsets[size_t(currentImage)]);
         BinaryReader in{input.get()};
         const std::vector<uint16_t> records = in.array<uint16_t>(2 * header.nbColours);
         pixels = in.array<uint16_t>(header.nbPixels());
@@ -163,10 +163,10 @@ class DgtFile final : public VN_ImageFile
     };
 
     // Reads the header. The file's position is then at the colours.
-    Header headerAt(int64_t place) const
+    Header headerAt(int64_t offset) const
     {
         BinaryReader in{input.get()};
-        if (fseeko(input.get(), place, SEEK_SET) != 0)
+        if (fseeko(input.get(), offset, SEEK_SET) != 0)
             return {};
         const auto size = in.next<uint32_t>();
         in.skip(4);
@@ -185,15 +185,15 @@ class DgtFile final : public VN_ImageFile
     bool findImages()
     {
         BinaryReader in{input.get()};
-        int64_t place = in.next<uint32_t>();
+        int64_t offset = in.next<uint32_t>();
         const auto count = in.next<uint32_t>();
-        places.clear();
-        for (Header header; places.size() < count && (header = headerAt(place)).nbColours >= 0;) {
-            places.push_back(place);
-            place += imageHeaderSize + 4 * header.nbColours + 2 * header.nbPixels();
+        offsets.clear();
+        for (Header header; offsets.size() < count && (header = headerAt(offset)).nbColours >= 0;) {
+            offsets.push_back(offset);
+            offset += imageHeaderSize + 4 * header.nbColours + 2 * header.nbPixels();
         }
-        setNumberOfImages(int(places.size()));
-        return !places.empty();
+        setNumberOfImages(int(offsets.size()));
+        return !offsets.empty();
     }
 
     bool write()
@@ -226,11 +226,11 @@ class DgtFile final : public VN_ImageFile
             out.write<uint16_t>(i < colours.size() ? colours[i] : uint16_t(0));
         }
         out.write(pixels.data(), pixels.size());
-        return out.whole() && target.keep();
+        return out.isComplete() && target.keep();
     }
 
     std::unique_ptr<FILE, int (*)(FILE *)> input{nullptr, fclose};
-    std::vector<int64_t> places;           // of the images in the file
+    std::vector<int64_t> offsets;          // of the images in the file
     std::vector<uint16_t> colours, pixels; // pixels: the top row first
     std::vector<int> entryOf; // entry of each colour, -1: none yet. Empty: the image has a palette
 };

@@ -74,22 +74,22 @@ class ForeignFile final : public VN_ImageFile
             return 0;
 
         uint8_t *const first = bytes.data();
-        VN_Picture whole = {int16_t(width),
-                            int16_t(height),
-                            1,
-                            3,
-                            0,
-                            first,
-                            first + plane,
-                            first + 2 * plane,
-                            photoMetric == 2 ? first + 3 * plane : nullptr};
-        const VN_Picture row = VN_pictureFromRow(whole, height - 1 - y);
+        VN_Picture picture = {int16_t(width),
+                              int16_t(height),
+                              1,
+                              3,
+                              0,
+                              first,
+                              first + plane,
+                              first + 2 * plane,
+                              photoMetric == 2 ? first + 3 * plane : nullptr};
+        const VN_Picture row = VN_pictureFromRow(picture, height - 1 - y);
         for (int x = 0; x < width; ++x)
             image->getPixel(x, y, row.red + x, row.green + x, row.blue + x,
                             row.alpha ? row.alpha + x : nullptr);
 
         const bool last = ++rowsWritten == height;
-        return !last || format.write(fileName, &whole);
+        return !last || format.write(fileName, &picture);
     }
 
   private:

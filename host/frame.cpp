@@ -16,66 +16,67 @@
 #include "host/job.h"
 #include "platform/hostkit/tool.h"
 
-static DK_IRect2 partOf(const DK_IRect2 &whole, const DK_Tool::Part &part)
+static DK_IRect2 partOf(const DK_IRect2 &fullRect, const DK_Tool::Part &part)
 {
-    const auto place = [](float fraction, int size) {
+    const auto pixelAt = [](float fraction, int size) {
         return static_cast<int>(std::lround(std::clamp(fraction, 0.0f, 1.0f) * static_cast<float>(size)));
     };
-    const DK_IRect2 wanted({place(part.left, whole.max.x), place(part.bottom, whole.max.y)},
-                           {place(part.right, whole.max.x), place(part.top, whole.max.y)});
-    return wanted.width() && wanted.height() ? wanted : whole;
+    const DK_IRect2 wanted({pixelAt(part.left, fullRect.max.x), pixelAt(part.bottom, fullRect.max.y)},
+                           {pixelAt(part.right, fullRect.max.x), pixelAt(part.top, fullRect.max.y)});
+    return wanted.width() && wanted.height() ? wanted : fullRect;
 }
 
 DK_Image renderFrame(DK_Tool &tool, float time)
 {
-    const DK_IRect2 whole = tool.defaultRect(time);
-    DK_IRect2 part = partOf(whole, tool.wantedPart);
+    const DK_IRect2 fullRect = tool.defaultRect(time);
+    DK_IRect2 part = partOf(fullRect, tool.wantedPart);
     DK_Image image(part);
     if (tool.render(time, image, part) == 0 || !image.isFilled())
         return {};
-    if (image.getRect() == whole)
+    if (image.getRect() == fullRect)
         return image;
 
-    DK_Image frame(whole);
+    DK_Image frame(fullRect);
     frame.copyRect(image.getRect().min, image, image.getRect());
     return frame;
 }
 
-static std::vector<float> readDepths(const std::string &path, const DK_IRect2 &whole, const DK_IRect2 &part)
+static std::vector<float> readDepths(const std::string &path, const DK_IRect2 &fullRect,
+                                     const DK_IRect2 &part)
 {
-    const size_t width = whole.width();
-    std::vector<float> depths(width * whole.height(), vn_noDistance);
+    const size_t width = fullRect.width();
+    std::vector<float> depths(width * fullRect.height(), vn_noDistance);
     const std::unique_ptr<FILE, int (*)(FILE *)> file(vn_openToRead(path.c_str()), fclose);
     if (!file)
         return depths;
 
     BinaryReader reader{file.get()};
-    for (int y = whole.max.y - part.max.y; y < whole.max.y - part.min.y; y++)
+    for (int y = fullRect.max.y - part.max.y; y < fullRect.max.y - part.min.y; y++)
         reader.read(&depths[y * width + part.min.x], part.width());
     return depths;
 }
 
-std::string moveDepths(DK_Tool &tool, float time, const std::string &place)
+std::string moveDepths(DK_Tool &tool, float time, const std::string &target)
 {
     const std::string path = tool.depthsFile();
     if (path.empty())
         return "";
 
     // The file contains the depths of the rendered part or, from the external ray tracer, those of the whole frame.
-    const DK_IRect2 whole = tool.defaultRect(time);
+    const DK_IRect2 fullRect = tool.defaultRect(time);
     std::error_code unreadable;
     const bool areAll =
-        std::filesystem::file_size(path, unreadable) == sizeof(float) * whole.width() * whole.height();
-    if (areAll && rename(path.c_str(), place.c_str()) == 0)
-        return place;
+        std::filesystem::file_size(path, unreadable) == sizeof(float) * fullRect.width() * fullRect.height();
+    if (areAll && rename(path.c_str(), target.c_str()) == 0)
+        return target;
 
     const std::vector<float> depths =
-        readDepths(path, whole, areAll ? whole : partOf(whole, tool.wantedPart));
-    NewFile file(place.c_str());
+        readDepths(path, fullRect, areAll ? fullRect : partOf(fullRect, tool.wantedPart));
+    NewFile file(target.c_str());
     if (file.file())
         BinaryWriter{file.file()}.write(depths.data(), depths.size());
     if (!file.keep())
-        throw Failure(place + " can't be written: " + strerror(errno) + ".");
+        throw Failure(target + " can't be written: " + strerror(errno) + ".");
     unlink(path.c_str());
-    return place;
+    return target;
 }

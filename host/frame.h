@@ -10,6 +10,6 @@ class DK_Tool;
 // be rendered.
 DK_Image renderFrame(DK_Tool &tool, float time);
 
-// Moves the depths of the frame, the last one rendered, to the file `place`: one row for each row of the picture, from
-// the top down. Returns `place`, or "" if the tool has written no depths. Throws Failure if they can't be written.
-std::string moveDepths(DK_Tool &tool, float time, const std::string &place);
+// Moves the depths of the frame, the last one rendered, to the file `target`: one row for each row of the picture, from
+// the top down. Returns `target`, or "" if the tool has written no depths. Throws Failure if they can't be written.
+std::string moveDepths(DK_Tool &tool, float time, const std::string &target);

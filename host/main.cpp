@@ -167,8 +167,8 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
         throw Failure(
             "There are no frames from " + std::to_string(first) + " to " + std::to_string(last) + ".", true);
     last -= (last - first) % step;
-    const DK_IRect2 whole = tool.defaultRect(static_cast<float>(first));
-    checkSize(whole.width(), whole.height());
+    const DK_IRect2 fullRect = tool.defaultRect(static_cast<float>(first));
+    checkSize(fullRect.width(), fullRect.height());
     pictures.checkPlaces(first, last, step);
 
     std::string firstDepths, lastDepths;

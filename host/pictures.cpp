@@ -247,7 +247,7 @@ static std::optional<Numbers> numbersOf(const std::string &sequence)
     const size_t start = sequence.rfind('/') + 1;
     const std::string folder = start > 0 ? sequence.substr(0, start) : ".", names = sequence.substr(start);
     const size_t last = names.rfind('#'), first = names.find_last_not_of('#', last) + 1;
-    std::optional<Numbers> found;
+    std::optional<Numbers> result;
     std::error_code unreadable;
     for (const auto &file : std::filesystem::directory_iterator(folder, unreadable)) {
         const std::string name = file.path().filename();
@@ -256,10 +256,10 @@ static std::optional<Numbers> numbersOf(const std::string &sequence)
         if (std::from_chars(digits, name.data() + name.size(), number).ec != std::errc() ||
             numbered(names, number) != name)
             continue;
-        found = found ? Numbers{std::min(found->first, number), std::max(found->last, number)}
-                      : Numbers{number, number};
+        result = result ? Numbers{std::min(result->first, number), std::max(result->last, number)}
+                        : Numbers{number, number};
     }
-    return found;
+    return result;
 }
 
 std::string pictureOfFrame(const std::string &path, int frame)
@@ -315,8 +315,9 @@ static bool isReady(const std::shared_future<void> &work)
 void PictureFiles::write(int frame, DK_Image image, bool isLast)
 {
     const std::string name = nameOf(frame);
-    if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
-        throw Failure(name + ".pic can't be written.");
+    const std::string pic = name + ".pic";
+    if (alsoPic && !(image.write(pic.c_str(), "vantor") && vn_markRendered(pic.c_str())))
+        throw Failure(pic + " can't be written.");
 
     constexpr int64_t mostPixels = 1 << 24; // limits the memory: each pixel takes 12 bytes
     const int64_t size = int64_t{image.getRect().width()} * image.getRect().height();

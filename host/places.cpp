@@ -95,20 +95,21 @@ void refuseSceneFile(const std::string &path)
 {
     if (!path.ends_with(".dsc"))
         return;
-    const std::string whole = fs::absolute(path).lexically_normal(), chapter = "/SCENES/";
-    const size_t end = whole.rfind(chapter);
+    const std::string fullPath = fs::absolute(path).lexically_normal(), chapter = "/SCENES/";
+    const size_t end = fullPath.rfind(chapter);
     if (end == std::string::npos)
         return;
 
-    const fs::path database = whole.substr(0, end);
-    const std::string scene = fs::path(whole.substr(end + chapter.size())).replace_extension(),
-                      place =
+    const fs::path database = fullPath.substr(0, end);
+    const std::string scene = fs::path(fullPath.substr(end + chapter.size())).replace_extension(),
+                      databaseName =
                           path.starts_with('/') ? database : database.lexically_proximate(fs::current_path());
     const auto typed = [](const std::string &name) {
         return name.find(' ') == std::string::npos ? name : "'" + name + "'";
     };
-    throw Failure(
-        "Name database and scene in place of the scene's file: " + typed(place) + " " + typed(scene), true);
+    throw Failure("Name database and scene in place of the scene's file: " + typed(databaseName) + " " +
+                      typed(scene),
+                  true);
 }
 
 // Returns the existing versions if the named version of a scene is missing. "noon" can also mean day/noon, like in

@@ -22,7 +22,7 @@ using Clock = std::chrono::steady_clock;
 // Set by signal handlers and by the tool, read by the thread
 static sem_t news;
 static std::atomic<int> arrived = 0; // the last signal
-static std::atomic<float> part = 0;  // finished part of the current frame
+static std::atomic<float> finishedFraction = 0; // of the current frame
 
 static double secondsBetween(Clock::time_point from, Clock::time_point to)
 {
@@ -31,12 +31,12 @@ static double secondsBetween(Clock::time_point from, Clock::time_point to)
 
 static std::string inWords(double seconds)
 {
-    const int whole = static_cast<int>(seconds + 0.5);
-    if (whole < 60)
-        return std::to_string(whole) + " s";
-    if (whole < 3600)
-        return std::to_string(whole / 60) + " min " + std::to_string(whole % 60) + " s";
-    return std::to_string(whole / 3600) + " h " + std::to_string(whole / 60 % 60) + " min";
+    const int wholeSeconds = static_cast<int>(seconds + 0.5);
+    if (wholeSeconds < 60)
+        return std::to_string(wholeSeconds) + " s";
+    if (wholeSeconds < 3600)
+        return std::to_string(wholeSeconds / 60) + " min " + std::to_string(wholeSeconds % 60) + " s";
+    return std::to_string(wholeSeconds / 3600) + " h " + std::to_string(wholeSeconds / 60 % 60) + " min";
 }
 
 static bool isTerminal()
@@ -85,7 +85,7 @@ static void takeSignals()
 Watch::Watch()
 {
     sem_init(&news, 0, 0);
-    DK_Tool::progressShown = [](float done) { part = done; };
+    DK_Tool::progressShown = [](float done) { finishedFraction = done; };
     try {
         thread = std::thread(&Watch::work, this);
         takeSignals();
@@ -168,7 +168,7 @@ void Watch::endBySignal()
 void Watch::beginFrames(int from, int to, int by)
 {
     start = Clock::now();
-    part = 0;
+    finishedFraction = 0;
     step = by;
     frame = first = from;
     last = to;
@@ -177,10 +177,10 @@ void Watch::beginFrames(int from, int to, int by)
 void Watch::endFrame()
 {
     if (frame == last) {
-        part = 1; // until the frame's picture is written
+        finishedFraction = 1; // until the frame's picture is written
         return;
     }
-    part = 0;
+    finishedFraction = 0;
     frameStart = Clock::now();
     frameTakes = secondsBetween(start, frameStart) / (framesUntil(frame) + 1);
     frame += step;
@@ -216,8 +216,8 @@ std::string Watch::progress() const
         return "loading the scene, " + timeSpent();
 
     const int all = framesUntil(last) + 1;
-    std::string text =
-        "frame " + std::to_string(frame) + ": " + std::to_string(static_cast<int>(100 * part)) + " %";
+    std::string text = "frame " + std::to_string(frame) + ": " +
+                       std::to_string(static_cast<int>(100 * finishedFraction)) + " %";
     if (all > 1)
         text += ", " + std::to_string(written) + " of " + std::to_string(all) + " done";
     return text + (frameTakes > 0 ? timeLeft() : ", " + timeSpent() + " so far");

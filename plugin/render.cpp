@@ -34,7 +34,7 @@ enum : int { REFUSED = 0, HANDLED = 2 };
 class ReceivedLines
 {
   public:
-    explicit ReceivedLines(const DK_IRect2 &whole) : picture(DK_Image::toFill(whole))
+    explicit ReceivedLines(const DK_IRect2 &fullRect) : picture(DK_Image::toFill(fullRect))
     {
         VN_pictureLine = [this](int line, int width, const uint8_t *const(&channels)[4]) {
             uint32_t *pixels = width == picture.getRect().width() ? picture.getLine(line) : nullptr;
@@ -140,9 +140,9 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     if (!SetupRenOptions(frame, shown.frame))
         return REFUSED;
     std::optional<ReceivedLines> lines;
-    if (const DK_IRect2 whole = {{0, 0}, {getXres(), getYres()}};
-        _renderMethod == RENDER_BUILT_IN && image.getRect() == whole)
-        lines.emplace(whole);
+    if (const DK_IRect2 fullRect = {{0, 0}, {getXres(), getYres()}};
+        _renderMethod == RENDER_BUILT_IN && image.getRect() == fullRect)
+        lines.emplace(fullRect);
     if (!_threads)
         _threads.emplace();
     // The scene stays at this frame: going back to another one could take as long as the render.
@@ -170,12 +170,12 @@ static uintmax_t sizeOf(const std::string &file)
 void Lumacast::keepDepths(int frame, int shown)
 {
     const std::string name = asFileName(_outputFileName) + ".", own = name + std::to_string(shown) + ".Zpic",
-                      place = _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic";
+                      depthsPath = _outputFilePath + "/" + name + std::to_string(frame) + ".Zpic";
     // A smaller preview must not replace the depths of the full picture.
-    if (getGlobalScale() < 1 && sizeOf(place) > sizeOf(_request.path() + "/" + own))
+    if (getGlobalScale() < 1 && sizeOf(depthsPath) > sizeOf(_request.path() + "/" + own))
         return;
-    if (_request.move(own, place))
-        _depthsFile = place;
+    if (_request.move(own, depthsPath))
+        _depthsFile = depthsPath;
 }
 
 void Lumacast::CallExit(int status, void *)

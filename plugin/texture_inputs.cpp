@@ -76,31 +76,31 @@ void LumacastTex::FindTexturesOfInputs()
     for (int texture = 0; texture < count(); texture++)
         pictures.push_back(GetTexPicName(texture));
 
-    std::vector<std::optional<TexAssoc>> found(_numTextureLegs);
+    std::vector<std::optional<TexAssoc>> textures(_numTextureLegs);
     const auto find = [&](size_t leg, bool inAnyFolder, bool withAnyNumber) {
         const TexAssoc &input = _assoc[leg];
-        for (int texture = 0; texture < count() && !found[leg]; texture++) {
+        for (int texture = 0; texture < count() && !textures[leg]; texture++) {
             std::optional<std::string> &picture = pictures[texture];
             if (!picture || (texture != input.index && !withAnyNumber))
                 continue;
             if (*picture == input.origFileName ||
                 (inAnyFolder && fileName(*picture) == fileName(input.origFileName))) {
-                found[leg] = {texture, *picture};
+                textures[leg] = {texture, *picture};
                 picture.reset();
             }
         }
     };
     for (const bool inAnyFolder : {false, true})
         for (const bool withAnyNumber : {false, true})
-            for (size_t leg = 0; leg < found.size(); leg++)
+            for (size_t leg = 0; leg < textures.size(); leg++)
                 find(leg, inAnyFolder, withAnyNumber);
 
     _assoc = {};
     _numTextureLegs = 0;
-    for (const auto &input : found)
+    for (const auto &input : textures)
         if (input)
             _assoc[_numTextureLegs++] = *input;
-    if (_numTextureLegs < static_cast<int>(found.size()))
+    if (_numTextureLegs < static_cast<int>(textures.size()))
         _tool->deleteAllLegs(); // the legs behind would belong to the wrong textures
 }
 

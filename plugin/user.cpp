@@ -9,7 +9,7 @@ RenderUser::RenderUser() : former(vn_setUser(this))
 {
     DK_Tool::pushProgress("Lumacast");
     DK_Tool::updateProgress(0.1f);
-    VN_pictureProgress = [](float part) { DK_Tool::updateProgress(0.1f + 0.9f * part); };
+    VN_pictureProgress = [](float fraction) { DK_Tool::updateProgress(0.1f + 0.9f * fraction); };
 }
 
 RenderUser::~RenderUser()

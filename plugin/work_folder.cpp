@@ -7,10 +7,10 @@
 
 namespace fs = std::filesystem;
 
-bool WorkFolder::move(const std::string &file, const std::string &place)
+bool WorkFolder::move(const std::string &file, const std::string &target)
 {
     std::error_code reason;
-    fs::rename(fs::path(path()) / file, place, reason);
+    fs::rename(fs::path(path()) / file, target, reason);
     return !reason;
 }
 

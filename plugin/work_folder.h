@@ -11,7 +11,7 @@ class WorkFolder
   public:
     bool make(const std::string &parent) { return folder.makeFolder(parent); } // false: errno has the reason
     const std::string &path() const { return folder.path(); }                  // empty: there is no folder
-    bool move(const std::string &file, const std::string &place);              // replaces an existing file
+    bool move(const std::string &file, const std::string &target);             // replaces an existing file
     void remove() { folder.remove(); }                                         // with its content
 
   private:

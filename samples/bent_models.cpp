@@ -16,7 +16,7 @@ static VN_SplFitting *bendAlong(__VN_Model *model, __VN_Model *curve)
 
 static void addEel()
 {
-    __VN_Model *way = show(newModel(
+    __VN_Model *path = show(newModel(
         "way", VN_MODELTYPE_SPLINE,
         splineThrough({vector(-9, 0.5, 4), vector(-7, 0.5, 3), vector(-4, 0.8, 5), vector(-1, 0.6, 2),
                        vector(2, 1.5, 4), vector(5, 0.6, 4), vector(8, 0.5, 6), vector(10, 0.5, 5)}),
@@ -26,7 +26,7 @@ static void addEel()
     };
     __VN_Model *eel = show(newModel("eel", VN_MODELTYPE_MESH, meshOver(32, 200, true, skin), {}),
                            newMaterial("eel", vector(0.15, 0.55, 0.45), 0.9f));
-    bendAlong(eel, way);
+    bendAlong(eel, path);
     animate(eel, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, VN_INTERP_LINEAR, {{1, 6}, {48, 18}});
 }
 

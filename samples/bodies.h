@@ -22,21 +22,21 @@ inline __VN_Model *makeBody(__VN_Model *model)
 }
 
 // Attaches a solid of the scene to a joint and makes it the joint's body.
-inline __VN_Model *attach(__VN_Model *part, __VN_Model *joint, VN_Vector place, VN_Vector angles = {})
+inline __VN_Model *attach(__VN_Model *part, __VN_Model *joint, VN_Vector position, VN_Vector angles = {})
 {
     VN_GrafList *list = vn_currentGrafList();
     VN_modelCreateParent(VN_findGlData(list, joint, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL),
                          0);
     const VN_Vector scaling = {1, 1, 1}, rotation = angles * float(M_PI / 180);
-    VN_modelSetState(part, &scaling, &rotation, &place);
+    VN_modelSetState(part, &scaling, &rotation, &position);
     return makeBody(part);
 }
 
 // Makes a chain at an angle about Z, in degrees from X. Returns its joints, starting at the root.
-inline std::vector<__VN_Model *> newChain(VN_Vector place, float angle, const std::vector<float> &lengths)
+inline std::vector<__VN_Model *> newChain(VN_Vector position, float angle, const std::vector<float> &lengths)
 {
     std::vector<__VN_Model *> joints;
-    __VN_Model *end = VN_chainCreate(place, {});
+    __VN_Model *end = VN_chainCreate(position, {});
     for (const float length : lengths) {
         const VN_Vector turn = {0, 0, joints.empty() ? angle * float(M_PI / 180) : 0};
         end = VN_chainAddJoint(end, 1, 0, turn, length, VN_IKCNS_NONE);

@@ -36,8 +36,8 @@ static VN_Mesh *tunnel(float radius, float length)
 {
     VN_Mesh *mesh = VN_meshSphere(radius, 20, 40);
     for (int i = 0; i < mesh->nbVertices; ++i)
-        if (VN_Vector &place = mesh->vertices[i].position; place.x < -1e-4f)
-            place.x -= length;
+        if (VN_Vector &position = mesh->vertices[i].position; position.x < -1e-4f)
+            position.x -= length;
     vn_meshChanged(mesh);
     VN_meshComputesPolygonNormal(mesh, -1);
     VN_meshComputesVertexNormal(mesh, -1);
@@ -53,14 +53,14 @@ static void addCheese()
     __VN_Model *cheese = show(newModel("cheese", VN_MODELTYPE_MESH,
                                        VN_meshCube({2.2f, 1.9f, 1.1f}, {-2.2f, 0, -1.1f}), {}, {0, 0, 0}),
                               rind);
-    __VN_Model *way =
+    __VN_Model *passage =
         show(newModel("way", VN_MODELTYPE_MESH, tunnel(radius, 6), {start, 1.15f, 0.65f}), inside);
     __VN_Model *ball = show(
         newModel("ball", VN_MODELTYPE_MESH, VN_meshSphere(radius - 0.03f, 20, 40), {start, 1.15f, 0.65f}),
         newMaterial("ball", {0.8f, 0.12f, 0.1f}, 0.9f));
-    for (__VN_Model *model : {way, ball})
+    for (__VN_Model *model : {passage, ball})
         animate(model, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, start}, {frames, end}});
-    carve("eaten_cheese", VN_BOOLEAN_DIFFERENCE, cheese, way);
+    carve("eaten_cheese", VN_BOOLEAN_DIFFERENCE, cheese, passage);
 }
 
 // Makes small balls in the faces of a cube, from one to six. Those on opposite faces add up to seven.
@@ -80,14 +80,14 @@ static VN_Mesh *pips(float side, float radius)
             const float out = (face < 3 ? 1 : -1) * side / 2, right = pip.x * side * 0.24f,
                         up = pip.y * side * 0.24f;
             const size_t axis = face < 3 ? face : 5 - face;
-            const VN_Vector place = axis == 0   ? VN_Vector{out, right, up}
-                                    : axis == 1 ? VN_Vector{right, out, up}
-                                                : VN_Vector{right, up, out};
+            const VN_Vector position = axis == 0   ? VN_Vector{out, right, up}
+                                       : axis == 1 ? VN_Vector{right, out, up}
+                                                   : VN_Vector{right, up, out};
             for (int i = 0; i < ball->nbPolygons; ++i) {
                 polygons.emplace_back();
                 for (int k = 0; k < ball->polygons[i].nbNodes; ++k)
                     polygons.back().push_back(ball->vertices[ball->polygons[i].nodes[k].vertex].position +
-                                              place);
+                                              position);
             }
         }
     VN_meshDispose(&ball);
@@ -100,9 +100,9 @@ static VN_Mesh *pips(float side, float radius)
 static void addDie()
 {
     constexpr float side = 1.5f;
-    const VN_Vector place = {3.8f, 1.4f, -0.9f}, half = {side / 2, side / 2, side / 2};
+    const VN_Vector position = {3.8f, 1.4f, -0.9f}, half = {side / 2, side / 2, side / 2};
     __VN_Material *ivory = newMaterial("ivory", {0.93f, 0.92f, 0.88f}, 0.8f);
-    __VN_Model *root = newModel("die", VN_MODELTYPE_NULL, nullptr, place, {20, 10, 35});
+    __VN_Model *root = newModel("die", VN_MODELTYPE_NULL, nullptr, position, {20, 10, 35});
     __VN_Model *cube = newModel("cube", VN_MODELTYPE_MESH, VN_meshCube(half, -half), {}, {}, root);
     __VN_Model *round =
         newModel("round", VN_MODELTYPE_MESH, VN_meshSphere(0.7f * side, 40, 60), {}, {}, root);

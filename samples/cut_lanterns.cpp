@@ -27,7 +27,7 @@ static VN_NurbsSrf *surfaceOver(int columns, int rows, bool round, At at)
 }
 
 static __VN_Model *addOutline(const char *name, int order, const std::vector<VN_Vector> &points,
-                              VN_Vector place)
+                              VN_Vector position)
 {
     __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
     curve->dir.order = order;
@@ -37,14 +37,15 @@ static __VN_Model *addOutline(const char *name, int order, const std::vector<VN_
     for (size_t i = 0; i < points.size(); ++i)
         curve->points[i] = {points[i].x, points[i].y, points[i].z, 1, 0};
     VN_knotsCrvReparametrization(curve);
-    return show(newModel(name, VN_MODELTYPE_NURBS_CURVE, curve, place));
+    return show(newModel(name, VN_MODELTYPE_NURBS_CURVE, curve, position));
 }
 
 // Trims a copy of the surface and hides the original.
 struct CutSurface {
-    CutSurface(const char *name, VN_NurbsSrf *shape, VN_Vector place, __VN_Material *material)
-        : source(newModel((std::string(name) + "_whole").c_str(), VN_MODELTYPE_NURBS_SURFACE, shape, place)),
-          cut(newModel(name, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSrfCopy(shape), place))
+    CutSurface(const char *name, VN_NurbsSrf *shape, VN_Vector position, __VN_Material *material)
+        : source(
+              newModel((std::string(name) + "_whole").c_str(), VN_MODELTYPE_NURBS_SURFACE, shape, position)),
+          cut(newModel(name, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSrfCopy(shape), position))
     {
         show(source);
         show(cut, material);
@@ -71,11 +72,11 @@ struct CutSurface {
 
 static void addLamp()
 {
-    const VN_Vector place = vector(-4.2, 0, 0);
+    const VN_Vector position = vector(-4.2, 0, 0);
     const auto side = [](double round, double up) {
         return turned(round, 1.5 + 0.45 * sin(5.5 * up - 0.6) - 0.5 * up, 5.4 * up - 0.3);
     };
-    CutSurface lamp("lamp", surfaceOver(12, 9, true, side), place,
+    CutSurface lamp("lamp", surfaceOver(12, 9, true, side), position,
                     newMaterial("clay", vector(0.75, 0.3, 0.15), 0.3f));
 
     const struct {
@@ -110,17 +111,17 @@ static void addLamp()
     };
     double x = -1.25;
     for (const auto &letter : letters) {
-        lamp.by(addOutline(letter.name, 2, letter.points, place + vector(x, 1.2, 6)), trimOpHole, {0, 1});
+        lamp.by(addOutline(letter.name, 2, letter.points, position + vector(x, 1.2, 6)), trimOpHole, {0, 1});
         x += 0.85;
     }
-    addLight("flame", VN_LIGHT_POINT, place + vector(0, 1.8, 0), vector(1, 0.75, 0.4), true);
+    addLight("flame", VN_LIGHT_POINT, position + vector(0, 1.8, 0), vector(1, 0.75, 0.4), true);
 }
 
 static void addBall()
 {
-    const VN_Vector place = vector(0.3, 1.8, -1);
+    const VN_Vector position = vector(0.3, 1.8, -1);
     const auto globe = [](double round, double up) { return onSphere(round, up, 2); };
-    CutSurface ball("ball", surfaceOver(12, 9, true, globe), place,
+    CutSurface ball("ball", surfaceOver(12, 9, true, globe), position,
                     newMaterial("enamel", vector(0.15, 0.35, 0.7), 0.9f));
 
     std::vector<VN_Vector> star;
@@ -128,21 +129,21 @@ static void addBall()
         star.push_back(turned(i / 10.0, i % 2 ? 0.5 : 1.5, 0));
     for (VN_Vector &point : star)
         point = vector(point.x, -point.z, 0);
-    __VN_Model *outline = addOutline("star", 4, star, place + vector(-2.4, 0, 7));
+    __VN_Model *outline = addOutline("star", 4, star, position + vector(-2.4, 0, 7));
     animate(outline, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 0}, {48, 144}});
     animate(outline, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_SPLINE,
-            {{1, place.x - 2.4f}, {48, place.x + 2.4f}});
+            {{1, position.x - 2.4f}, {48, position.x + 2.4f}});
     ball.by(outline, trimOpHole);
-    addLight("glow", VN_LIGHT_POINT, place, vector(0.5, 0.6, 0.9), true);
+    addLight("glow", VN_LIGHT_POINT, position, vector(0.5, 0.6, 0.9), true);
 }
 
 static void addLeaf()
 {
-    const VN_Vector place = vector(5, 2.2, -0.5);
+    const VN_Vector position = vector(5, 2.2, -0.5);
     const auto wave = [](double x, double y) {
         return vector(5 * x - 2.5, 5 * y - 2.5, 0.5 * sin(6 * x) * cos(5 * y));
     };
-    CutSurface leaf("leaf", surfaceOver(9, 9, false, wave), place,
+    CutSurface leaf("leaf", surfaceOver(9, 9, false, wave), position,
                     newMaterial("leaf", vector(0.3, 0.55, 0.2), 0.5f));
 
     std::vector<VN_Vector> edge;
@@ -150,13 +151,13 @@ static void addLeaf()
         const double angle = 2 * M_PI * i / 24, radius = 1.4 + 0.35 * cos(5 * angle) + (i % 2 ? 0.12 : 0);
         edge.push_back(vector(radius * cos(angle), radius * sin(angle), 0));
     }
-    __VN_Model *outline = addOutline("edge", 4, edge, place + vector(0, 0, 6));
+    __VN_Model *outline = addOutline("edge", 4, edge, position + vector(0, 0, 6));
     for (const VN_FcurveType axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y})
         animate(outline, axis, VN_INTERP_SPLINE, {{1, 0.3f}, {48, 1.25f}});
     leaf.by(outline, trimOpIntersection);
 
     const std::vector<VN_Vector> drop = {{-.25f, 0, 0}, {0, -.3f, 0}, {.25f, 0, 0}, {0, .8f, 0}};
-    leaf.by(addOutline("drop", 4, drop, place + vector(0, -0.1, 6)), trimOpHole);
+    leaf.by(addOutline("drop", 4, drop, position + vector(0, -0.1, 6)), trimOpHole);
 }
 
 static void makeScene(int database, const fs::path &)

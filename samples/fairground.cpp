@@ -130,11 +130,11 @@ static void addKite()
 
     const struct {
         int frame;
-        VN_Vector place;
-    } places[] = {{1, vector(-6, 4, 3)},   {96, vector(6, 6, 3)},  {40, vector(-1, 7.5, 5)},
-                  {60, vector(1.5, 5, 5)}, {20, vector(-4, 7, 2)}, {80, vector(4, 7.5, 2)}};
-    for (const auto &[frame, place] : places) {
-        VN_Vector position = place;
+        VN_Vector position;
+    } keys[] = {{1, vector(-6, 4, 3)},   {96, vector(6, 6, 3)},  {40, vector(-1, 7.5, 5)},
+                {60, vector(1.5, 5, 5)}, {20, vector(-4, 7, 2)}, {80, vector(4, 7.5, 2)}};
+    for (const auto &[frame, wanted] : keys) {
+        VN_Vector position = wanted;
         VN_frameCurrent = frame;
         VN_pathAddKeyPct(static_cast<VN_Spline *>(path->definition), curve, &position, 1);
     }

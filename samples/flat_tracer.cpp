@@ -27,11 +27,11 @@ class FlatPicture : public TracedPicture
     void begin(const TracedView &chosen) override
     {
         view = chosen;
-        const int whole[4] = {0, 0, view.width, view.height};
+        const int fullWindow[4] = {0, 0, view.width, view.height};
         if (view.window[2] <= view.window[0] || view.window[3] <= view.window[1])
-            std::copy(whole, whole + 4, view.window);
+            std::copy(fullWindow, fullWindow + 4, view.window);
         for (int i = 0; i < 4; ++i)
-            view.window[i] = std::clamp(view.window[i], 0, whole[2 + i % 2]);
+            view.window[i] = std::clamp(view.window[i], 0, fullWindow[2 + i % 2]);
         pixels.assign(size_t(view.width) * size_t(view.height), 0);
         depths.assign(pixels.size(), std::numeric_limits<float>::max());
     }
@@ -114,8 +114,8 @@ class FlatPicture : public TracedPicture
     {
         uint32_t word = 0xff000000;
         for (int i = 0; i < 3; ++i) {
-            const double part = (&colour.x)[i] * (0.35 + 0.65 * std::min(facing, 1.0));
-            word |= uint32_t(std::lround(255 * std::clamp(part, 0.0, 1.0))) << (8 * i);
+            const double brightness = (&colour.x)[i] * (0.35 + 0.65 * std::min(facing, 1.0));
+            word |= uint32_t(std::lround(255 * std::clamp(brightness, 0.0, 1.0))) << (8 * i);
         }
         return word;
     }
@@ -137,10 +137,10 @@ class FlatPicture : public TracedPicture
             const int first = int(std::ceil(crossings[i] - 0.5)), end = int(std::ceil(crossings[i + 1] - 0.5));
             for (int x = first; x < end; ++x) {
                 const float depth = depthAt(plane, x + 0.5, y);
-                const size_t place = size_t(row) * size_t(view.width) + size_t(x);
-                if (depth > 0 && depth < depths[place]) {
-                    depths[place] = depth;
-                    pixels[place] = word;
+                const size_t index = size_t(row) * size_t(view.width) + size_t(x);
+                if (depth > 0 && depth < depths[index]) {
+                    depths[index] = depth;
+                    pixels[index] = word;
                 }
             }
         }

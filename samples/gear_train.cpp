@@ -109,10 +109,10 @@ static void addPiston(const Gear &gear)
     addBox(frame, vector(3.2, 0, 0), vector(2.8, 0.12, 0.12));
     addBox(frame, vector(6.3, 0, 0), vector(0.35, 0.6, 0.5));
 
-    const VN_Vector place = gear.centre + vector(0, 0, 0.75);
+    const VN_Vector position = gear.centre + vector(0, 0, 0.75);
     show(newModel("pin", VN_MODELTYPE_MESH, meshOfFaces(pin), gear.centre), steel);
-    show(newModel("piston", VN_MODELTYPE_MESH, meshOfFaces(frame), place), steel);
-    show(newModel("cylinder", VN_MODELTYPE_MESH, meshOfFaces(cylinder), place + vector(6.3, 0, 0)),
+    show(newModel("piston", VN_MODELTYPE_MESH, meshOfFaces(frame), position), steel);
+    show(newModel("cylinder", VN_MODELTYPE_MESH, meshOfFaces(cylinder), position + vector(6.3, 0, 0)),
          newMaterial("iron", vector(0.25, 0.27, 0.3), 0.6f));
     drive("pin.rotz = " + gear.name + ".rotz");
     drive("piston.etrnx = " + text(gear.centre.x) + " + " + text(crank) + " * cos( pin.rotz )");

@@ -21,7 +21,7 @@ struct Section {
 
 struct Solid {
     int sides;
-    VN_Vector place;
+    VN_Vector position;
     bool upright; // the axis is Y, otherwise Z
     std::vector<Section> sections;
 };
@@ -33,7 +33,7 @@ static VN_Vector cornerOf(const Solid &solid, const Section &section, int side)
     const auto x = float(section.width * size * std::cos(angle)),
                y = float(section.height * size * std::sin(angle));
     const VN_Vector corner = solid.upright ? VN_Vector{y, section.along, x} : VN_Vector{x, y, section.along};
-    return solid.place + corner;
+    return solid.position + corner;
 }
 
 static void addSolid(const Solid &solid, VN_Vertex *&vertex, VN_Polygon *&polygon, int first)

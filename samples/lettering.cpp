@@ -37,8 +37,9 @@ static void addLine(FILE *font, const char *text, double height, VN_Vector colou
         throw std::runtime_error("the font can't be read");
     VN_Vector min, max;
     VN_modelHierarchyBounding(line, &min, &max);
-    const VN_Vector scaling = {size, size, size}, rotation = {}, place = vector(-size * max.x / 2, height, 0);
-    VN_modelSetState(line, &scaling, &rotation, &place);
+    const VN_Vector scaling = {size, size, size}, rotation = {},
+                    position = vector(-size * max.x / 2, height, 0);
+    VN_modelSetState(line, &scaling, &rotation, &position);
     show(line);
 
     __VN_Material *paint = newMaterial("paint", colour, 0.9f, 0.1f);

@@ -19,7 +19,7 @@ static __VN_Model *addSystem(const char *name, float cell, float fineCell)
 }
 
 // radius: that of the surface if the ball is alone
-static __VN_Model *addBall(const std::string &name, __VN_Model *system, VN_Vector place, float radius,
+static __VN_Model *addBall(const std::string &name, __VN_Model *system, VN_Vector position, float radius,
                            VN_Vector shape = {1, 1, 1})
 {
     __VN_Model *model = VN_modelAllocate(name.c_str());
@@ -27,7 +27,7 @@ static __VN_Model *addBall(const std::string &name, __VN_Model *system, VN_Vecto
     VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, ball);
     VN_modelCreateParentship(system, model);
     const VN_Vector scaling = shape * float(radius / ball->ratio), rotation = {};
-    VN_modelSetState(model, &scaling, &rotation, &place);
+    VN_modelSetState(model, &scaling, &rotation, &position);
     return model;
 }
 

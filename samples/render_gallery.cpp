@@ -50,25 +50,25 @@ static VN_Vector surroundings(double x, double y)
 
 // ---- Objects
 
-static __VN_Model *addBall(const char *name, __VN_Material *material, VN_Vector place, double radius = 1)
+static __VN_Model *addBall(const char *name, __VN_Material *material, VN_Vector position, double radius = 1)
 {
     const auto ball = [=](double round, double up) { return onSphere(round, up, radius); };
-    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(64, 32, true, ball), place), material);
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(64, 32, true, ball), position), material);
 }
 
-static __VN_Model *addBlock(const char *name, __VN_Material *material, VN_Vector place, VN_Vector half,
+static __VN_Model *addBlock(const char *name, __VN_Material *material, VN_Vector position, VN_Vector half,
                             VN_Vector angles = {})
 {
     Faces faces;
     addBox(faces, {}, half);
-    return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), place, angles), material);
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), position, angles), material);
 }
 
-static __VN_Model *addSheet(const char *name, __VN_Material *material, VN_Vector place, double half,
+static __VN_Model *addSheet(const char *name, __VN_Material *material, VN_Vector position, double half,
                             VN_Vector angles = {})
 {
     const auto sheet = [=](double x, double y) { return vector(half * (2 * x - 1), half * (2 * y - 1), 0); };
-    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(1, 1, false, sheet), place, angles), material);
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(1, 1, false, sheet), position, angles), material);
 }
 
 static void addFloor(const fs::path &pictures, double depth = 40)

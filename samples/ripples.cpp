@@ -37,7 +37,7 @@ static void drawProfile(wave_list_struct *wave, double length, double height, in
 }
 
 struct Placement {
-    VN_Vector scaling, angles, place; // angles in degrees
+    VN_Vector scaling, angles, position; // angles in degrees
 };
 
 static wave_list_struct *addWave(const char *name, VN_WaveType type, const Placement &at)
@@ -52,7 +52,7 @@ static wave_list_struct *addWave(const char *name, VN_WaveType type, const Place
     vn_waveInitHorizProf(wave);
     vn_waveCreateIconMdl(wave);
     const VN_Vector angles = at.angles * float(M_PI / 180);
-    VN_modelSetState(wave->icon, &at.scaling, &angles, &at.place);
+    VN_modelSetState(wave->icon, &at.scaling, &angles, &at.position);
     VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
     return wave;
 }
@@ -139,14 +139,14 @@ static void addJelly()
     VN_materialAssociate(cherry, newMaterial("cherry", vector(0.7, 0.05, 0.1), 0.9f), 1, 0, 0);
 
     constexpr int hop = 24;
-    std::vector<Key> heights, ways;
+    std::vector<Key> heights, distances;
     for (int frame = 1; frame <= frames + 1; ++frame) {
-        const double part = double((frame - 1) % hop) / hop;
-        heights.push_back({frame, float(0.9 + 10 * part * (1 - part))});
-        ways.push_back({frame, float(-3.5 + 7.0 * (frame - 1) / frames)});
+        const double fraction = double((frame - 1) % hop) / hop;
+        heights.push_back({frame, float(0.9 + 10 * fraction * (1 - fraction))});
+        distances.push_back({frame, float(-3.5 + 7.0 * (frame - 1) / frames)});
     }
     animate(jelly, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, heights);
-    animate(jelly, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, ways);
+    animate(jelly, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, distances);
     animate(jelly, VN_FCV_MODEL_TRANSLATION_Z, VN_INTERP_LINEAR, {{1, 3.5f}});
 
     // Stretches the jelly in flight and flattens it where it lands. The cherry keeps its shape and stays on top.

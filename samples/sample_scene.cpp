@@ -107,8 +107,8 @@ static void addBalls(const fs::path &pictures)
     // The ball jumps twice, and touches the floor at both ends and in the middle.
     std::vector<Key> jumps;
     for (int frame = 1; frame <= 49; frame += 4) {
-        const float part = float((frame - 1) % 24) / 24;
-        jumps.push_back({frame, 1 + 8 * part * (1 - part)});
+        const float fraction = float((frame - 1) % 24) / 24;
+        jumps.push_back({frame, 1 + 8 * fraction * (1 - fraction)});
     }
     animate(ball, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, jumps);
     animate(ball, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {49, 90}});
@@ -141,16 +141,17 @@ static void addMobile()
     std::vector<__VN_Model *> bars, figures;
     for (int i = 0; i < 3; ++i) {
         VN_Mesh *mesh = barWithStrings(halves[i], i ? 0.7 : 4, i == 2);
-        const VN_Vector place = i ? vector(halves[i - 1], -0.7, 0) : vector(0, 6.4, 0);
+        const VN_Vector position = i ? vector(halves[i - 1], -0.7, 0) : vector(0, 6.4, 0);
         const std::string name = "bar" + std::to_string(i + 1);
-        bars.push_back(newModel(name.c_str(), VN_MODELTYPE_MESH, mesh, place, {}, i ? bars.back() : nullptr));
+        bars.push_back(
+            newModel(name.c_str(), VN_MODELTYPE_MESH, mesh, position, {}, i ? bars.back() : nullptr));
     }
     for (int i = 0; i < 4; ++i) {
         const int bar = std::min(i, 2); // the last bar carries two figures
-        const VN_Vector place = vector(i == 3 ? halves[bar] : -halves[bar], -1, 0);
+        const VN_Vector position = vector(i == 3 ? halves[bar] : -halves[bar], -1, 0);
         const std::string name = "figure" + std::to_string(i + 1);
-        figures.push_back(
-            newModel(name.c_str(), VN_MODELTYPE_MESH, octahedron(0.35, 0.5), place, {}, bars[size_t(bar)]));
+        figures.push_back(newModel(name.c_str(), VN_MODELTYPE_MESH, octahedron(0.35, 0.5), position, {},
+                                   bars[size_t(bar)]));
     }
 
     show(bars.front(), wood);

@@ -107,7 +107,7 @@ inline __VN_LclMap *addPicture(__VN_Material *material, const std::string &pictu
 
 // Makes a model at a place relative to its father, with angles in degrees. `show` adds a complete hierarchy to the
 // scene.
-inline __VN_Model *newModel(const char *name, VN_ModelType type, void *geometry, VN_Vector place,
+inline __VN_Model *newModel(const char *name, VN_ModelType type, void *geometry, VN_Vector position,
                             VN_Vector angles = {}, __VN_Model *father = nullptr)
 {
     __VN_Model *model = VN_modelAllocate(name);
@@ -117,7 +117,7 @@ inline __VN_Model *newModel(const char *name, VN_ModelType type, void *geometry,
         VN_modelCreateParentship(father, model);
 
     const VN_Vector scaling = {1, 1, 1}, rotation = angles * float(M_PI / 180);
-    VN_modelSetState(model, &scaling, &rotation, &place);
+    VN_modelSetState(model, &scaling, &rotation, &position);
     return model;
 }
 
@@ -133,9 +133,9 @@ inline __VN_Model *show(__VN_Model *root, __VN_Material *material = nullptr)
 inline void addRoom()
 {
     const auto room = [](double u, double v) {
-        const double way = 40 * v - 14, turn = std::clamp(way / 6, 0.0, M_PI / 2);
-        return vector(60 * u - 30, 6 * (1 - cos(turn)) + std::max(0.0, way - 3 * M_PI),
-                      -std::min(way, 0.0) - 6 * sin(turn));
+        const double distance = 40 * v - 14, turn = std::clamp(distance / 6, 0.0, M_PI / 2);
+        return vector(60 * u - 30, 6 * (1 - cos(turn)) + std::max(0.0, distance - 3 * M_PI),
+                      -std::min(distance, 0.0) - 6 * sin(turn));
     };
     show(newModel("room", VN_MODELTYPE_MESH, meshOver(1, 80, false, room), {}),
          newMaterial("paper", {0.62f, 0.64f, 0.66f}, 0));
@@ -217,11 +217,11 @@ inline void moveCamera(const std::vector<View> &views)
     aim(views.front().from, views.front().at);
     for (const View &view : views)
         reachFor(VN_procData->camera, length(view.at - view.from));
-    const auto move = [&](int firstType, VN_Vector View::*place) {
+    const auto move = [&](int firstType, VN_Vector View::*member) {
         for (int axis = 0; axis < 3; ++axis) {
             std::vector<Key> keys;
             for (const View &view : views)
-                keys.push_back({view.frame, (&(view.*place).x)[axis]});
+                keys.push_back({view.frame, (&(view.*member).x)[axis]});
 
             VN_Camera *camera = VN_procData->camera;
             __VN_Elem *elem = vn_elementOf(camera);

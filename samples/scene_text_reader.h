@@ -334,9 +334,9 @@ class SceneReader
                 integer();
                 integer();
             }
-        const std::string place = name();
-        if (place != "origin" && place != "direction")
-            words->refuse("a light has an origin or a direction, and no '" + place + "'");
+        const std::string keyword = name();
+        if (keyword != "origin" && keyword != "direction")
+            words->refuse("a light has an origin or a direction, and no '" + keyword + "'");
         numbers(3);
         want("end");
         want("light");
@@ -350,9 +350,9 @@ class SceneReader
         take("opaque");
         Material material;
         readShader(text(), &material);
-        for (const char *part : {"displace", "shadow", "volume", "environment"})
-            if (take(part))
-                readShader(text(), strcmp(part, "displace") == 0 ? &material : nullptr);
+        for (const char *keyword : {"displace", "shadow", "volume", "environment"})
+            if (take(keyword))
+                readShader(text(), strcmp(keyword, "displace") == 0 ? &material : nullptr);
         want("end");
         want("material");
         if (!materials.emplace(key, material).second)
@@ -522,15 +522,15 @@ class SceneReader
         }
 
         while (!take("end")) {
-            const std::string part = name();
-            if (part == "p" || part == "cp")
+            const std::string keyword = name();
+            if (keyword == "p" || keyword == "cp")
                 readPolygon();
-            else if (part == "curve")
+            else if (keyword == "curve")
                 readCurve();
-            else if (part == "surface")
+            else if (keyword == "surface")
                 readSurface();
             else
-                words->refuse("no part of a group begins with '" + part + "'");
+                words->refuse("no part of a group begins with '" + keyword + "'");
         }
         want("group");
     }

@@ -116,7 +116,7 @@ class SceneWords
     {
         word.kind = Word::VECTOR;
         take();
-        for (float *part : {&word.vector.x, &word.vector.y, &word.vector.z}) {
+        for (float *component : {&word.vector.x, &word.vector.y, &word.vector.z}) {
             uint32_t bits = 0;
             for (int i = 0; i < 4; ++i) {
                 const int c = look();
@@ -125,7 +125,7 @@ class SceneWords
                 bits = bits << 8 | uint32_t(c);
                 ++position; // a byte of a number never counts as a new line
             }
-            memcpy(part, &bits, sizeof bits);
+            memcpy(component, &bits, sizeof bits);
         }
         if (take() != '`')
             refuse("a vector of another length");

@@ -85,16 +85,16 @@ struct Expression {
 static VN_Vector onFace(const Expression &look, double round, double up)
 {
     const VN_Vector p = onSphere(round + 0.25, up, 1);
-    VN_Vector place = vector(1.5 * p.x, 1.75 * p.y, 1.5 * p.z);
-    place.z += float(0.55 * spot(p, 0, 0, 0.16));                  // nose
+    VN_Vector position = vector(1.5 * p.x, 1.75 * p.y, 1.5 * p.z);
+    position.z += float(0.55 * spot(p, 0, 0, 0.16));               // nose
     const double lips = p.y + 0.42 - look.smile * 0.9 * p.x * p.x; // the curve of the mouth
     const double mouth = exp(-pow(lips / (0.05 + 0.12 * look.mouth), 2)) * exp(-pow(p.x / 0.42, 6));
-    place.z -= float(p.z > 0 ? 0.3 * mouth : 0);
+    position.z -= float(p.z > 0 ? 0.3 * mouth : 0);
     for (const double side : {-0.38, 0.38}) {
-        place.z -= float(0.28 * spot(p, side, 0.25, 0.13));                    // eyes
-        place.z += float(0.22 * spot(p, side, 0.5 + 0.14 * look.brows, 0.12)); // brows
+        position.z -= float(0.28 * spot(p, side, 0.25, 0.13));                    // eyes
+        position.z += float(0.22 * spot(p, side, 0.5 + 0.14 * look.brows, 0.12)); // brows
     }
-    return place;
+    return position;
 }
 
 static void addFace()
@@ -158,8 +158,9 @@ static void addPudding()
         for (const Key &key : heights) {
             setPoints(model, columns, rows, [&](double round, double up) {
                 VN_Vector p = pudding(round, up);
-                const double part = toTip(p);
-                return vector(p.x + 0.3 * side * key.value * part * part, p.y + key.value * part, p.z);
+                const double fraction = toTip(p);
+                return vector(p.x + 0.3 * side * key.value * fraction * fraction, p.y + key.value * fraction,
+                              p.z);
             });
             VN_frameCurrent = key.frame;
             if (vn_clusterAddKey(model) < 0)

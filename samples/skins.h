@@ -18,10 +18,10 @@ inline __VN_Model *hang(__VN_Model *model, __VN_Model *father)
 }
 
 // Makes a chain with bones of this length along X. Returns its root.
-inline __VN_Model *addChain(VN_Vector place, VN_Vector angles, int bones, float length)
+inline __VN_Model *addChain(VN_Vector position, VN_Vector angles, int bones, float length)
 {
     const VN_Vector rotation = angles * float(M_PI / 180);
-    __VN_Model *root = VN_chainCreate(place, rotation), *end = root;
+    __VN_Model *root = VN_chainCreate(position, rotation), *end = root;
     for (int i = 0; i < bones; ++i)
         end = VN_chainAddJoint(end, 1, 0, {}, length, VN_IKCNS_NONE);
     if (!end)

@@ -107,11 +107,11 @@ static void animateFoot(__VN_Model *foot, double side, double phase)
 {
     std::vector<Key> x, y, turn;
     for (int frame = 1; frame <= frames + 1; ++frame) {
-        const double time = double(frame - 1) / cycle + phase, step = floor(time), part = time - step;
-        const double swing = part < stance ? 0 : (part - stance) / (1 - stance);
+        const double time = double(frame - 1) / cycle + phase, step = floor(time), fraction = time - step;
+        const double swing = fraction < stance ? 0 : (fraction - stance) / (1 - stance);
         const double eased = swing * swing * (3 - 2 * swing);
         x.push_back({frame, float(start + stride * (step - phase + stance / 2 + eased))});
-        const double heel = part > 0.4 ? sin(M_PI * (part - 0.4) / 0.6) : 0;
+        const double heel = fraction > 0.4 ? sin(M_PI * (fraction - 0.4) / 0.6) : 0;
         y.push_back({frame, float(ankle + 0.55 * sin(M_PI * swing) + 0.25 * heel)});
         turn.push_back({frame, float(-38 * heel * (1 - swing) + 14 * sin(M_PI * swing) * swing)});
     }
@@ -168,9 +168,9 @@ static void followWay(__VN_Model *hips)
     std::vector<VN_Vector> points;
     for (int i = 0; i <= 8 * frames / cycle; ++i)
         points.push_back(vector(start + stride * i / 8, hipHeight - 0.09 * cos(M_PI * i / 2), 0));
-    __VN_Model *way = show(newModel("way", VN_MODELTYPE_SPLINE, splineThrough(points), {}));
-    VN_modelSetPath(hips, way);
-    VN_pathElementSet(hips, VN_GRAF_MODEL, way);
+    __VN_Model *path = show(newModel("way", VN_MODELTYPE_SPLINE, splineThrough(points), {}));
+    VN_modelSetPath(hips, path);
+    VN_pathElementSet(hips, VN_GRAF_MODEL, path);
     animate(hips, VN_FCV_MODEL_PATH, VN_INTERP_LINEAR, {{1, 0}, {frames + 1, 100}});
 }
 
@@ -209,8 +209,8 @@ static __VN_Model *addBall()
                              newMaterial("rubber", vector(0.95, 0.75, 0.15), 0.7f));
     std::vector<Key> height;
     for (int frame = 1; frame <= frames + 1; frame += 2) {
-        const double part = (frame - 1) % cycle / double(cycle);
-        height.push_back({frame, float(0.55 + 26 * part * (1 - part))});
+        const double fraction = (frame - 1) % cycle / double(cycle);
+        height.push_back({frame, float(0.55 + 26 * fraction * (1 - fraction))});
     }
     animate(model, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, 6}, {frames + 1, -2}});
     animate(model, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, height);

@@ -11,10 +11,10 @@ constexpr int frames = 144, tubes = 7;
 constexpr double ring = 3.4, top = 22;
 
 // Hangs a body on a string.
-static Thing hang(const char *name, VN_Vector place, float string, VN_Mesh *mesh, float length,
+static Thing hang(const char *name, VN_Vector position, float string, VN_Mesh *mesh, float length,
                   __VN_Material *material, __VN_Material *thread)
 {
-    const std::vector<__VN_Model *> joints = newChain(place, -90, {string, length});
+    const std::vector<__VN_Model *> joints = newChain(position, -90, {string, length});
     const auto line = [=](double round, double up) { return turned(round, 0.05, -string * (1 - up)); };
     __VN_Model *cord = show(newModel("cord", VN_MODELTYPE_MESH, meshOver(6, 1, true, line), {}), thread);
     attach(cord, joints[0], {}, vector(0, 0, 90));

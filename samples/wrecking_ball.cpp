@@ -23,9 +23,9 @@ static std::vector<__VN_Model *> buildWall()
         for (int i = 0; i < 5 - row % 2; ++i) {
             Faces faces;
             addBox(faces, {}, half);
-            const VN_Vector place = vector(0, 1.5 + 3 * row, 6 * i - 12 + 3 * (row % 2));
+            const VN_Vector position = vector(0, 1.5 + 3 * row, 6 * i - 12 + 3 * (row % 2));
             __VN_Model *block = newModel(("block" + std::to_string(blocks.size())).c_str(), VN_MODELTYPE_MESH,
-                                         meshOfFaces(faces), place);
+                                         meshOfFaces(faces), position);
             show(block, paints[(row + 3 * i) % 4]);
             blocks.push_back(makeBody(block));
             block->phyProps->elast = 0.2f;

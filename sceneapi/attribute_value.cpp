@@ -25,7 +25,7 @@ namespace
 {
 // A value in each type that a target may ask for. Integers that are too large keep their low bits.
 struct Number {
-    int32_t whole;
+    int32_t integer;
     uint8_t byte; // of the unsigned integer, except that negative reals give 255
     double real;
 };
@@ -56,9 +56,9 @@ static Number fromText(const char *text)
     const char *start = text + strspn(text, " \t\n\v\f\r");
     start += *start == '+' && start[1] != '-';
     std::from_chars(start, start + strlen(start), real);
-    const auto whole = int32_t(strtol(text, nullptr, 10));
+    const auto integer = int32_t(strtol(text, nullptr, 10));
 
-    return {whole, uint8_t(whole), real};
+    return {integer, uint8_t(integer), real};
 }
 
 static bool isType(int type)
@@ -112,13 +112,13 @@ int QLN_attributeValueConvert(int type, QLN_AttributeValue *value)
     switch (type) {
     case QLN_TYPE_BOOLEAN:
     case QLN_TYPE_SHORT:
-        value->value.h = int16_t(number.whole);
+        value->value.h = int16_t(number.integer);
         break;
     case QLN_TYPE_CHAR:
         value->value.c = number.byte;
         break;
     case QLN_TYPE_INTEGER:
-        value->value.i = number.whole;
+        value->value.i = number.integer;
         break;
     case QLN_TYPE_FLOAT:
         value->value.f = float(number.real);
@@ -226,14 +226,14 @@ static int convertToCore(const QLN_AttributeValue &from, VN_AttributeValue *to)
         return 0;
     case VN_TYP_BOOLEAN:
     case VN_TYP_SHORT:
-        to->value.h = int16_t(number.whole);
+        to->value.h = int16_t(number.integer);
         return 0;
     case VN_TYP_ENUMERATED:
-        to->value.pair[1] = number.whole;
+        to->value.pair[1] = number.integer;
         return 0;
     case VN_TYP_INTEGER:
     case VN_TYP_COLOR:
-        to->value.i = number.whole;
+        to->value.i = number.integer;
         return 0;
     case VN_TYP_STRING:
         if (from.type != QLN_TYPE_STRING)

@@ -178,8 +178,8 @@ int QLN_chainGetNextPseudoEffector(const QLN_Scene *scene, const QLN_Elem *limb,
             return notALimb("QLN_chainGetNextPseudoEffector", "");
 
         int steps = 0;
-        __VN_Model *found = VN_invKinGetSubChainEffector(model->son, 1, time, &steps);
-        const int status = nameModel(scene, found, effector);
+        __VN_Model *subEffector = VN_invKinGetSubChainEffector(model->son, 1, time, &steps);
+        const int status = nameModel(scene, subEffector, effector);
         if (status == 0)
             *nbJoints = steps + (kind == JOINT ? 1 : 0);
         return status;
@@ -205,8 +205,8 @@ int QLN_chainGetPrevPseudoFirstJnt(const QLN_Scene *scene, const QLN_Elem *limb,
             return int(VN_ERR_CHAIN_ROOT);
 
         int steps = 0;
-        __VN_Model *found = VN_invKinGetSubChainFirstJnt(model->father, 1, time, &steps);
-        const int status = nameModel(scene, found, first);
+        __VN_Model *firstJoint = VN_invKinGetSubChainFirstJnt(model->father, 1, time, &steps);
+        const int status = nameModel(scene, firstJoint, first);
         if (status == 0)
             *nbJoints = steps + 1;
         return status;

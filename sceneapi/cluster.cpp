@@ -77,10 +77,10 @@ static int32_t *ownPoints(const __VN_Model *model, int count, const int *points)
 
     for (int i = 0; i < count; ++i) {
         vn_PointRun run;
-        int place = points[i];
-        const int number = vn_findPointRun(model->definition, model->type, &place, &run);
+        int index = points[i];
+        const int number = vn_findPointRun(model->definition, model->type, &index, &run);
         own[2 * i] = vn_clusterContour(model->type, run, number);
-        own[2 * i + 1] = place;
+        own[2 * i + 1] = index;
     }
     return own;
 }
@@ -100,21 +100,21 @@ static int setPoints(const __VN_Model *model, kluster *cluster, int count, const
 // The number that a cluster's point has in its model
 static int modelPoint(const __VN_Model *model, const kluster *cluster, int i)
 {
-    const int place = vn_clusterPointNumber(cluster, model->type, model->definition, i);
-    return qln_pointOfRecord(model->definition, model->type, place);
+    const int index = vn_clusterPointNumber(cluster, model->type, model->definition, i);
+    return qln_pointOfRecord(model->definition, model->type, index);
 }
 
 // For each point of a cluster, in the order in which callers count them, its place in the cluster's arrays and in its
 // keys
 static std::vector<int> placesInOrder(const __VN_Model *model, const kluster *cluster)
 {
-    std::vector<int> places(size_t(std::max(cluster->nbPoints, 0)));
-    std::iota(places.begin(), places.end(), 0);
+    std::vector<int> indexes(size_t(std::max(cluster->nbPoints, 0)));
+    std::iota(indexes.begin(), indexes.end(), 0);
     if (model->type == VN_MODELTYPE_PATCH)
-        std::sort(places.begin(), places.end(), [=](int a, int b) {
+        std::sort(indexes.begin(), indexes.end(), [=](int a, int b) {
             return modelPoint(model, cluster, a) < modelPoint(model, cluster, b);
         });
-    return places;
+    return indexes;
 }
 
 // --- clusters come and go
@@ -208,9 +208,9 @@ int QLN_modelGetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *ele
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](const __VN_Model *model, const kluster *own) {
-        const std::vector<int> places = placesInOrder(model, own);
+        const std::vector<int> indexes = placesInOrder(model, own);
         for (int i = 0; i < std::min(count, own->nbPoints); ++i)
-            points[i] = modelPoint(model, own, places[size_t(i)]);
+            points[i] = modelPoint(model, own, indexes[size_t(i)]);
         return count == own->nbPoints
                    ? 0
                    : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices requested");
@@ -268,9 +268,9 @@ static void eachEntry(const __VN_Model *model, const kluster *cluster, const VN_
                       Work work)
 {
     int number = 0;
-    for (const int place : placesInOrder(model, cluster))
-        if (place < key->nbEntries && number < count)
-            work(key->entries + size_t(place) * vn_clusterKeyFloats(model->type), number++);
+    for (const int index : placesInOrder(model, cluster))
+        if (index < key->nbEntries && number < count)
+            work(key->entries + size_t(index) * vn_clusterKeyFloats(model->type), number++);
 }
 
 static void writeKey(const __VN_Model *model, const kluster *cluster, const VN_ClusterKey *key, int count,
@@ -360,11 +360,11 @@ int QLN_modelGetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
         return status;
 
     return withKey(function, scene, element, cluster, key,
-                   [=](const __VN_Model *model, const kluster *own, const VN_ClusterKey *found) {
-                       eachEntry(model, own, found, count, [=](const float *entry, int i) {
+                   [=](const __VN_Model *model, const kluster *own, const VN_ClusterKey *clusterKey) {
+                       eachEntry(model, own, clusterKey, count, [=](const float *entry, int i) {
                            vertices[i] = readEntry(entry, model->type);
                        });
-                       return count == found->nbEntries
+                       return count == clusterKey->nbEntries
                                   ? 0
                                   : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");
                    });
@@ -378,12 +378,12 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
         return status;
 
     return withKey(function, scene, element, cluster, key,
-                   [=](__VN_Model *model, const kluster *own, const VN_ClusterKey *found) {
+                   [=](__VN_Model *model, const kluster *own, const VN_ClusterKey *clusterKey) {
                        if (const int status = qln_refuseInfinite(function, count, vertices, model->type))
                            return status;
-                       writeKey(model, own, found, count, vertices);
+                       writeKey(model, own, clusterKey, count, vertices);
                        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-                       return count == found->nbEntries
+                       return count == clusterKey->nbEntries
                                   ? 0
                                   : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");
                    });

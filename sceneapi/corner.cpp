@@ -102,20 +102,20 @@ class Loops
   public:
     explicit Loops(Put put) : put(put) {}
 
-    void separator(int place)
+    void separator(int index)
     {
         if (hasStart)
-            put(place, start);
+            put(index, start);
         startIsDue = true;
     }
 
-    void corner(int place, const Value &value)
+    void corner(int index, const Value &value)
     {
-        for (int i = 0; isFirst && i < place; ++i)
+        for (int i = 0; isFirst && i < index; ++i)
             put(i, value); // separators before the first corner have no earlier one to read as
         isFirst = false;
 
-        put(place, value);
+        put(index, value);
         if (startIsDue)
             start = value;
         hasStart = true;

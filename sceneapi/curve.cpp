@@ -26,8 +26,8 @@ struct Curve {
             VN_splineValue(spline, VN_splineDistanceToFactor(spline, distance), &point);
             return point;
         }
-        const VN_Dvector found = VN_nurbsCrvValue(nurbs, VN_nurbsDistanceToFactor(nurbs, distance), 0);
-        return {float(found.x), float(found.y), float(found.z)};
+        const VN_Dvector position = VN_nurbsCrvValue(nurbs, VN_nurbsDistanceToFactor(nurbs, distance), 0);
+        return {float(position.x), float(position.y), float(position.z)};
     }
 };
 } // namespace
@@ -135,16 +135,16 @@ static int evaluate(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom
         return VN_error(VN_ERR_ERROR, failure);
     return withCurve(scene, el, geom, index, QLN_ERR_ELEMENT_KIND, noCurveHere, [=](const Curve &curve) {
         if (curve.spline) {
-            VN_Vector found;
-            if (!function(curve.spline, float(param), &found))
+            VN_Vector position;
+            if (!function(curve.spline, float(param), &position))
                 return VN_error(VN_ERR_ERROR, failure);
-            *result = {found.x, found.y, found.z, 1};
+            *result = {position.x, position.y, position.z, 1};
         } else if (derivative == 0) {
-            const VN_NurbsPoint found = VN_nurbsCrvValue4D(curve.nurbs, wrapped(curve.nurbs->dir, param));
-            *result = {found.x, found.y, found.z, found.w};
+            const VN_NurbsPoint point = VN_nurbsCrvValue4D(curve.nurbs, wrapped(curve.nurbs->dir, param));
+            *result = {point.x, point.y, point.z, point.w};
         } else {
-            const VN_Dvector found = VN_nurbsCrvValue(curve.nurbs, param, derivative);
-            *result = {found.x, found.y, found.z, 1};
+            const VN_Dvector vector = VN_nurbsCrvValue(curve.nurbs, param, derivative);
+            *result = {vector.x, vector.y, vector.z, 1};
         }
         return 0;
     });

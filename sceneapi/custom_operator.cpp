@@ -89,10 +89,10 @@ int QLN_cusOperatorGetInstances(const QLN_Scene *scene, const char *module, cons
 
 int QLN_cusOperatorReinit(const char *module, const char *effect)
 {
-    custom_effect_list_struct *found =
+    custom_effect_list_struct *entry =
         module && effect ? VN_cusStatusGetEffectByName(VN_cusGetStatusByName(module), effect) : nullptr;
-    if (found && found->loaded)
-        return VN_cusReinit(found, module);
+    if (entry && entry->loaded)
+        return VN_cusReinit(entry, module);
 
     static const char reason[] = "No such effect has been loaded in the given module.";
     if (!VN_standaloneRenderer)
@@ -166,12 +166,12 @@ static std::vector<VN_Attribute *> animatable(const custom_effect_list_struct &e
 {
     const std::string path = std::string(effect.module->name) + "/" + effect.name;
     __VN_AttribGroup *group = VN_attdictGetAttGrpByPath(&VN_ATD, path.c_str());
-    std::vector<VN_Attribute *> found;
+    std::vector<VN_Attribute *> result;
     for (int i = 0; group && i < VN_attdictAttGrpGetNbAttributes(group); ++i)
         if (VN_Attribute *one = VN_attdictAttGrpGetAttribute(&VN_ATD, group, i);
             VN_attdictAttributeIsAnimatable(one))
-            found.push_back(one);
-    return found;
+            result.push_back(one);
+    return result;
 }
 
 // Null: there is no such parameter, or it can't be animated
@@ -195,10 +195,10 @@ int QLN_cusOperatorGetFcurveNameLengths(const QLN_Scene *scene, const QLN_Elem *
 {
     return withOperator("QLN_cusOperatorGetFcurveNameLengths():", scene, icon, {lengths, "len:"},
                         [=](const auto &effect) {
-                            const std::vector<VN_Attribute *> found = animatable(effect);
-                            for (int i = 0; i < nb && i < int(found.size()); ++i)
-                                lengths[i] = int(strlen(found[size_t(i)]->name));
-                            return nb == int(found.size())
+                            const std::vector<VN_Attribute *> attributes = animatable(effect);
+                            for (int i = 0; i < nb && i < int(attributes.size()); ++i)
+                                lengths[i] = int(strlen(attributes[size_t(i)]->name));
+                            return nb == int(attributes.size())
                                        ? 0
                                        : VN_error(QLN_ERR_COUNT, "QLN_cusOperatorGetFcurveNameLengths(): nb");
                         });
@@ -211,13 +211,14 @@ int QLN_cusOperatorGetFcurveNames(const QLN_Scene *scene, const QLN_Elem *icon, 
         return status;
     return withOperator(
         "QLN_cusOperatorGetFcurveNames():", scene, icon, {names, "names:"}, [=](const auto &effect) {
-            const std::vector<VN_Attribute *> found = animatable(effect);
-            int status =
-                nb == int(found.size()) ? 0 : VN_error(QLN_ERR_COUNT, "QLN_cusOperatorGetFcurveNames(): nb");
-            for (int i = 0; i < nb && i < int(found.size()); ++i) {
+            const std::vector<VN_Attribute *> attributes = animatable(effect);
+            int status = nb == int(attributes.size())
+                             ? 0
+                             : VN_error(QLN_ERR_COUNT, "QLN_cusOperatorGetFcurveNames(): nb");
+            for (int i = 0; i < nb && i < int(attributes.size()); ++i) {
                 int own = qln_refuseNull("QLN_cusOperatorGetFcurveNames():", {{names[i], "names[i]:"}});
                 if (own == 0)
-                    own = copyName(found[size_t(i)]->name, sizes[i], names[i],
+                    own = copyName(attributes[size_t(i)]->name, sizes[i], names[i],
                                    "QLN_cusOperatorGetFcurveNames(): len[i]");
                 if (own && names[i] && sizes[i] > 0)
                     names[i][0] = 0;

@@ -163,11 +163,11 @@ static void databaseCheckKind(VN_DbInfo *db)
 // folders. A "/" at the end would make it another path.
 static std::string wholePath(const std::string &path)
 {
-    std::string whole =
+    std::string fullPath =
         path.starts_with('/') ? path : std::filesystem::absolute(path).lexically_normal().string();
-    while (whole.size() > 1 && whole.ends_with('/'))
-        whole.pop_back();
-    return whole;
+    while (fullPath.size() > 1 && fullPath.ends_with('/'))
+        fullPath.pop_back();
+    return fullPath;
 }
 
 static VN_DbInfo *listDatabase(const char *name, const char *path, bool quiet)

@@ -193,7 +193,7 @@ static bool lastVertex(const QLN_Elem *el, int *last)
 }
 
 // The number of a part that tells its place, by the kind of the part; null for kinds that are checked in another way
-static const int32_t *placeOf(const QLN_SubElem *sub, int kind)
+static const int32_t *indexOf(const QLN_SubElem *sub, int kind)
 {
     switch (kind) {
     case 1:
@@ -222,12 +222,12 @@ int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *
     if (!message)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_subElemBelongs(): mssg:");
 
-    const int32_t *place = placeOf(sub, kind);
+    const int32_t *index = indexOf(sub, kind);
     const bool wholeMesh = kind == 2 && sub->index == -1;
-    if (!place || (wholeMesh && !lastVertex(el, &max)))
+    if (!index || (wholeMesh && !lastVertex(el, &max)))
         return VN_error(VN_ERR_BAD_ARGUMENT, "Subelement type is ");
 
-    const bool belongs = sub->kind == kind && *place >= min && *place <= max && sub->ed == el->ed &&
+    const bool belongs = sub->kind == kind && *index >= min && *index <= max && sub->ed == el->ed &&
                          sub->chapid == el->chapid && sub->elemid == el->elemid;
     return belongs ? 0 : VN_error(QLN_ERR_SUBELEMENT, message);
 }

@@ -7,10 +7,10 @@
 
 // --- names
 
-static int setName(const qln_Accessor &call, VN_FcurveType part, const char *name)
+static int setName(const qln_Accessor &call, VN_FcurveType attribute, const char *name)
 {
     const std::string latin = VN_latinFromUtf8(name ? name : "");
-    return qln_attributesSet<const char *>(call, {{part, name ? latin.c_str() : nullptr}});
+    return qln_attributesSet<const char *>(call, {{attribute, name ? latin.c_str() : nullptr}});
 }
 
 int QLN_elementGetPrefixLength(const QLN_Scene *scene, const QLN_Elem *el, int *length)

@@ -58,11 +58,11 @@ QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
 
 // --- through a chapter
 
-static QLN_Elem *firstFrom(const QLN_Elem &place, const VN_ElemList &list, bool rootsOnly, QLN_Elem *out)
+static QLN_Elem *firstFrom(const QLN_Elem &start, const VN_ElemList &list, bool rootsOnly, QLN_Elem *out)
 {
-    for (int i = place.elemid; i < list.nbElems; ++i)
+    for (int i = start.elemid; i < list.nbElems; ++i)
         if (list.elems[i]->deleteState == VN_ELEM_LIVE && !(rootsOnly && list.elems[i]->hierLevel != 0))
-            return QLN_elemInit(out, place.ed, place.chapid, i, place.groupid);
+            return QLN_elemInit(out, start.ed, start.chapid, i, start.groupid);
     return nullptr;
 }
 
@@ -167,12 +167,12 @@ static QLN_Elem *curve(const QLN_Elem *el, int group, int fcvId, FindCurve *find
 
     const int from = fcvId == anyCurve ? 0 : fcvId, to = fcvId == anyCurve ? lastCurve : fcvId;
     int relation = 0, index = -1;
-    const __VN_Elem *found = find(dict, elem, 1, group, from, to, chapters::animation, &relation, &index);
-    if (found && relation >= VN_REL_MOD_ANIMATION && relation <= VN_REL_SHP_ANIMATION)
-        found = VN_elemdictFindRangeNextRelatedElem(dict, elem, 1, group, from, to, chapters::animation,
-                                                    &relation, &index);
+    const __VN_Elem *curveElem = find(dict, elem, 1, group, from, to, chapters::animation, &relation, &index);
+    if (curveElem && relation >= VN_REL_MOD_ANIMATION && relation <= VN_REL_SHP_ANIMATION)
+        curveElem = VN_elemdictFindRangeNextRelatedElem(dict, elem, 1, group, from, to, chapters::animation,
+                                                        &relation, &index);
 
-    return found ? QLN_elemInit(out, el->ed, chapters::animation, index, group) : nullptr;
+    return curveElem ? QLN_elemInit(out, el->ed, chapters::animation, index, group) : nullptr;
 }
 
 QLN_Elem *QLN_elemGetFirstFcurve(const QLN_Elem *el, int group, int fcvId, QLN_Elem *out)

@@ -37,11 +37,11 @@ using Text = std::unique_ptr<char, decltype(&free)>;
 
 static std::vector<VN_ARelation *> links(const VN_Relations &side)
 {
-    std::vector<VN_ARelation *> found;
+    std::vector<VN_ARelation *> result;
     for (VN_ARelation &relation : vn_relations(side))
         if (relation.id == VN_REL_EXPRESSION_LINK)
-            found.push_back(&relation);
-    return found;
+            result.push_back(&relation);
+    return result;
 }
 
 static bool leadsToExpression(const VN_ARelation *link)
@@ -71,36 +71,36 @@ struct InstalledExpression {
     // A formula that reads no element still has a link to its own target.
     std::vector<VN_ARelation *> readings() const
     {
-        std::vector<VN_ARelation *> found;
+        std::vector<VN_ARelation *> result;
         for (VN_ARelation *each : links(target->forward)) {
             const bool isOwnTrack = each->chapter == targetChapter && each->elem == target->index &&
                                     trackOf(each) == trackOf(link);
             if (each->serial == link->serial && !leadsToExpression(each) && !isOwnTrack)
-                found.push_back(each);
+                result.push_back(each);
         }
-        return found;
+        return result;
     }
 };
 } // namespace
 
-static int findInstalled(const QLN_Scene *scene, const QLN_Elem *expr, InstalledExpression *found)
+static int findInstalled(const QLN_Scene *scene, const QLN_Elem *expr, InstalledExpression *installed)
 {
     if (const int status = qln_elementCheck(scene, expr))
         return status;
     if (expr->chapid != scene->chapIds.id[VN_CHAP_EXPRESSIONS])
         return VN_error(QLN_ERR_ELEMENT_KIND, "expressionVerify(): Element is not an Expression");
-    found->elem = vn_elemdictLiveElem(vn_currentDict(), expr->chapid, expr->elemid);
-    if (!found->elem || !found->elem->data)
+    installed->elem = vn_elemdictLiveElem(vn_currentDict(), expr->chapid, expr->elemid);
+    if (!installed->elem || !installed->elem->data)
         return VN_error(VN_ERR_ELEMENT, "expressionGetData():");
-    found->expression = vn_expressionOf(found->elem);
+    installed->expression = vn_expressionOf(installed->elem);
 
-    for (const VN_ARelation *back : links(found->elem->backward)) {
+    for (const VN_ARelation *back : links(installed->elem->backward)) {
         __VN_Elem *target = vn_elementAt(vn_currentDict(), *back);
         for (VN_ARelation *link : target ? links(target->forward) : std::vector<VN_ARelation *>())
             if (leadsToExpression(link) && link->elem == expr->elemid) {
-                found->target = target;
-                found->targetChapter = back->chapter;
-                found->link = link;
+                installed->target = target;
+                installed->targetChapter = back->chapter;
+                installed->link = link;
                 return 0;
             }
     }
@@ -118,9 +118,9 @@ static int withExpression(const char *function, const QLN_Scene *scene, const QL
         return status;
 
     return qln_inScene(scene, [&] {
-        InstalledExpression found;
-        const int status = findInstalled(scene, expr, &found);
-        return status ? status : work(found);
+        InstalledExpression installed;
+        const int status = findInstalled(scene, expr, &installed);
+        return status ? status : work(installed);
     });
 }
 
@@ -152,14 +152,14 @@ static int refuseFormula(const char *function, const Formula &formula)
 
 static int parse(const std::string &target, const Formula &formula, VN_Expression **parsed)
 {
-    const std::string whole = target + " = " + formula.text;
+    const std::string fullText = target + " = " + formula.text;
     std::vector<VN_ExpVarDef> vars;
     for (int i = 0; i < formula.nbVars; ++i)
         vars.push_back({const_cast<char *>(formula.names[i]), const_cast<char *>(formula.texts[i])});
-    if (VN_validCustomExpress(whole.c_str(), vars.data(), formula.nbVars, nullptr, 1))
+    if (VN_validCustomExpress(fullText.c_str(), vars.data(), formula.nbVars, nullptr, 1))
         return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Syntax error in expression");
 
-    VN_genCusExprParsingTree(whole.c_str(), vars.data(), formula.nbVars, parsed, 1, nullptr);
+    VN_genCusExprParsingTree(fullText.c_str(), vars.data(), formula.nbVars, parsed, 1, nullptr);
     return *parsed ? 0 : internalError(__LINE__);
 }
 
@@ -407,10 +407,10 @@ static std::vector<Track> tracks(const InstalledExpression &installed, bool targ
 {
     if (target)
         return {{installed.targetChapter, installed.target->index, trackOf(installed.link)}};
-    std::vector<Track> found;
+    std::vector<Track> result;
     for (const VN_ARelation *link : installed.readings())
-        found.push_back({link->chapter, link->elem, trackOf(link)});
-    return found;
+        result.push_back({link->chapter, link->elem, trackOf(link)});
+    return result;
 }
 
 int QLN_expressionGetNbElements(const QLN_Scene *scene, const QLN_Elem *expr, short target, int *nb)
@@ -433,10 +433,10 @@ int QLN_expressionGetTracknameLengths(const QLN_Scene *scene, const QLN_Elem *ex
     return withExpression(
         "QLN_expressionGetTracknameLengths(): ", scene, expr, {{nb > 0 ? tracknamelens : nullptr, "nb:"}},
         [=](const InstalledExpression &installed) {
-            const std::vector<Track> found = tracks(installed, target != 0);
+            const std::vector<Track> allTracks = tracks(installed, target != 0);
             for (int i = 0; i < nb; ++i)
-                tracknamelens[i] = i < int(found.size()) ? int(found[size_t(i)].name.size()) : -1;
-            return nb == int(found.size()) ? 0 : miscounted();
+                tracknamelens[i] = i < int(allTracks.size()) ? int(allTracks[size_t(i)].name.size()) : -1;
+            return nb == int(allTracks.size()) ? 0 : miscounted();
         });
 }
 
@@ -451,10 +451,10 @@ int QLN_expressionGetElements(const QLN_Scene *scene, const QLN_Elem *expr, shor
             if (nb < 1)
                 return VN_error(VN_ERR_BAD_ARGUMENT, "expressionGetElements(): nb:");
 
-            const std::vector<Track> found = tracks(installed, target != 0);
+            const std::vector<Track> allTracks = tracks(installed, target != 0);
             for (int i = 0; i < nb; ++i) {
-                const bool exists = i < int(found.size());
-                const Track track = exists ? found[size_t(i)] : Track{-1, -1, ""};
+                const bool exists = i < int(allTracks.size());
+                const Track track = exists ? allTracks[size_t(i)] : Track{-1, -1, ""};
                 if (!tracknames)
                     tracknamelens[i] = exists ? int(track.name.size()) : -1;
                 else if (!tracknames[i])
@@ -465,7 +465,7 @@ int QLN_expressionGetElements(const QLN_Scene *scene, const QLN_Elem *expr, shor
                     return status;
                 QLN_elemInit(&elems[i], exists ? scene->dictIndex : -1, track.chapter, track.elem, -1);
             }
-            return nb == int(found.size()) ? 0 : miscounted();
+            return nb == int(allTracks.size()) ? 0 : miscounted();
         });
 }
 
@@ -508,16 +508,16 @@ int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time,
 // The numbers, in the chapter of expressions, of those that drive an element
 static std::vector<int> driving(const __VN_Elem *elem, const char *track)
 {
-    std::vector<int> found;
+    std::vector<int> result;
     for (const VN_ARelation *link : links(elem->forward))
         if (leadsToExpression(link) && (!track || trackOf(link) == track))
-            found.push_back(link->elem);
-    return found;
+            result.push_back(link->elem);
+    return result;
 }
 
 static std::vector<int> reading(const QLN_Elem *element, const __VN_Elem *elem, const char *track)
 {
-    std::vector<int> found;
+    std::vector<int> result;
     for (const VN_ARelation *back : links(elem->backward)) {
         const __VN_Elem *target = vn_elementAt(vn_currentDict(), *back);
         const std::vector<VN_ARelation *> all =
@@ -525,7 +525,7 @@ static std::vector<int> reading(const QLN_Elem *element, const __VN_Elem *elem, 
         const auto own = std::find_if(all.begin(), all.end(), [=](const VN_ARelation *link) {
             return link->serial == back->serial && leadsToExpression(link);
         });
-        if (own == all.end() || std::find(found.begin(), found.end(), (*own)->elem) != found.end())
+        if (own == all.end() || std::find(result.begin(), result.end(), (*own)->elem) != result.end())
             continue;
 
         const bool reads = std::any_of(all.begin(), all.end(), [&](const VN_ARelation *link) {
@@ -534,28 +534,28 @@ static std::vector<int> reading(const QLN_Elem *element, const __VN_Elem *elem, 
                    link->elem == element->elemid && !isOwnTrack && (!track || trackOf(link) == track);
         });
         if (reads)
-            found.push_back((*own)->elem);
+            result.push_back((*own)->elem);
     }
-    return found;
+    return result;
 }
 
 int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem *coreElem,
                       const char *trackName, int mode, int *count, QLN_Elem *expressions)
 {
-    const std::vector<int> found =
+    const std::vector<int> indexes =
         mode == 0 ? driving(coreElem, trackName) : reading(element, coreElem, trackName);
     if (!expressions) {
-        *count = int(found.size());
+        *count = int(indexes.size());
         return 0;
     }
 
     for (int i = 0; i < *count; ++i) {
-        const bool exists = i < int(found.size());
+        const bool exists = i < int(indexes.size());
         QLN_elemInit(&expressions[i], exists ? scene->dictIndex : -1,
-                     exists ? scene->chapIds.id[VN_CHAP_EXPRESSIONS] : -1, exists ? found[size_t(i)] : -1,
+                     exists ? scene->chapIds.id[VN_CHAP_EXPRESSIONS] : -1, exists ? indexes[size_t(i)] : -1,
                      -1);
     }
-    return *count == int(found.size())
+    return *count == int(indexes.size())
                ? 0
                : VN_error(QLN_ERR_COUNT, "expressionGet(): Incorrect expression count");
 }

@@ -82,7 +82,7 @@ static int eachKey(const Keys &call, Work work, Finish finish)
         if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
             return verified;
 
-        int found = 0;
+        int total = 0;
         for (int i = 0; i < call.count; ++i) {
             QLN_SubElem &handle = call.handles[i];
             if (handle.kind == 0)
@@ -91,10 +91,10 @@ static int eachKey(const Keys &call, Work work, Finish finish)
             handle.status = key ? 0 : VN_error(VN_ERR_ERROR, "fcurveKeyQLN2VN(): Key not found");
             if (key) {
                 work(*key, i);
-                ++found;
+                ++total;
             }
         }
-        const int status = qln_subElementsResult(call.function, call.count, found);
+        const int status = qln_subElementsResult(call.function, call.count, total);
         finish(curve, status);
         return status;
     });

@@ -246,10 +246,11 @@ int QLN_elementDraw(const QLN_Scene *scene, const QLN_Elem *elem, int option, VN
             qln_refuseNull("QLN_elementDraw():", {{scene, "scene:"}, {elem, "elem:"}, {props, "gprops:"}}))
         return status;
 
-    return qln_withElement(scene, elem, [=](__VN_Elem *found) {
+    return qln_withElement(scene, elem, [=](__VN_Elem *drawnElem) {
         if (const int status = qln_modelVerify(scene, elem))
             return status;
-        const int status = VN_elemDraw(VN_elemDicts[scene->dictIndex], found, elem->chapid, 0, option, props);
+        const int status =
+            VN_elemDraw(VN_elemDicts[scene->dictIndex], drawnElem, elem->chapid, 0, option, props);
         if (status)
             VN_error(VN_ERR_ERROR, "QLN_elementDraw: Can't draw the element");
         return status;

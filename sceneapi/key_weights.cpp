@@ -27,14 +27,14 @@ int qln_weightFcurves(const char *function, const QLN_Scene *scene, const vn_Key
     const int mismatch = count == nbKeys ? 0 : complain(QLN_ERR_COUNT, " Incorrect weight count given");
     count = std::min(count, nbKeys);
 
-    int found = 0;
-    for (fcurve *curve = series ? vn_seriesFirstWeight(series) : nullptr; curve && found < count;
+    int nbFilled = 0;
+    for (fcurve *curve = series ? vn_seriesFirstWeight(series) : nullptr; curve && nbFilled < count;
          curve = vn_seriesNextWeight(series))
-        qln_fcurveHandle(scene, curve, &handles[found++]);
-    if (found >= count)
+        qln_fcurveHandle(scene, curve, &handles[nbFilled++]);
+    if (nbFilled >= count)
         return mismatch;
 
-    for (int i = found; i < count; ++i)
+    for (int i = nbFilled; i < count; ++i)
         QLN_elemInit(&handles[i], -1, -1, -1, -1);
     return complain(VN_ERR_ERROR, " Error getting fcurve element id");
 }

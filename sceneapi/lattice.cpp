@@ -347,9 +347,10 @@ int QLN_modelGetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
     const char *function = "QLN_modelGetLatticeKeyVertices(): ";
     if (const int status = refuseNull(function, scene, element, lattice, vertices, "verts:"))
         return status;
-    return withKey(function, scene, element, lattice, key, [=](const Lattices &, const VN_Lattice *found) {
-        return readPoints(found, count, vertices);
-    });
+    return withKey(function, scene, element, lattice, key,
+                   [=](const Lattices &, const VN_Lattice *keyLattice) {
+                       return readPoints(keyLattice, count, vertices);
+                   });
 }
 
 int QLN_modelSetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
@@ -360,8 +361,8 @@ int QLN_modelSetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
         return status;
     if (const int status = qln_refuseInfinite("QLN_modelSetLatticeKeyVertices(): ", count, vertices))
         return status;
-    return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *found) {
+    return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *keyLattice) {
         vn_modelMarkChanged(own.model, VN_CHANGED_GEOMETRY);
-        return writePoints(found, count, vertices);
+        return writePoints(keyLattice, count, vertices);
     });
 }

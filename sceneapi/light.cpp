@@ -44,10 +44,10 @@ static int verifyType(const QLN_Scene *scene, const QLN_Elem *element, VN_LightT
     if (!qln_verifyFlagGet(QLN_VERIFY_LIGHTS))
         return 0;
 
-    int found = 0;
-    if (const int status = QLN_lightGetType(scene, element, &found))
+    int actualType = 0;
+    if (const int status = QLN_lightGetType(scene, element, &actualType))
         return status;
-    return found == type ? 0 : VN_error(QLN_ERR_ELEMENT_KIND, complaint);
+    return actualType == type ? 0 : VN_error(QLN_ERR_ELEMENT_KIND, complaint);
 }
 
 int qln_spotLightVerify(const QLN_Scene *scene, const QLN_Elem *element)

@@ -50,14 +50,14 @@ bool qln_textureIsUsed(__VN_LclMap *texture)
 int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap *first, int count,
                      QLN_Elem *textures)
 {
-    int found = 0;
-    for (__VN_LclMap *texture = first; texture; texture = texture->next, ++found) {
-        if (found >= count)
+    int index = 0;
+    for (__VN_LclMap *texture = first; texture; texture = texture->next, ++index) {
+        if (index >= count)
             continue;
-        QLN_elemInit(&textures[found], owner->ed, scene->chapIds.id[VN_CHAP_TEXTURES2D],
+        QLN_elemInit(&textures[index], owner->ed, scene->chapIds.id[VN_CHAP_TEXTURES2D],
                      vn_indexOf(vn_elementOf(texture)), -1);
     }
-    return found == count ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect texture count given");
+    return index == count ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect texture count given");
 }
 
 int QLN_materialRelationGetT2DLocElements(const QLN_Scene *scene, const QLN_Elem *element, int count,

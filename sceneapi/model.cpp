@@ -37,10 +37,10 @@ int qln_modelDataVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_Mode
     if (const int status = qln_modelVerify(scene, element))
         return status;
 
-    int found = 0;
-    if (const int status = QLN_modelGetType(scene, element, &found))
+    int actualType = 0;
+    if (const int status = QLN_modelGetType(scene, element, &actualType))
         return status;
-    return found == type ? 0 : VN_error(VN_ERR_ERROR, message);
+    return actualType == type ? 0 : VN_error(VN_ERR_ERROR, message);
 }
 
 // --- geometry

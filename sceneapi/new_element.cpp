@@ -31,8 +31,8 @@ int qln_enterScene(const QLN_Scene *scene, void *record, VN_GrafType type, const
                       interestName = VN_elemdictGetNewName(dict, chapter, (name + "_int").c_str());
 
     __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), record, type, 0);
-    int found, index;
-    __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &found, &index) : nullptr;
+    int chapterIndex, index;
+    __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapterIndex, &index) : nullptr;
     if (!elem)
         return VN_error(VN_ERR_INTERNAL, "build/element", __LINE__);
 

@@ -123,10 +123,10 @@ inline int qln_modelTypeVerify(const QLN_Scene *scene, const QLN_Elem *element, 
 {
     if (!qln_verifyFlagGet(QLN_VERIFY_MODELS))
         return 0;
-    int found = 0;
-    if (const int status = QLN_modelGetType(scene, element, &found))
+    int actualType = 0;
+    if (const int status = QLN_modelGetType(scene, element, &actualType))
         return status;
-    return found == type ? 0 : VN_error(QLN_ERR_ELEMENT_KIND, complaint);
+    return actualType == type ? 0 : VN_error(QLN_ERR_ELEMENT_KIND, complaint);
 }
 
 inline bool qln_isSplineType(int type)

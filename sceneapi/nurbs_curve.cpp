@@ -176,8 +176,8 @@ int QLN_nurbsCurveEvalDerivative(const QLN_Scene *scn, const QLN_Elem *el, VN_Ge
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_nurbsCurveEvalDerivative(): order:");
 
     return qln_withGeometry(scn, el, kind, geom, index, [=](__VN_Model *, const __VN_NurbsCrv *curve) {
-        const VN_Dvector found = VN_nurbsCrvValue(curve, param, order);
-        *deriv = {found.x, found.y, found.z, 1};
+        const VN_Dvector vector = VN_nurbsCrvValue(curve, param, order);
+        *deriv = {vector.x, vector.y, vector.z, 1};
         return 0;
     });
 }

@@ -16,8 +16,8 @@
 // The material that a polygon shows. Null if the model doesn't have it, which can happen in damaged files
 static __VN_Material *materialOf(const __VN_Model *model, const VN_Mesh *mesh, const QLN_SubElem &polygon)
 {
-    const int place = mesh->polygons[polygon.index].material;
-    return place >= 0 && place < model->nbMtrl ? model->mtrl[place] : nullptr;
+    const int index = mesh->polygons[polygon.index].material;
+    return index >= 0 && index < model->nbMtrl ? model->mtrl[index] : nullptr;
 }
 
 // Calls work(place, model, mesh) for each polygon that exists. The result is the polygon's status
@@ -62,7 +62,7 @@ int QLN_polygonGetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
                        });
 }
 
-static int placeOf(const __VN_Model *model, const __VN_Material *material)
+static int indexOf(const __VN_Model *model, const __VN_Material *material)
 {
     for (int i = 0; i < model->nbMtrl; ++i)
         if (model->mtrl[i] == material)
@@ -87,18 +87,18 @@ int QLN_polygonSetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
                 bad = true;
                 return int(QLN_ERR_NO_TEXTURE);
             }
-            if (placeOf(model, material) < 0 && !VN_materialAssociate(model, material, 1, 0, 4))
+            if (indexOf(model, material) < 0 && !VN_materialAssociate(model, material, 1, 0, 4))
                 return VN_error(VN_ERR_ADD_RELATION_PAIR, "QLN_polygonSetMaterials", VN_REL_MODEL_MATERIAL);
 
             // All shapes have the same polygons.
-            const int place = placeOf(model, material);
+            const int index = indexOf(model, material);
             int iterator = 0;
             while (void *definition = VN_modelNextDefGet(model, &iterator)) {
                 auto *mesh = static_cast<VN_Mesh *>(definition);
                 if (sub_el[i].index < mesh->nbPolygons)
-                    mesh->polygons[sub_el[i].index].material = int16_t(place);
+                    mesh->polygons[sub_el[i].index].material = int16_t(index);
             }
-            model->curMtrl = place;
+            model->curMtrl = index;
             vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
             return 0;
         });
@@ -112,10 +112,10 @@ int QLN_polygonSetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
 
 static std::vector<__VN_LclMap *> texturesOf(const __VN_Material *material)
 {
-    std::vector<__VN_LclMap *> found;
+    std::vector<__VN_LclMap *> result;
     for (__VN_LclMap *texture = material ? material->texture2D : nullptr; texture; texture = texture->next)
-        found.push_back(texture);
-    return found;
+        result.push_back(texture);
+    return result;
 }
 
 int QLN_polygonGetNbTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
@@ -157,19 +157,17 @@ int QLN_polygonGetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb,
     for (size_t i = 0; i < starts.back(); ++i)
         QLN_elemInit(&el2[i], el1->ed, -1, -1, -1);
     bool miscounted = false;
-    const int status =
-        eachPolygon({function, scene, el1, nb, sub_el}, "QLN_polygonGetTexture2D(): Model has no material",
-                    [&](int i, const __VN_Model *model, const VN_Mesh *mesh) {
-                        const std::vector<__VN_LclMap *> found =
-                            texturesOf(materialOf(model, mesh, sub_el[i]));
-                        const size_t room = starts[size_t(i) + 1] - starts[size_t(i)];
-                        for (size_t j = 0; j < std::min(room, found.size()); ++j)
-                            QLN_elemInit(&el2[starts[size_t(i)] + j], el1->ed,
-                                         scene->chapIds.id[VN_CHAP_TEXTURES2D],
-                                         vn_indexOf(vn_elementOf(found[j])), -1);
-                        miscounted |= room != found.size();
-                        return room == found.size() ? 0 : int(QLN_ERR_COUNT);
-                    });
+    const int status = eachPolygon(
+        {function, scene, el1, nb, sub_el}, "QLN_polygonGetTexture2D(): Model has no material",
+        [&](int i, const __VN_Model *model, const VN_Mesh *mesh) {
+            const std::vector<__VN_LclMap *> ownTextures = texturesOf(materialOf(model, mesh, sub_el[i]));
+            const size_t room = starts[size_t(i) + 1] - starts[size_t(i)];
+            for (size_t j = 0; j < std::min(room, ownTextures.size()); ++j)
+                QLN_elemInit(&el2[starts[size_t(i)] + j], el1->ed, scene->chapIds.id[VN_CHAP_TEXTURES2D],
+                             vn_indexOf(vn_elementOf(ownTextures[j])), -1);
+            miscounted |= room != ownTextures.size();
+            return room == ownTextures.size() ? 0 : int(QLN_ERR_COUNT);
+        });
     if (miscounted)
         VN_error(QLN_ERR_COUNT,
                  "QLN_polygonGetTexture2D(): Incorrect texture count given for one or more polygons.");

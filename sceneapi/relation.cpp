@@ -116,9 +116,9 @@ static constexpr Special specials[] = {
 
 static const Special *specialOf(int relation)
 {
-    const Special *found = std::find_if(std::begin(specials), std::end(specials),
+    const Special *match = std::find_if(std::begin(specials), std::end(specials),
                                         [=](const Special &s) { return s.type == relation; });
-    return found == std::end(specials) ? nullptr : found;
+    return match == std::end(specials) ? nullptr : match;
 }
 
 static int joinAll(Join join, Layout layout, const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
@@ -239,10 +239,10 @@ static bool needsData(int relation)
 // A formula's relation is in the group of the parameter that the formula drives.
 static VN_ARelation *findFormula(const __VN_Elem *driven, const QLN_Elem *formula)
 {
-    for (VN_ARelation &found : vn_relations(driven->forward))
-        if (found.id == VN_REL_EXPRESSION_LINK && found.chapter == formula->chapid &&
-            found.elem == formula->elemid)
-            return &found;
+    for (VN_ARelation &link : vn_relations(driven->forward))
+        if (link.id == VN_REL_EXPRESSION_LINK && link.chapter == formula->chapid &&
+            link.elem == formula->elemid)
+            return &link;
     return nullptr;
 }
 
@@ -257,10 +257,10 @@ static VN_ARelation *findRelation(const QLN_Elem *from, const QLN_Elem *to, int 
 
     const VN_RelList &list = elem->forward.groups[part.srcGroup];
     for (int i = list.nbRels - 1; i >= 0; --i) {
-        VN_ARelation *found = list.rels[i];
-        if (found->id == relation && found->chapter == to->chapid && found->elem == to->elemid &&
-            found->group == part.dstGroup)
-            return found;
+        VN_ARelation *result = list.rels[i];
+        if (result->id == relation && result->chapter == to->chapid && result->elem == to->elemid &&
+            result->group == part.dstGroup)
+            return result;
     }
     return nullptr;
 }
@@ -398,16 +398,16 @@ int qln_relationAllocRelations(const QLN_Scene *, int nbActive, const QLN_Elem *
         return status;
 
     const size_t width = size_t(std::max(nbActive, 0)), height = size_t(std::max(nbPassive, 0));
-    auto **found =
+    auto **relations =
         static_cast<VN_ARelation **>(VN_calloc(std::max<size_t>(width * height, 1), sizeof(VN_ARelation *)));
-    if (!found)
+    if (!relations)
         return VN_error(VN_ERR_MEMORY, "qln_relationAllocRelations()");
 
     for (const ActiveElement &part : parts)
         for (int i = 0; i < nbPassive; ++i)
-            found[size_t(i) * width + size_t(part.active)] =
+            relations[size_t(i) * width + size_t(part.active)] =
                 findRelation(&passive[i], &active[part.active], relation, part);
-    *table = found;
+    *table = relations;
     return 0;
 }
 
@@ -602,14 +602,14 @@ int QLN_relationGetElementsExtended(const QLN_Scene *scene, const QLN_Elem *elem
         if (relations && !isListOf(elem, relations))
             return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_relationGetElementsExtended(): relations:");
 
-        int found = 0;
+        int index = 0;
         if (relations)
             eachRelated(*relations, relation, repeats, fcurves, [&](const VN_ARelation &rel) {
-                if (found < count)
-                    QLN_elemInit(&elements[found], scene->dictIndex, rel.chapter, rel.elem, rel.group);
-                ++found;
+                if (index < count)
+                    QLN_elemInit(&elements[index], scene->dictIndex, rel.chapter, rel.elem, rel.group);
+                ++index;
             });
-        return found == std::max(count, 0)
+        return index == std::max(count, 0)
                    ? 0
                    : VN_error(QLN_ERR_COUNT, "Incorrect number of related elements expected.");
     });

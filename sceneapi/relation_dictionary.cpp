@@ -13,33 +13,33 @@ struct Attributes {
 };
 } // namespace
 
-static bool getAttributes(int relation, int rule, Attributes *found)
+static bool getAttributes(int relation, int rule, Attributes *attributes)
 {
-    return VN_reldictGetRelAttributes(&VN_RD, relation, std::max(rule, 1), 0, &found->srcChapter,
-                                      &found->dstChapter, &found->srcGroup, &found->dstGroup, &found->rank,
-                                      &found->fanout) != 0;
+    return VN_reldictGetRelAttributes(&VN_RD, relation, std::max(rule, 1), 0, &attributes->srcChapter,
+                                      &attributes->dstChapter, &attributes->srcGroup, &attributes->dstGroup,
+                                      &attributes->rank, &attributes->fanout) != 0;
 }
 
 int QLN_reldctRelSource(int relation, int *chapter, int *group)
 {
-    Attributes found = {-1, -1, 0, 0, 0, -1};
-    const bool known = getAttributes(relation, 1, &found);
+    Attributes attributes = {-1, -1, 0, 0, 0, -1};
+    const bool known = getAttributes(relation, 1, &attributes);
     if (chapter)
-        *chapter = found.srcChapter;
+        *chapter = attributes.srcChapter;
     if (group)
-        *group = found.srcGroup;
+        *group = attributes.srcGroup;
     return known ? 0 : VN_error(VN_ERR_RELATION_ID, "QLN_reldctRelSource()", relation);
 }
 
 int QLN_reldctRelDest(int relation, int rule, int *chapter, int *group)
 {
-    Attributes found;
-    if (!getAttributes(relation, rule, &found))
+    Attributes attributes;
+    if (!getAttributes(relation, rule, &attributes))
         return VN_error(VN_ERR_RELATION_ID, "QLN_reldctRelDest()", relation);
     if (chapter)
-        *chapter = found.dstChapter;
+        *chapter = attributes.dstChapter;
     if (group)
-        *group = found.dstGroup;
+        *group = attributes.dstGroup;
     return 0;
 }
 
@@ -50,9 +50,9 @@ int QLN_reldctRelRank(int relation)
 
 int QLN_reldctRelMaxArg(int relation, int rule)
 {
-    Attributes found;
-    if (getAttributes(relation, rule, &found))
-        return found.fanout;
+    Attributes attributes;
+    if (getAttributes(relation, rule, &attributes))
+        return attributes.fanout;
     VN_error(VN_ERR_RELATION_ID, "QLN_reldctRelMaxArg()", relation);
     return -1;
 }

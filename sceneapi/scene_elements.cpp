@@ -22,16 +22,16 @@ static int listElements(const QLN_Scene *scene, VN_ChapKind kind, int capacity, 
     const int chapter = scene->chapIds.id[kind];
     qln_updateHierarchyInfo(dict, chapter);
 
-    int found = 0;
+    int result = 0;
     for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         const bool isOnlyFile = kind == VN_CHAP_EXPRESSIONS && elem->hierLevel == 0; // the file that holds all expressions
         if (isOnlyFile || !qln_elementValidateInterest(scene, chapter, elem->index))
             continue;
-        if (found < capacity)
-            QLN_elemInit(&els[found], scene->dictIndex, chapter, elem->index, -1);
-        ++found;
+        if (result < capacity)
+            QLN_elemInit(&els[result], scene->dictIndex, chapter, elem->index, -1);
+        ++result;
     }
-    return found;
+    return result;
 }
 
 static int count(const QLN_Scene *scene, VN_ChapKind kind, int *nb, const char *function)

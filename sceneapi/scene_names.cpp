@@ -24,8 +24,8 @@ static const char *nameField(Text text)
 static int getLength(const QLN_Scene *scene, Text text, int *length)
 {
     return qln_inScene(scene, [=] {
-        const char *found = nameField(text);
-        *length = found ? int(strlen(found)) : 0;
+        const char *field = nameField(text);
+        *length = field ? int(strlen(field)) : 0;
         return 0;
     });
 }

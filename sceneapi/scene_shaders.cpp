@@ -24,7 +24,7 @@ struct ShaderField {
 };
 } // namespace
 
-static bool findPlace(int chapter, ShaderField *field)
+static bool findField(int chapter, ShaderField *field)
 {
     VN_MentalRay &tracer = VN_defaultControl.tracer;
     switch (vn_chapterKind(chapter)) {
@@ -48,7 +48,7 @@ static int withPlace(const char *function, const QLN_Scene *scene, int chapter, 
 {
     return qln_inScene(scene, [&] {
         ShaderField field;
-        return findPlace(chapter, &field) ? work(field) : VN_error(VN_ERR_CHAPTER, function, chapter);
+        return findField(chapter, &field) ? work(field) : VN_error(VN_ERR_CHAPTER, function, chapter);
     });
 }
 
@@ -88,11 +88,11 @@ int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *
         return VN_error(QLN_ERR_COUNT, "QLN_sceneMRShaderGet(): Invalid shader count given");
 
     return withPlace(function, scene, chapter, [=](const ShaderField &field) {
-        const std::span<__VN_UDF *> found = field.shaders();
+        const std::span<__VN_UDF *> attached = field.shaders();
         for (int i = 0; i < nb; ++i)
             QLN_elemInit(&shaders[i], scene->dictIndex, chapter,
-                         size_t(i) < found.size() ? found[size_t(i)]->elemIndex : -1, -1);
-        return size_t(nb) == found.size()
+                         size_t(i) < attached.size() ? attached[size_t(i)]->elemIndex : -1, -1);
+        return size_t(nb) == attached.size()
                    ? 0
                    : VN_error(QLN_ERR_COUNT, "QLN_sceneMRShaderGet(): Incorrect shader count given");
     });
@@ -101,7 +101,7 @@ int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *
 int qln_sceneShaderDestroy(__VN_UDF *shader)
 {
     ShaderField field;
-    if (findPlace(shader->chapterId, &field)) {
+    if (findField(shader->chapterId, &field)) {
         const std::span<__VN_UDF *> shaders = field.shaders();
         for (size_t i = 0; i < shaders.size(); ++i) {
             if (shaders[i] != shader)

@@ -120,12 +120,12 @@ static int addUpdateList(int slot)
 {
     const VN_UpdList *before = qln_sceneTable->updateLists, *last = VN_updListGetCurrent();
     const bool ours = before && last >= before && last < before + slot;
-    const ptrdiff_t place = ours ? last - before : 0;
+    const ptrdiff_t index = ours ? last - before : 0;
     if (!addEntry(qln_sceneTable->updateLists, slot))
         return VN_error(VN_ERR_MEMORY, "Insufficient memory for scene updateList storage.");
 
     if (ours)
-        vn_updListSetCurrent(&qln_sceneTable->updateLists[place]);
+        vn_updListSetCurrent(&qln_sceneTable->updateLists[index]);
     return 0;
 }
 

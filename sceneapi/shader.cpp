@@ -221,7 +221,7 @@ static int cutComponent(std::string *name)
 }
 
 // The parameter, and the number by which handles of its curves name it (fcurve.h)
-static int findValue(__VN_UDF *instance, const char *name, custom_value_struct **found, int *index)
+static int findValue(__VN_UDF *instance, const char *name, custom_value_struct **result, int *index)
 {
     std::string colour = name;
     const int component = cutComponent(&colour);
@@ -235,7 +235,7 @@ static int findValue(__VN_UDF *instance, const char *name, custom_value_struct *
         if (isColour && component < 0)
             return VN_error(VN_ERR_ERROR, "shaderFcurveGetByName(): RGBA symbol names require extension");
         *index += isColour ? component : 0;
-        *found = value;
+        *result = value;
         return 0;
     }
     return VN_error(VN_ERR_SYMBOL_NOT_FOUND, "shaderFcurveGetByName():", name);
@@ -299,14 +299,15 @@ static bool hasArray(const __VN_UDF *instance, int chapter, int arrayId)
     return false;
 }
 
-static int listArray(__VN_Elem *shader, __VN_UDF *instance, int chapter, int arrayId, std::vector<int> *found)
+static int listArray(__VN_Elem *shader, __VN_UDF *instance, int chapter, int arrayId,
+                     std::vector<int> *indexes)
 {
     if (!hasArray(instance, chapter, arrayId))
         return VN_error(VN_ERR_BAD_ARGUMENT, "shaderGetArrayElements(): arrayid:");
     for (const VN_ARelation &relation : vn_relations(shader->forward)) {
         if (relation.id == VN_REL_SHADER_REFERENCE && relation.serial == arrayId &&
             relation.chapter == chapter)
-            found->push_back(relation.elem);
+            indexes->push_back(relation.elem);
     }
     return 0;
 }
@@ -316,10 +317,10 @@ int QLN_mrshaderGetArrayNbElements(const QLN_Scene *scene, const QLN_Elem *shade
 {
     return withShader("QLN_mrshaderGetArrayNbElements():", scene, shader, {{nb, "nb:"}},
                       [=](__VN_Elem *elem, __VN_UDF *instance) {
-                          std::vector<int> found;
-                          const int status = listArray(elem, instance, chapter, arrayid, &found);
+                          std::vector<int> indexes;
+                          const int status = listArray(elem, instance, chapter, arrayid, &indexes);
                           if (status == 0)
-                              *nb = int(found.size());
+                              *nb = int(indexes.size());
                           return status;
                       });
 }
@@ -332,13 +333,13 @@ int QLN_mrshaderGetArrayElements(const QLN_Scene *scene, const QLN_Elem *shader,
         [=](__VN_Elem *elem, __VN_UDF *instance) {
             if (nb < 1)
                 return VN_error(QLN_ERR_COUNT, "QLN_mrshaderGetArrayElements(): Invalid element count given");
-            std::vector<int> found;
-            if (const int status = listArray(elem, instance, chapter, arrayid, &found))
+            std::vector<int> indexes;
+            if (const int status = listArray(elem, instance, chapter, arrayid, &indexes))
                 return status;
             for (int i = 0; i < nb; ++i)
                 QLN_elemInit(&elements[i], scene->dictIndex, chapter,
-                             i < int(found.size()) ? found[size_t(i)] : -1, -1);
-            return nb == int(found.size())
+                             i < int(indexes.size()) ? indexes[size_t(i)] : -1, -1);
+            return nb == int(indexes.size())
                        ? 0
                        : VN_error(QLN_ERR_COUNT, "shaderGetArrayElements(): Incorrect element count given");
         });

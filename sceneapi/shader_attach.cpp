@@ -108,8 +108,8 @@ static int get(const Call &call, int count, QLN_Elem *shaders)
         for (int i = 0; i < count; ++i)
             QLN_elemInit(&shaders[i], call.scene->dictIndex, call.chapter,
                          i == 0 && *slot ? (*slot)->elemIndex : -1, -1);
-        const int found = *slot ? 1 : 0;
-        return count <= found
+        const int available = *slot ? 1 : 0;
+        return count <= available
                    ? 0
                    : VN_error(QLN_ERR_COUNT,
                               (std::string(call.function) + " Incorrect shader count given").c_str());

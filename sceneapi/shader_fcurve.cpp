@@ -68,13 +68,13 @@ int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_valu
     if (!instance->values && instance->valuesText)
         vn_udfParseValues(instance);
 
-    custom_value_struct *found = fcurve->groupid >= 0 ? instance->values : nullptr;
-    for (int place = fcurve->groupid / 4; found && place > 0; --place)
-        found = found->next;
-    if (!found)
+    custom_value_struct *parameter = fcurve->groupid >= 0 ? instance->values : nullptr;
+    for (int remaining = fcurve->groupid / 4; parameter && remaining > 0; --remaining)
+        parameter = parameter->next;
+    if (!parameter)
         return VN_error(VN_ERR_ELEMENT, "qln_shaderFcurveQLN2VN(): fcurve:");
 
-    *value = found;
+    *value = parameter;
     *slot = fcurve->groupid % 4;
 
     return 0;

@@ -57,15 +57,15 @@ int QLN_triangleGetMaterials(const QLN_Scene *scn, const QLN_Elem *el, int nbTri
         return status;
 
     return withTriangles(scn, el, TRIANGLE_KIND, nbTriangles, triangles, [=](const __VN_Model *model) {
-        std::unordered_map<__VN_Material *, int> places; // there are few materials and many triangles
+        std::unordered_map<__VN_Material *, int> indexes; // there are few materials and many triangles
         for (int i = 0; i < std::min(nbTriangles, model->nbRenTri); ++i) {
             if (triangles[i].kind == 0)
                 continue;
             __VN_Material *material = model->renTri[triangles[i].index].material;
-            const auto [place, isNew] = places.try_emplace(material, -1);
+            const auto [entry, isNew] = indexes.try_emplace(material, -1);
             if (isNew && material)
-                place->second = vn_indexOf(vn_elementOf(material));
-            QLN_elemInit(&materials[i], el->ed, scn->chapIds.id[VN_CHAP_MATERIALS], place->second, -1);
+                entry->second = vn_indexOf(vn_elementOf(material));
+            QLN_elemInit(&materials[i], el->ed, scn->chapIds.id[VN_CHAP_MATERIALS], entry->second, -1);
         }
         return nbTriangles == model->nbRenTri ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect triangle count given");
     });
@@ -119,10 +119,10 @@ static int getVectors(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubE
     return withTriangles(scn, el, CORNER_KIND, nb, vertices, [=](const __VN_Model *model) {
         for (int i = 0; i < nb; ++i)
             if (vertices[i].kind) {
-                const VN_Vector &found = vertexOf(model, vertices[i])->*member;
-                result[i].x = found.x;
-                result[i].y = found.y;
-                result[i].z = found.z;
+                const VN_Vector &vector = vertexOf(model, vertices[i])->*member;
+                result[i].x = vector.x;
+                result[i].y = vector.y;
+                result[i].z = vector.z;
             }
         return 0;
     });
@@ -155,14 +155,14 @@ static int chainLength(const __VN_LclMap *first)
     return count;
 }
 
-static int placeIn(const __VN_LclMap *first, const QLN_Elem &texture)
+static int indexIn(const __VN_LclMap *first, const QLN_Elem &texture)
 {
     __VN_Elem *elem = nullptr;
     if (QLN_elemQLN2VANT(&texture, &elem) || !elem)
         return -1;
-    for (int place = 0; first; first = first->next, ++place)
+    for (int index = 0; first; first = first->next, ++index)
         if (vn_texture2DOf(elem) == first)
-            return place;
+            return index;
     return -1;
 }
 
@@ -234,24 +234,24 @@ int QLN_triCtrlVertexGetLocalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *e
             first += std::max(nb_local_txt[k], 0);
         }
 
-        size_t place = 0;
+        size_t index = 0;
         for (int i = 0; i < nbVertices; ++i) {
             const QLN_SubElem &corner = ctrl_vertices[i];
             const __VN_Tcoord *pairs = corner.kind ? vertexOf(model, corner)->tcoords : nullptr;
             if (!pairs)
                 continue;
-            const auto found = asked.find(corner.index);
-            if (found == asked.end())
+            const auto entry = asked.find(corner.index);
+            if (entry == asked.end())
                 return VN_error(QLN_ERR_SUBELEMENT, "Could not find triangle for control vertex");
             const __VN_Material *material = model->renTri[corner.index].material;
-            for (int j = 0; j < found->second.second; ++j, ++place) {
+            for (int j = 0; j < entry->second.second; ++j, ++index) {
                 if (!material)
                     return VN_error(QLN_ERR_NO_MATERIAL, "Model has no material");
-                const int pair = placeIn(material->texture2D, found->second.first[j]);
+                const int pair = indexIn(material->texture2D, entry->second.first[j]);
                 if (pair < 0)
                     continue;
-                uTxt[place] = pairs[pair].u;
-                vTxt[place] = pairs[pair].v;
+                uTxt[index] = pairs[pair].u;
+                vTxt[index] = pairs[pair].v;
             }
         }
         return 0;
@@ -274,26 +274,26 @@ int QLN_triCtrlVertexGetGlobalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *
         return status;
 
     return withPairs(scn, el, nbVertices, ctrl_vertices, [=](const __VN_Model *model) {
-        std::vector<int> places;
+        std::vector<int> indexes;
         for (int j = 0; j < nbTextures; ++j)
-            places.push_back(placeIn(model->txt, textures[j]));
+            indexes.push_back(indexIn(model->txt, textures[j]));
 
         int good = 0;
-        size_t place = 0;
+        size_t index = 0;
         for (int i = 0; i < nbVertices; ++i) {
             const __VN_Tcoord *pairs =
                 ctrl_vertices[i].kind ? vertexOf(model, ctrl_vertices[i])->tcoords : nullptr;
-            if (!pairs || places.empty())
+            if (!pairs || indexes.empty())
                 continue;
             ++good;
             const __VN_Material *material = model->renTri[ctrl_vertices[i].index].material;
             const int local = material ? chainLength(material->texture2D) : 0;
-            for (const int pair : places) {
+            for (const int pair : indexes) {
                 if (pair >= 0) {
-                    uTxt[place] = pairs[local + pair].u;
-                    vTxt[place] = pairs[local + pair].v;
+                    uTxt[index] = pairs[local + pair].u;
+                    vTxt[index] = pairs[local + pair].v;
                 }
-                ++place;
+                ++index;
             }
         }
         return qln_subElementsResult("QLN_triCtrlVertexGetGlobalUVTxtCoords(): ", nbVertices, good);

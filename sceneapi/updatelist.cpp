@@ -140,16 +140,16 @@ int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *n
         return missing("QLN_updatelistGetActiveElements", "els");
 
     int status = 0;
-    QLN_Elem *place = els;
+    QLN_Elem *next = els;
     const int all =
         query(scene, nb, nbActive, "QLN_updatelistGetActiveElements", "nbActive",
-              [&](const VN_UpdNode &node, const int *places) {
-                  for (int i = 0; i < std::min(*places, node.nbInputs); ++i) {
+              [&](const VN_UpdNode &node, const int *capacity) {
+                  for (int i = 0; i < std::min(*capacity, node.nbInputs); ++i) {
                       const VN_UpdElem &input = node.inputs[i];
-                      QLN_elemInit(&place[i], scene->dictIndex, input.chapter, input.element, input.group);
+                      QLN_elemInit(&next[i], scene->dictIndex, input.chapter, input.element, input.group);
                   }
-                  place += std::max(*places, 0);
-                  if (checkCount(*places, node.nbInputs))
+                  next += std::max(*capacity, 0);
+                  if (checkCount(*capacity, node.nbInputs))
                       status = QLN_ERR_COUNT;
               });
     return all ? all : status;

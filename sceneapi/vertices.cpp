@@ -24,12 +24,12 @@ int qln_pointInRecord(const void *geometry, VN_ModelType type, int point)
     return point % patch->uNbPoints * patch->vNbPoints + point / patch->uNbPoints;
 }
 
-int qln_pointOfRecord(const void *geometry, VN_ModelType type, int place)
+int qln_pointOfRecord(const void *geometry, VN_ModelType type, int index)
 {
     if (type != VN_MODELTYPE_PATCH)
-        return place;
+        return index;
     const auto *patch = static_cast<const VN_Patch *>(geometry);
-    return place % patch->vNbPoints * patch->uNbPoints + place / patch->vNbPoints;
+    return index % patch->vNbPoints * patch->uNbPoints + index / patch->vNbPoints;
 }
 
 // Calls work(row of points, place in it, number) for the points with numbers below `count`.
@@ -40,28 +40,28 @@ static void eachPoint(void *geometry, VN_ModelType type, int count, Work work)
     int before = 0;
     for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i) {
         const vn_BlendPoints points(geometry, type, i);
-        for (int place = 0; place < points.count(); ++place) {
-            const int number = qln_pointOfRecord(geometry, type, before + place);
+        for (int index = 0; index < points.count(); ++index) {
+            const int number = qln_pointOfRecord(geometry, type, before + index);
             if (number < count)
-                work(points, place, number);
+                work(points, index, number);
         }
         before += points.count();
     }
 }
 
-static void readPoint(const vn_BlendPoints &points, int place, QLN_DVector *vertex)
+static void readPoint(const vn_BlendPoints &points, int index, QLN_DVector *vertex)
 {
     double values[vn_BlendPoints::MOST];
-    points.read(place, values);
+    points.read(index, values);
     const double *position = points.width() == 9 ? values + 3 : values; // between the handles of a key
     *vertex = {position[0], position[1], position[2], points.isNurbs() ? values[3] : 1.0};
 }
 
-static void writePoint(const vn_BlendPoints &points, int place, const QLN_DVector &v)
+static void writePoint(const vn_BlendPoints &points, int index, const QLN_DVector &v)
 {
     const double onePoint[] = {v.x, v.y, v.z, v.w},
                  withHandles[] = {v.x, v.y, v.z, v.x, v.y, v.z, v.x, v.y, v.z};
-    points.write(place, points.width() == 9 ? withHandles : onePoint);
+    points.write(index, points.width() == 9 ? withHandles : onePoint);
 }
 
 // Updates what depends on the points. Normals of a mesh are made at once, since shapes are blended with them
@@ -95,8 +95,8 @@ int qln_modelGetVertices(__VN_Model *model, VN_GeomType which, int index, int co
     if (!vn_pointRun(geometry, model->type, 0, &run))
         return VN_error(VN_ERR_MODEL_TYPE, "qln_modelGetVertices():", model->type);
 
-    eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int place, int number) {
-        readPoint(points, place, &vertices[number]);
+    eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int pointIndex, int number) {
+        readPoint(points, pointIndex, &vertices[number]);
     });
     return 0;
 }
@@ -122,8 +122,8 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
     if (!vn_pointRun(geometry, model->type, 0, &run))
         return VN_error(VN_ERR_MODEL_TYPE, "qln_modelSetVertices():", model->type);
 
-    eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int place, int number) {
-        writePoint(points, place, vertices[number]);
+    eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int pointIndex, int number) {
+        writePoint(points, pointIndex, vertices[number]);
     });
     finishMove(model->type, geometry);
     return 0;
@@ -138,11 +138,11 @@ static int withVertices(const QLN_Scene *scene, const QLN_Elem *element, int cou
                         Work work)
 {
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        int found = 0;
-        if (const int status = QLN_modelGetNbVertices(scene, element, &found))
+        int nbVertices = 0;
+        if (const int status = QLN_modelGetNbVertices(scene, element, &nbVertices))
             return status;
-        const int mismatch = count == found ? 0 : VN_error(QLN_ERR_COUNT, complaint);
-        const int status = work(model, std::clamp(count, 0, found));
+        const int mismatch = count == nbVertices ? 0 : VN_error(QLN_ERR_COUNT, complaint);
+        const int status = work(model, std::clamp(count, 0, nbVertices));
         return status ? status : mismatch;
     });
 }
@@ -186,8 +186,8 @@ int QLN_modelGetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, 
     return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
         for (int i = 0; i < used; ++i) {
             int16_t tag = 0;
-            const int place = qln_pointInRecord(model->definition, model->type, i);
-            if (!VN_ctrlVertexGetSetTagged(model, place, 1, &tag))
+            const int index = qln_pointInRecord(model->definition, model->type, i);
+            if (!VN_ctrlVertexGetSetTagged(model, index, 1, &tag))
                 return VN_error(VN_ERR_ERROR,
                                 "QLN_modelGetVerticesTagged(): Could not get tagged information");
             tagged[i] = tag;
@@ -205,8 +205,8 @@ int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, 
     return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
         for (int i = 0; i < used; ++i) {
             auto tag = int16_t(tagged[i] != 0);
-            const int place = qln_pointInRecord(model->definition, model->type, i);
-            if (!VN_ctrlVertexGetSetTagged(model, place, 0, &tag))
+            const int index = qln_pointInRecord(model->definition, model->type, i);
+            if (!VN_ctrlVertexGetSetTagged(model, index, 0, &tag))
                 return VN_error(VN_ERR_ERROR,
                                 "QLN_modelSetVerticesTagged(): Could not set tagged information");
         }

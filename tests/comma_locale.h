@@ -13,13 +13,13 @@ class CommaLocale
   public:
     CommaLocale()
     {
-        const std::string place = testing::TempDir() + "locales";
+        const std::string folder = testing::TempDir() + "locales";
         const std::string make =
-            "mkdir -p " + place +
+            "mkdir -p " + folder +
             " && printf 'LC_NUMERIC\\ndecimal_point \",\"\\nthousands_sep \"\"\\ngrouping -1\\n" +
-            "END LC_NUMERIC\\n' > " + place + "/source && localedef -c -i " + place +
-            "/source -f ANSI_X3.4-1968 " + place + "/comma >/dev/null 2>&1";
-        setenv("LOCPATH", place.c_str(), 1);
+            "END LC_NUMERIC\\n' > " + folder + "/source && localedef -c -i " + folder +
+            "/source -f ANSI_X3.4-1968 " + folder + "/comma >/dev/null 2>&1";
+        setenv("LOCPATH", folder.c_str(), 1);
         (void)!system(make.c_str()); // localedef warns, and then returns an error status
         isMade = setlocale(LC_NUMERIC, "comma") && std::string(",") == localeconv()->decimal_point;
     }

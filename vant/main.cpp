@@ -24,17 +24,17 @@ static constexpr char help[] =
 static std::string rescuedPlace()
 {
     char *const told = VN_lastCrashLog(0);
-    const std::string place = told ? told : "";
+    const std::string folder = told ? told : "";
     free(told);
-    return place;
+    return folder;
 }
 
 // Offers such scenes to the user until one is accepted: several sessions can have ended at the same time. Returns
 // whether one was loaded.
 static bool loadRescued()
 {
-    for (std::string place; place = rescuedPlace(), !place.empty();) {
-        Options rescued = {"", place, ""};
+    for (std::string folder; folder = rescuedPlace(), !folder.empty();) {
+        Options rescued = {"", folder, ""};
         if (!findLatestScene(&rescued)) {
             VN_lastCrashLog(1);
             continue;
@@ -44,7 +44,7 @@ static bool loadRescued()
         const std::string scene = rescued.scene.substr(0, rescued.scene.find_last_of('.'));
         const int answer =
             VN_dialogRequest2(("A session ended early. Its scene " + scene + " was saved in").c_str(),
-                              place.c_str(), "Load it?", "Yes", "No");
+                              folder.c_str(), "Load it?", "Yes", "No");
         VN_DbInfo *const target = VN_pDbiout;
         const bool isLoaded = answer == YES && loadScene(rescued);
         forgetDatabase(rescued); // it is temporary, so nothing else should be saved there

@@ -65,10 +65,10 @@ static void BM_AddModels(benchmark::State &state)
     for (auto _ : state) {
         Scene scene(state.range(0));
         for (int i = 0; i < state.range(0); ++i) {
-            int found = VN_elemdictFindElemByData(&scene.dict, scene.models, &scene.objects[i]);
+            int sum = VN_elemdictFindElemByData(&scene.dict, scene.models, &scene.objects[i]);
             scene.addModel(i);
-            found += VN_elemdictFindElemByData(&scene.dict, scene.models, &scene.objects[i]);
-            benchmark::DoNotOptimize(found);
+            sum += VN_elemdictFindElemByData(&scene.dict, scene.models, &scene.objects[i]);
+            benchmark::DoNotOptimize(sum);
         }
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));

@@ -32,10 +32,10 @@ static void TurnScene(benchmark::State &state)
     for (int i = 0; i < across * across; ++i) {
         __VN_Model *model = VN_modelAllocate("ball");
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
-                        place = {2.2f * float(i % across - across / 2), 0,
-                                 2.2f * float(i / across - across / 2)};
+                        position = {2.2f * float(i % across - across / 2), 0,
+                                    2.2f * float(i / across - across / 2)};
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshSphere(1, segments / 2, segments));
-        VN_modelSetState(model, &one, &none, &place);
+        VN_modelSetState(model, &one, &none, &position);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
     }
 

@@ -38,8 +38,9 @@ static void PickAmongModels(benchmark::State &state)
     for (int i = 0; i < state.range(0); ++i) {
         __VN_Model *model = VN_modelAllocate("cube");
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
-        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {float(i % 400), float(i / 400 % 400), 0};
-        VN_modelSetState(model, &one, &none, &place);
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
+                        position = {float(i % 400), float(i / 400 % 400), 0};
+        VN_modelSetState(model, &one, &none, &position);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
     }
     gl::setvaluator(gl::MOUSEX, 200, 0, 1279);

@@ -18,7 +18,7 @@ namespace
 {
 
 struct Corner {
-    float normal[3], texture[2], place[3];
+    float normal[3], texture[2], position[3];
 };
 
 // Spheres in a grid; each ring of a sphere is one strip.
@@ -91,7 +91,7 @@ void drawScene(benchmark::State &state)
             for (const Corner &corner : strip) {
                 n3f(corner.normal);
                 t2f(corner.texture);
-                v3f(corner.place);
+                v3f(corner.position);
             }
             endtmesh();
         }
@@ -123,7 +123,7 @@ void drawArrays(benchmark::State &state)
     for (const auto &strip : makeStrips(static_cast<int>(state.range(0)), 20, 50))
         for (const Corner &c : strip) {
             const auto number = static_cast<uint32_t>(vertices.size());
-            vertices.push_back({{c.place[0], c.place[1], c.place[2]},
+            vertices.push_back({{c.position[0], c.position[1], c.position[2]},
                                 {c.normal[0], c.normal[1], c.normal[2]},
                                 {c.texture[0], c.texture[1]},
                                 0});
@@ -168,7 +168,7 @@ void drawWire(benchmark::State &state)
         {
             const PointBatch together; // views draw lines in such a batch, too
             for (const auto &strip : strips)
-                drawline({strip[0].place, strip.size(), sizeof strip[0]});
+                drawline({strip[0].position, strip.size(), sizeof strip[0]});
         }
         swapbuffers();
     }

@@ -30,8 +30,8 @@ static void BM_Solve(benchmark::State &state)
     float angle = 0;
     for (auto _ : state) {
         angle += 0.1f;
-        const float way = float(nbJoints) * (0.6f + 0.2f * std::sin(0.37f * angle));
-        chain->reach({way * std::cos(angle), way * std::sin(angle), 0.1f * way});
+        const float distance = float(nbJoints) * (0.6f + 0.2f * std::sin(0.37f * angle));
+        chain->reach({distance * std::cos(angle), distance * std::sin(angle), 0.1f * distance});
     }
     VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
 }

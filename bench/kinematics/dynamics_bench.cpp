@@ -49,11 +49,11 @@ class Boxes
     std::vector<__VN_Model *> bodies;
 
   private:
-    __VN_Model *add(VN_Mesh *mesh, VN_Vector place)
+    __VN_Model *add(VN_Mesh *mesh, VN_Vector position)
     {
         __VN_Model *model = VN_modelAllocate("box");
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         VN_modelComputeBounding(model);
         all.push_back(model);
         return model;

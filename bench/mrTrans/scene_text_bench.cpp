@@ -58,22 +58,22 @@ static void sceneText(benchmark::State &state)
     VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
     VN_ElemDict render;
     __VN_Elem *material = VN_createRenderDictionary(scene.dict, &render, 1, 1);
-    VN_renderExecuteParms run = {};
-    run.renderDict = &render;
-    run.sceneDict = scene.dict;
-    VN_renControlInit(&run.control);
-    VN_mentalRayInit(&run.control.tracer);
-    VN_strSet(&run.control.tracer.mroutnam, target.c_str());
-    run.control.rstrtfrm = run.control.rendfrm = 1;
-    run.modelChoice = run.batch = 1;
-    run.cameras = &cameras;
-    run.sceneOutput = run.mutex = -1;
-    run.mode = VN_TRACER_SCENE_FILE;
+    VN_renderExecuteParms parms = {};
+    parms.renderDict = &render;
+    parms.sceneDict = scene.dict;
+    VN_renControlInit(&parms.control);
+    VN_mentalRayInit(&parms.control.tracer);
+    VN_strSet(&parms.control.tracer.mroutnam, target.c_str());
+    parms.control.rstrtfrm = parms.control.rendfrm = 1;
+    parms.modelChoice = parms.batch = 1;
+    parms.cameras = &cameras;
+    parms.sceneOutput = parms.mutex = -1;
+    parms.mode = VN_TRACER_SCENE_FILE;
     for (auto _ : state)
-        sequence_mental(&run);
+        sequence_mental(&parms);
     state.SetBytesProcessed(state.iterations() * int64_t(std::filesystem::file_size(target)));
 
-    VN_renControlFreeTexts(&run.control);
+    VN_renControlFreeTexts(&parms.control);
     VN_deleteRenderDictionary(scene.dict, &render, material, 1);
     VN_modelDispose(&model, 0);
 }

@@ -147,11 +147,11 @@ class HillyScene
                 VN_patchDispose(&patch);
             }
             add(model);
-            const VN_Vector place = {30 * (float(i % side) / float(side) - 0.5f), 2,
-                                     30 * (float(i / side) / float(side) - 0.5f)};
+            const VN_Vector position = {30 * (float(i % side) / float(side) - 0.5f), 2,
+                                        30 * (float(i / side) / float(side) - 0.5f)};
             const VN_Vector size = {30 / float(side), 1, 30 / float(side)};
             VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, 0);
-            VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         }
     }
 
@@ -164,13 +164,13 @@ class HillyScene
         VN_envelopCompUpdate(skin);
     }
 
-    void lookFrom(VN_Vector place) { camera.position = place; }
+    void lookFrom(VN_Vector position) { camera.position = position; }
 
     void lift(size_t step, float height)
     {
         for (size_t i = 0; i < models.size(); i += step) {
-            const VN_Vector place = {0, height, 0};
-            VN_modelSetTranslation(models[i], &place, VN_SELECT_BRANCH, 0);
+            const VN_Vector position = {0, height, 0};
+            VN_modelSetTranslation(models[i], &position, VN_SELECT_BRANCH, 0);
         }
     }
     std::chrono::duration<double> loading = {}; // time spent on loading models from files
@@ -484,12 +484,12 @@ void Rays(benchmark::State &state)
     scene.prepare();
     unsigned at = 1;
     for (auto _ : state) {
-        const auto part = [&] {
+        const auto randomShare = [&] {
             return float((at = at * 1664525 + 1013904223) >> 8) / float(1 << 24) - 0.5f;
         };
         VN_Ray ray = {};
-        ray.origin = {10 * part(), 4 + part(), -25 + 10 * part()};
-        ray.direction = {part(), -0.4f, part()};
+        ray.origin = {10 * randomShare(), 4 + randomShare(), -25 + 10 * randomShare()};
+        ray.direction = {randomShare(), -0.4f, randomShare()};
         ray.direction *= 1 / length(ray.direction);
         benchmark::DoNotOptimize(vn_trace(&ray, nullptr));
     }
@@ -503,15 +503,15 @@ void BundledRays(benchmark::State &state)
     HillyScene &scene = sceneFor(state);
     scene.prepare();
     const VN_FrameState &frame = VN_database;
-    int place = 0;
+    int pixel = 0;
     for (auto _ : state) {
         VN_Ray rays[vn_mostBundled] = {};
         const tn *from[vn_mostBundled] = {};
         int hits[vn_mostBundled];
         for (VN_Ray &ray : rays) {
-            place = place < 1920 * 1080 ? place + 1 : 0;
-            ray.direction = {frame.gridOrigin.x + float(place % 1920) * frame.gridStep[0],
-                             frame.gridOrigin.y + float(place / 1920) * frame.gridStep[1],
+            pixel = pixel < 1920 * 1080 ? pixel + 1 : 0;
+            ray.direction = {frame.gridOrigin.x + float(pixel % 1920) * frame.gridStep[0],
+                             frame.gridOrigin.y + float(pixel / 1920) * frame.gridStep[1],
                              frame.gridOrigin.z};
             ray.direction *= 1 / length(ray.direction);
             ray.t = 100000;

@@ -74,10 +74,10 @@ static void fillWithCubes(int count, Scene scene)
     for (int i = 0; i < count; ++i) {
         __VN_Model *model = VN_modelAllocate("cube");
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
-                        place = {3.0f * float(i % across - across / 2), 3.0f * float(i / across - across / 2),
-                                 0};
+                        position = {3.0f * float(i % across - across / 2),
+                                    3.0f * float(i / across - across / 2), 0};
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
-        VN_modelSetState(model, &one, &none, &place);
+        VN_modelSetState(model, &one, &none, &position);
         if (father)
             VN_modelCreateParentship(father, model);
         else

@@ -69,11 +69,11 @@ static bool fill(int count, int segments)
     for (int i = 0; i < count; ++i) {
         __VN_Model *model = VN_modelAllocate("ball");
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
-                        place = {2.2f * float(i % across - across / 2), 2.2f * float(i / across - across / 2),
-                                 0};
+                        position = {2.2f * float(i % across - across / 2),
+                                    2.2f * float(i / across - across / 2), 0};
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
                               count == 1 ? gridAsRead(segments) : VN_meshSphere(1, segments / 2, segments));
-        VN_modelSetState(model, &one, &none, &place);
+        VN_modelSetState(model, &one, &none, &position);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
     }
     VN_windowSetPerspectiveActive();
@@ -241,9 +241,9 @@ static void addModel(VN_ModelType type, void *definition, int number)
 {
     __VN_Model *model = VN_modelAllocate("copy");
     const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
-                    place = {float(number % 32) - 16, float(type), float(number / 32) - 16};
+                    position = {float(number % 32) - 16, float(type), float(number / 32) - 16};
     VN_modelAddDefinition(model, type, definition);
-    VN_modelSetState(model, &one, &none, &place);
+    VN_modelSetState(model, &one, &none, &position);
     VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 0);
 }
 
@@ -295,8 +295,8 @@ static void Undo(benchmark::State &state)
     if (!fill(int(state.range(0)), int(state.range(1))))
         return state.SkipWithError("the resources aren't there");
     selectOnly(someModel(0));
-    const VN_Vector way = {1, 0, 0};
-    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &way, '+');
+    const VN_Vector offset = {1, 0, 0};
+    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &offset, '+');
     int redo = 0;
     for (auto _ : state) {
         asCommand(redo ? vn_historyRedoCommand : vn_historyUndoCommand);
@@ -313,9 +313,9 @@ static void MoveBesideLarge(benchmark::State &state)
     present = 0;
     addModel(VN_MODELTYPE_MESH, VN_meshSphere(1, 4, 8), 0);
     selectOnly(someModel(0)); // the ball, since the newest model comes first
-    const VN_Vector way = {0.01f, 0, 0};
+    const VN_Vector offset = {0.01f, 0, 0};
     for (auto _ : state) {
-        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &way, '+'); });
+        asCommand([&] { VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_X, 0, &offset, '+'); });
         lookAsTheProgram();
     }
 }
@@ -463,8 +463,8 @@ static void UndoPoints(benchmark::State &state)
         return state.SkipWithError("the resources aren't there");
     tag(mesh, int(state.range(0)));
     asCommand([&] {
-        const VN_Vector way = {0.1f, 0, 0};
-        VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &way, '+');
+        const VN_Vector offset = {0.1f, 0, 0};
+        VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &offset, '+');
     });
     lookAsTheProgram();
     int redo = 0;
@@ -538,9 +538,9 @@ static void MoveAllPoints(benchmark::State &state)
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].flags |= VN_VERTEX_TAGGED;
     lookAsTheProgram();
-    const VN_Vector way = {0.1f, 0, 0};
+    const VN_Vector offset = {0.1f, 0, 0};
     for (auto _ : state) {
-        asCommand([&] { VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &way, '+'); });
+        asCommand([&] { VN_tagTrans(&VN_template.views[0], VN_GROUPTYPE_X, &offset, '+'); });
         lookAsTheProgram();
     }
 }
@@ -591,9 +591,9 @@ static void MoveZoomed(benchmark::State &state)
     if (!fillLarge(state.range(0)))
         return state.SkipWithError("the resources aren't there");
     const Zoomed zoomed(true);
-    float way = 0.001f;
+    float step = 0.001f;
     for (auto _ : state)
-        look(1, way = -way);
+        look(1, step = -step);
 }
 BENCHMARK(MoveZoomed)
     ->ArgName("shaded")

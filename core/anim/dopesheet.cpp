@@ -50,19 +50,19 @@ fcurve *vn_dopeFcurve(const vn_DopeCurve &curve)
 // The keys of an interest are listed under its camera or spot light.
 __VN_Elem *vn_dopeOwner(int chapter, int elem)
 {
-    __VN_Elem *found = vn_dopeElem(chapter, elem);
-    const VN_GrafType type = found && found->grafNode ? found->grafNode->type : VN_GRAF_ANY;
+    __VN_Elem *owner = vn_dopeElem(chapter, elem);
+    const VN_GrafType type = owner && owner->grafNode ? owner->grafNode->type : VN_GRAF_ANY;
     if (type == VN_GRAF_CAMERA_INTEREST)
         return vn_dopeElem(chapter, VN_edGetCamFromCamInt(elem));
     if (type == VN_GRAF_SPOT_INTEREST)
         return vn_dopeElem(chapter, VN_edGetLigFromLigInt(elem));
-    return found;
+    return owner;
 }
 
 std::string vn_dopeName(int chapter, int elem)
 {
-    const __VN_Elem *found = vn_dopeOwner(chapter, elem);
-    return found && found->listNode && found->listNode->name ? found->listNode->name : "";
+    const __VN_Elem *owner = vn_dopeOwner(chapter, elem);
+    return owner && owner->listNode && owner->listNode->name ? owner->listNode->name : "";
 }
 
 std::string vn_dopeName(const vn_DopeRelation &relation)
@@ -94,11 +94,11 @@ bool vn_dopeIsLike(const vn_DopeRelation &relation, const vn_DopeRelation &chose
 // The place of a curve among those of its type, since other objects may lack some of the curves before it.
 static int placeInType(const vn_DopeRelation &relation, size_t curve, int type)
 {
-    int place = 0;
+    int index = 0;
     for (size_t i = 0; i < curve; ++i)
         if (const fcurve *fcv = vn_dopeFcurve(relation.curves[i]))
-            place += fcv->type == type;
-    return place;
+            index += fcv->type == type;
+    return index;
 }
 
 bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeRelation &chosen, size_t like)
@@ -169,10 +169,10 @@ static void findRelations(vn_DopeItem *item, const __VN_Elem *elem)
     eachShownRelation(elem, [&](const VN_ARelation &rel) {
         if (!vn_dopeIsPart(rel.id))
             return addCurve(relationOf(item, rel.id, item->chapter, item->elem), rel);
-        vn_DopeRelation *part = relationOf(item, rel.id, rel.chapter, rel.elem);
+        vn_DopeRelation *relation = relationOf(item, rel.id, rel.chapter, rel.elem);
         eachShownRelation(vn_dopeElem(rel.chapter, rel.elem), [&](const VN_ARelation &ofPart) {
             if (ofPart.chapter == chapters::animation)
-                addCurve(part, ofPart);
+                addCurve(relation, ofPart);
         });
     });
     sortRelations(item);
@@ -218,18 +218,18 @@ class Builder
     }
 
   private:
-    std::unordered_map<uint64_t, int> places;
+    std::unordered_map<uint64_t, int> indexes;
 
     int addElem(const __VN_Elem *elem, int chapter, int index, bool listed)
     {
-        const auto [found, isNew] = places.emplace(keyOf(chapter, index), int(items.size()));
+        const auto [entry, isNew] = indexes.emplace(keyOf(chapter, index), int(items.size()));
         if (isNew) {
-            items.push_back({vn_DopeKind::OBJECT, chapter, index, false, false, false, {}, {found->second}});
+            items.push_back({vn_DopeKind::OBJECT, chapter, index, false, false, false, {}, {entry->second}});
             items.back().open = elem->dopeState == ITEM_OPEN;
             findRelations(&items.back(), elem);
         }
-        items[size_t(found->second)].listed |= listed;
-        return found->second;
+        items[size_t(entry->second)].listed |= listed;
+        return entry->second;
     }
 
     int addObject(__VN_GrafNode *node, bool listed)
@@ -421,10 +421,10 @@ static int findAgain(const std::vector<vn_DopeItem> &items, const vn_DopeItem &f
 static void keepOpen(std::vector<vn_DopeItem> *items, const std::vector<vn_DopeItem> &formerItems)
 {
     for (const vn_DopeItem &former : formerItems) {
-        const int found = former.open ? findAgain(*items, former) : -1;
-        if (found < 0)
+        const int index = former.open ? findAgain(*items, former) : -1;
+        if (index < 0)
             continue;
-        for (vn_DopeRelation &relation : (*items)[size_t(found)].relations)
+        for (vn_DopeRelation &relation : (*items)[size_t(index)].relations)
             for (const vn_DopeRelation &before : former.relations)
                 if (before.open && before.id == relation.id && before.elem == relation.elem)
                     relation.open = true;
@@ -442,19 +442,19 @@ static vn_DopeRow findRowAgain(const std::vector<vn_DopeItem> &items)
 
     const vn_DopeRelation &relation = former.relations[size_t(row.relation)];
     const std::vector<vn_DopeRelation> &relations = items[size_t(row.item)].relations;
-    const auto found = std::find_if(relations.begin(), relations.end(), [&](const vn_DopeRelation &each) {
+    const auto match = std::find_if(relations.begin(), relations.end(), [&](const vn_DopeRelation &each) {
         return each.id == relation.id && each.chapter == relation.chapter && each.elem == relation.elem;
     });
-    if (found == relations.end())
+    if (match == relations.end())
         return {row.item, -1, -1, 0, 0};
-    row.relation = int(found - relations.begin());
+    row.relation = int(match - relations.begin());
     if (row.curve < 0)
         return row;
 
     const vn_DopeCurve &curve = relation.curves[size_t(row.curve)];
     row.curve = -1;
-    for (size_t i = 0; i < found->curves.size(); ++i)
-        if (found->curves[i].elem == curve.elem && found->curves[i].serial == curve.serial)
+    for (size_t i = 0; i < match->curves.size(); ++i)
+        if (match->curves[i].elem == curve.elem && match->curves[i].serial == curve.serial)
             row.curve = int(i);
     return row;
 }

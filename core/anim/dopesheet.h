@@ -32,10 +32,6 @@ int VN_dopeIsRelActive(int relation);              // also 0 while no zone is sh
 bool vn_dopeEvaluateRest();
 void vn_dopeCatchUp(); // the same if a zone is shown, and shows the scene
 
-// Call it after the first evaluation at another time. It notes the values that the scene has then, so that those which
-// the user sets afterwards can be told from those which the zone has kept
-void vn_dopeNoteArrival();
-
 void VN_dopeFcvTableSet(int value);   // sets all entries of VN_dopeFcvTable
 void VN_setDopFcvTableFromDopeMode(); // fills the table, and sets the flags of the attribute dictionary
 

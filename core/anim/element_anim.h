@@ -28,7 +28,7 @@ fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid);
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last); // relation ids
 fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last);
 // Returns their number, which is at most `limit`
-int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **found);
+int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **curves);
 
 // The curves of x, y and z, which are told apart by their types; null for a missing one
 void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid);
@@ -46,7 +46,7 @@ int vn_edIsAnimRootElemSelected(VN_ElemDict *dict); // 1: a root with an animati
 int VN_edFcvAdd(fcurve *fcv, __VN_Elem *elem, int chapter, int index);
 
 // The same with the curve's place among those of the relation, from 1; 0: the place follows from its type
-int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int place);
+int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int position);
 void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv); // finds the element by its record
 
 // These only DETACH the curves of a record. Free them with VN_fcurveRemove. The curves are given by a range of relation

@@ -267,12 +267,12 @@ VN_ExpNopNode *VN_exprTraverse(expr_node *root, VN_ExprVisitFunc visit, void *da
     if (leaf && leaf->kind != VN_EXPNOP_CALL)
         return visit(root, leaf, data) ? leaf : nullptr;
 
-    VN_ExpNopNode *found = nullptr;
-    for (int i = 0; leaf && !found && i < leaf->data.call->nbArgs; ++i)
-        found = VN_exprTraverse(leaf->data.call->args[i], visit, data);
-    if (!found)
-        found = VN_exprTraverse(root->left, visit, data);
-    return found ? found : VN_exprTraverse(root->right, visit, data);
+    VN_ExpNopNode *node = nullptr;
+    for (int i = 0; leaf && !node && i < leaf->data.call->nbArgs; ++i)
+        node = VN_exprTraverse(leaf->data.call->args[i], visit, data);
+    if (!node)
+        node = VN_exprTraverse(root->left, visit, data);
+    return node ? node : VN_exprTraverse(root->right, visit, data);
 }
 
 void VN_exprSearchNopNodes(VN_Expression *expression, int kind, int *count, VN_ExpNopNode ***leaves,

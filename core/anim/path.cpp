@@ -66,9 +66,9 @@ const VN_PathKind *vn_pathKind(VN_GrafType type)
 
 static const VN_PathKind *kindBy(int VN_PathKind::*field, int value)
 {
-    const auto found = std::find_if(std::begin(kinds), std::end(kinds),
+    const auto match = std::find_if(std::begin(kinds), std::end(kinds),
                                     [=](const VN_PathKind &kind) { return kind.*field == value; });
-    return found != std::end(kinds) ? found : nullptr;
+    return match != std::end(kinds) ? match : nullptr;
 }
 
 const VN_PathKind *vn_pathKindOfRelation(int relid)
@@ -136,23 +136,23 @@ VN_Vector vn_placeOf(const VN_PathItem &item)
     return item.model && vn_movesByGoal(item.model) ? vn_goalOf(item.model) : *item.position;
 }
 
-void vn_placeAt(const VN_PathItem &item, const VN_Vector &place)
+void vn_placeAt(const VN_PathItem &item, const VN_Vector &position)
 {
     if (item.model && vn_movesByGoal(item.model))
-        VN_invKinSetGoal(item.model, place);
+        VN_invKinSetGoal(item.model, position);
     else
-        *item.position = place;
+        *item.position = position;
 }
 
-bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *place)
+bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *position)
 {
     float distance;
-    if (!vn_pathPointAt(*item.path, item.model, percentage, &distance, place))
+    if (!vn_pathPointAt(*item.path, item.model, percentage, &distance, position))
         return false;
     if (item.model)
-        vn_modelComputePathTranslation(item.model, *item.path, place);
+        vn_modelComputePathTranslation(item.model, *item.path, position);
     else
-        VN_vectorMultiplyMatrix(place, (*item.path)->gmat, place, 1);
+        VN_vectorMultiplyMatrix(position, (*item.path)->gmat, position, 1);
     return true;
 }
 
@@ -177,11 +177,11 @@ void vn_pathItemRemoveCurves(const VN_PathItem &item, int relid)
 std::vector<__VN_GrafNode *> vn_selectedPathItems()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    std::vector<__VN_GrafNode *> found;
+    std::vector<__VN_GrafNode *> result;
     for (__VN_GrafNode *node : vn_nodes(list))
         if (node->selected != VN_SELECTED_NOT && vn_pathItem(node->data, node->type))
-            found.push_back(node);
-    return found;
+            result.push_back(node);
+    return result;
 }
 
 // --- relations to paths
@@ -317,45 +317,45 @@ static void lookAtAll(const Look &look)
 
 std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
 {
-    std::vector<fcurve *> found;
+    std::vector<fcurve *> result;
     if (!curve)
-        return found;
+        return result;
     lookAtAll([&](void *record, VN_GrafType type) {
         fcurve *fcv = percentsAlong(curve, record, type);
-        if (fcv && std::find(found.begin(), found.end(), fcv) == found.end())
-            found.push_back(fcv);
+        if (fcv && std::find(result.begin(), result.end(), fcv) == result.end())
+            result.push_back(fcv);
     });
-    return found;
+    return result;
 }
 
 std::vector<fcurve *> vn_pathTimings(__VN_Model *path)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = path && dict ? vn_elementOf(path) : nullptr;
-    std::vector<fcurve *> found;
+    std::vector<fcurve *> result;
     if (!elem)
-        return found;
+        return result;
     for (const VN_ARelation &relation : vn_relations(elem->backward)) {
         if (!vn_pathKindOfRelation(relation.id))
             continue;
         if (const __VN_Elem *item = vn_elementAt(dict, relation))
             if (fcurve *fcv = vn_firstCurve(dict, item, VN_RELGR_TRANSFO, relation.id))
-                found.push_back(fcv);
+                result.push_back(fcv);
     }
-    std::ranges::sort(found);
-    found.erase(std::unique(found.begin(), found.end()), found.end());
-    return found;
+    std::ranges::sort(result);
+    result.erase(std::unique(result.begin(), result.end()), result.end());
+    return result;
 }
 
 std::set<const __VN_Model *> vn_keyedPaths()
 {
-    std::set<const __VN_Model *> found;
+    std::set<const __VN_Model *> result;
     lookAtAll([&](void *record, VN_GrafType type) {
         __VN_Model **path = vn_pathSlot(record, type);
         if (path && *path && vn_hasPathKeys(percentsOf(record, type)))
-            found.insert(*path);
+            result.insert(*path);
     });
-    return found;
+    return result;
 }
 
 static fcurve *findOwner(const void *curve)

@@ -24,13 +24,13 @@ void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int, float t
         return;
 
     const int frame = VN_secToFrame(time);
-    VN_Vector place = {};
-    VN_constrLocation(model, VN_GRAF_MODEL, &place);
+    VN_Vector position = {};
+    VN_constrLocation(model, VN_GRAF_MODEL, &position);
     VN_ARelation *relation = vn_explicitPathRelation(elem);
     __VN_Model *path = vn_explicitPath(elem);
     VN_Spline *spline = vn_pathSpline(path);
     if (!spline || spline->nbKey < 1) {
-        if ((path = vn_pathOfPoints(nullptr, {place})))
+        if ((path = vn_pathOfPoints(nullptr, {position})))
             vn_explicitPathTie(model, path, frame);
         return;
     }
@@ -39,10 +39,10 @@ void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int, float t
     const int first = std::min(frame, vn_getExplPathFirstFrameFromRelation(relation));
     if (relation->data)
         *static_cast<int32_t *>(relation->data) = first;
-    VN_elemConvertPos(nullptr, path, &place, &place);
+    VN_elemConvertPos(nullptr, path, &position, &position);
     while (spline->nbKey <= frame - first) // in frames that were left out, the model stays in its place
         VN_splineAddPoint(spline, spline->nbKey, &spline->keys[spline->nbKey - 1].position);
-    VN_splineChangePoint(spline, frame - first, &place);
+    VN_splineChangePoint(spline, frame - first, &position);
 }
 
 // --- objects that need plotting

@@ -18,9 +18,9 @@
 
 static const VN_Attribute *attributeOf(int fcvType)
 {
-    VN_AttGrpIndex place;
-    return VN_attdictGetGrpIndexFromFcurve(&VN_ATD, fcvType, &place)
-               ? VN_attdictAttributeGetByIndex(&VN_ATD, &place)
+    VN_AttGrpIndex index;
+    return VN_attdictGetGrpIndexFromFcurve(&VN_ATD, fcvType, &index)
+               ? VN_attdictAttributeGetByIndex(&VN_ATD, &index)
                : nullptr;
 }
 
@@ -34,15 +34,15 @@ static bool isSameParameter(int relation, int fcvType, const fcurve *fcv)
 template <class Fits>
 static fcurve *findCurve(const __VN_Elem *elem, int relation, Fits fits)
 {
-    fcurve *found = nullptr;
+    fcurve *result = nullptr;
     vn_anyRelated(vn_currentDict(), elem, chapters::animation,
                   [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
                       fcurve *fcv = vn_curveOf(curve);
                       if (rel.id == relation && fcv && fits(fcv))
-                          found = fcv;
-                      return found != nullptr;
+                          result = fcv;
+                      return result != nullptr;
                   });
-    return found;
+    return result;
 }
 
 static fcurve *addCurve(__VN_Elem *elem, int relation, int fcvType)
@@ -61,9 +61,9 @@ fcurve *VN_fcurveCheckAdd(__VN_Elem *elem, int fcvType)
         return nullptr;
 
     const int relation = attribute->id;
-    fcurve *found =
+    fcurve *curve =
         findCurve(elem, relation, [=](const fcurve *fcv) { return isSameParameter(relation, fcvType, fcv); });
-    return found ? found : addCurve(elem, relation, fcvType);
+    return curve ? curve : addCurve(elem, relation, fcvType);
 }
 
 fcurve *VN_fcurveCheckAdd1(__VN_Elem *elem, int relation)
@@ -71,8 +71,8 @@ fcurve *VN_fcurveCheckAdd1(__VN_Elem *elem, int relation)
     if (!elem || !vn_currentDict())
         return nullptr;
 
-    fcurve *found = findCurve(elem, relation, [](const fcurve *) { return true; });
-    return found ? found : addCurve(elem, relation, VN_relGetFcvType(relation));
+    fcurve *curve = findCurve(elem, relation, [](const fcurve *) { return true; });
+    return curve ? curve : addCurve(elem, relation, VN_relGetFcvType(relation));
 }
 
 // --- keys

@@ -149,25 +149,25 @@ VN_UpdNode *VN_edFindUpdateNode(VN_UpdList *list, void *object, int relation, in
     if (!list)
         return nullptr;
 
-    std::vector<int32_t> &places = vn_updlistIndex(list)->byObject;
+    std::vector<int32_t> &indexes = vn_updlistIndex(list)->byObject;
     auto objectAt = [=](int i) { return reinterpret_cast<uintptr_t>(list->nodes[i].object); };
-    if (places.size() != size_t(list->count)) {
-        places.resize(list->count);
-        std::iota(places.begin(), places.end(), 0);
-        std::stable_sort(places.begin(), places.end(),
+    if (indexes.size() != size_t(list->count)) {
+        indexes.resize(list->count);
+        std::iota(indexes.begin(), indexes.end(), 0);
+        std::stable_sort(indexes.begin(), indexes.end(),
                          [=](int a, int b) { return objectAt(a) < objectAt(b); });
     }
 
     const auto wanted = reinterpret_cast<uintptr_t>(object);
     const int start = cursor ? *cursor : 0;
-    auto place = std::partition_point(places.begin(), places.end(), [=](int i) {
+    auto entry = std::partition_point(indexes.begin(), indexes.end(), [=](int i) {
         return objectAt(i) < wanted || (objectAt(i) == wanted && i < start);
     });
-    for (; place != places.end() && objectAt(*place) == wanted; ++place)
-        if (list->nodes[*place].relation == relation) {
+    for (; entry != indexes.end() && objectAt(*entry) == wanted; ++entry)
+        if (list->nodes[*entry].relation == relation) {
             if (cursor)
-                *cursor = *place + 1;
-            return &list->nodes[*place];
+                *cursor = *entry + 1;
+            return &list->nodes[*entry];
         }
 
     if (cursor)

@@ -223,4 +223,6 @@ bool vn_modelIsEvaluated(const __VN_Model *model); // true: the evaluation of th
 int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);
 
-void VN_sceneRefresh(); // evaluates the scene at VN_frameCurrent, and shows it
+// For commands that have changed something: evaluates the scene at VN_frameCurrent, and shows it. Values that the user
+// has set there without a key stay
+void VN_sceneRefresh();

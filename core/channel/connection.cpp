@@ -59,18 +59,18 @@ std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node,
 }
 
 // The third line of the message marks the place of the fault.
-static void tellFault(const std::string &text, const char *place)
+static void tellFault(const std::string &text, const char *location)
 {
     const size_t before =
-        place >= text.data() && place <= text.data() + text.size() ? size_t(place - text.data()) : 0;
+        location >= text.data() && location <= text.data() + text.size() ? size_t(location - text.data()) : 0;
     vn_printMessage(VN_SEVERITY_ERROR, "Bad connection (%s):\n%s\n%s^", VN_expGetParsingErrorMsg(),
                     text.c_str(), std::string(before, '-').c_str());
 }
 
 VN_Expression *vn_chnParse(const std::string &text)
 {
-    if (const char *place = VN_validCustomExpress(text.c_str(), nullptr, 0, nullptr, 1)) {
-        tellFault(text, place);
+    if (const char *location = VN_validCustomExpress(text.c_str(), nullptr, 0, nullptr, 1)) {
+        tellFault(text, location);
         return nullptr;
     }
     VN_Expression *expression = nullptr;
@@ -156,9 +156,9 @@ bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel)
 
 channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target)
 {
-    const auto found = std::ranges::find_if(
+    const auto match = std::ranges::find_if(
         setup.items, [=](const auto &item) { return vn_chnSameTarget(vn_chnTarget(item), target); });
-    return found == setup.items.end() ? nullptr : &*found;
+    return match == setup.items.end() ? nullptr : &*match;
 }
 
 bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection)

@@ -42,8 +42,8 @@ static std::vector<std::string> installedFolders()
 
 static std::vector<std::string> &folders()
 {
-    static std::vector<std::string> &found = *new std::vector<std::string>(installedFolders());
-    return found;
+    static std::vector<std::string> &result = *new std::vector<std::string>(installedFolders());
+    return result;
 }
 
 const std::string &vn_chnFolder()
@@ -64,8 +64,8 @@ std::string vn_chnProgram(const _vn_ChnDrv &driver)
     const auto has = [&](const std::string &folder) { return access(in(folder).c_str(), F_OK) == 0; };
     if (!driver.folder.empty() && has(driver.folder))
         return in(driver.folder);
-    const auto found = std::ranges::find_if(folders(), has);
-    return in(found == folders().end() ? folders().front() : *found);
+    const auto match = std::ranges::find_if(folders(), has);
+    return in(match == folders().end() ? folders().front() : *match);
 }
 
 bool vn_chnIsFileName(const std::string &name)
@@ -146,30 +146,30 @@ class Description
     }
 
     template <class Item>
-    static Item *at(std::vector<Item> &items, int place)
+    static Item *at(std::vector<Item> &items, int index)
     {
-        return place >= 0 && place < int(items.size()) ? &items[size_t(place)] : nullptr;
+        return index >= 0 && index < int(items.size()) ? &items[size_t(index)] : nullptr;
     }
 
     bool readName()
     {
-        int place;
+        int index;
         char name[80];
-        if (fscanf(file, "%d %79s", &place, name) != 2)
+        if (fscanf(file, "%d %79s", &index, name) != 2)
             return false;
-        if (_vn_ChnDof *dof = at(driver.dofs, place))
+        if (_vn_ChnDof *dof = at(driver.dofs, index))
             dof->name = name;
         return true;
     }
 
     bool readType()
     {
-        int place;
+        int index;
         char type, on[4];
-        if (fscanf(file, "%d %c %3s", &place, &type, on) != 3 || (type != 'I' && type != 'O') ||
+        if (fscanf(file, "%d %c %3s", &index, &type, on) != 3 || (type != 'I' && type != 'O') ||
             (std::string(on) != "ON" && std::string(on) != "OFF"))
             return false;
-        if (_vn_ChnDof *dof = at(driver.dofs, place)) {
+        if (_vn_ChnDof *dof = at(driver.dofs, index)) {
             dof->type = type == 'I' ? VN_CHN_INPUT : VN_CHN_OUTPUT;
             dof->on = on[1] == 'N';
         }
@@ -178,8 +178,8 @@ class Description
 
     bool readError()
     {
-        int place;
-        if (fscanf(file, "%d", &place) != 1)
+        int index;
+        if (fscanf(file, "%d", &index) != 1)
             return false;
         std::string text = restOfLine(file);
         if (quoted) {
@@ -188,7 +188,7 @@ class Description
         } else if (!text.empty()) {
             text.erase(0, 1);
         }
-        if (std::string *error = at(driver.errors, place))
+        if (std::string *error = at(driver.errors, index))
             *error = text;
         return true;
     }
@@ -324,10 +324,10 @@ static void putIntoSetup(_vn_ChnDrv driver)
     VN_chnInitialisation();
     VN_chnDrvCusOK(&driver);
     std::vector<_vn_ChnDrv> &drivers = vn_vantChn->drivers;
-    size_t place = 0;
-    while (place < drivers.size() && drivers[place].name != driver.name)
-        ++place;
-    if (!(place < drivers.size() ? vn_chnReplaceDriver(*vn_vantChn, int(place), driver)
+    size_t index = 0;
+    while (index < drivers.size() && drivers[index].name != driver.name)
+        ++index;
+    if (!(index < drivers.size() ? vn_chnReplaceDriver(*vn_vantChn, int(index), driver)
                                  : vn_chnAddDriver(*vn_vantChn, driver)))
         vn_printMessage(VN_SEVERITY_ERROR, "Driver not added since it exceeds the %d channel limit",
                         vn_mostChannels);

@@ -66,24 +66,24 @@ void vn_chnRemoveDriver(_vn_Chns &setup, int index)
 // beyond the end of `now` mean that there is none.
 static std::vector<int> newPlaces(const std::vector<_vn_ChnDof> &old, const std::vector<_vn_ChnDof> &now)
 {
-    std::vector<int> places(old.size(), -1);
+    std::vector<int> indexes(old.size(), -1);
     std::vector<bool> taken(now.size());
     for (size_t i = 0; i < old.size(); ++i)
-        for (size_t j = 0; j < now.size() && places[i] < 0; ++j)
+        for (size_t j = 0; j < now.size() && indexes[i] < 0; ++j)
             if (!taken[j] && old[i].name == now[j].name) {
-                places[i] = int(j);
+                indexes[i] = int(j);
                 taken[j] = true;
             }
 
     size_t next = 0;
-    for (int &place : places) {
-        if (place >= 0)
+    for (int &index : indexes) {
+        if (index >= 0)
             continue;
         while (next < now.size() && taken[next])
             ++next;
-        place = int(next++);
+        index = int(next++);
     }
-    return places;
+    return indexes;
 }
 
 bool vn_chnReplaceDriver(_vn_Chns &setup, int index, _vn_ChnDrv driver)
@@ -92,11 +92,11 @@ bool vn_chnReplaceDriver(_vn_Chns &setup, int index, _vn_ChnDrv driver)
     if (vn_chnCountChannels(setup) - int(former.dofs.size()) + int(driver.dofs.size()) > vn_mostChannels)
         return false;
 
-    const std::vector<int> places = newPlaces(former.dofs, driver.dofs);
+    const std::vector<int> indexes = newPlaces(former.dofs, driver.dofs);
     for (channel_item_strct &connection : setup.items)
         eachChannelLeaf(connection, [&](int32_t &of, int32_t &dof) {
-            if (of == index && dof >= 0 && dof < int(places.size()))
-                dof = places[size_t(dof)];
+            if (of == index && dof >= 0 && dof < int(indexes.size()))
+                dof = indexes[size_t(dof)];
         });
     former = std::move(driver);
     vn_chnValidate(setup);
@@ -106,10 +106,10 @@ bool vn_chnReplaceDriver(_vn_Chns &setup, int index, _vn_ChnDrv driver)
 bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver)
 {
     const std::vector<_vn_ChnDof> &old = setup.drivers[size_t(index)].dofs;
-    const std::vector<int> places = newPlaces(old, driver.dofs);
+    const std::vector<int> indexes = newPlaces(old, driver.dofs);
     for (int i = 0; i < int(old.size()); ++i) {
-        const bool exists = places[size_t(i)] < int(driver.dofs.size());
-        if (exists && old[size_t(i)].type != driver.dofs[size_t(places[size_t(i)])].type &&
+        const bool exists = indexes[size_t(i)] < int(driver.dofs.size());
+        if (exists && old[size_t(i)].type != driver.dofs[size_t(indexes[size_t(i)])].type &&
             std::ranges::any_of(setup.items, [=](const auto &item) {
                 return vn_chnUses(item, {index, i});
             }))
@@ -140,12 +140,12 @@ std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof, int width)
     if (driver < 0 || driver >= int(setup.drivers.size()))
         return std::string("NONE").substr(0, size_t(width));
 
-    const _vn_ChnDrv &found = setup.drivers[size_t(driver)];
+    const _vn_ChnDrv &record = setup.drivers[size_t(driver)];
     const std::string end = numberAmongNamesakes(setup, driver) + "." +
-                            (dof >= 0 && dof < int(found.dofs.size()) ? found.dofs[size_t(dof)].name
-                                                                      : "DOF" + std::to_string(dof));
+                            (dof >= 0 && dof < int(record.dofs.size()) ? record.dofs[size_t(dof)].name
+                                                                       : "DOF" + std::to_string(dof));
     const int room = std::max(0, width - int(end.size()));
-    return (found.name.substr(0, size_t(room)) + end).substr(0, size_t(width));
+    return (record.name.substr(0, size_t(room)) + end).substr(0, size_t(width));
 }
 
 int VN_chnMatchNames(const char *driverName, const char *dofName, int *driver, int *dof)
@@ -162,9 +162,9 @@ int VN_chnMatchNames(const char *driverName, const char *dofName, int *driver, i
         return 1;
 
     const std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(*driver)].dofs;
-    const auto found = std::ranges::find(dofs, std::string(dofName), &_vn_ChnDof::name);
-    *dof = int(found - dofs.begin());
-    return found != dofs.end() ||
+    const auto match = std::ranges::find(dofs, std::string(dofName), &_vn_ChnDof::name);
+    *dof = int(match - dofs.begin());
+    return match != dofs.end() ||
            (sscanf(dofName, "DOF%d", dof) == 1 && *dof >= 0 && *dof < int(dofs.size()));
 }
 
@@ -178,16 +178,16 @@ static const _vn_ChnDof *find(const _vn_Chns *setup, int driver, int dof)
 
 int VN_chnGetDofType(int driver, int dof)
 {
-    const _vn_ChnDof *found = find(vn_vantChn, driver, dof);
-    return found ? found->type : VN_CHN_UNUSED;
+    const _vn_ChnDof *record = find(vn_vantChn, driver, dof);
+    return record ? record->type : VN_CHN_UNUSED;
 }
 
 void VN_chnGetDriverAndDofNames(int driver, int dof, char **driverName, char **dofName)
 {
     const bool known = vn_vantChn && driver >= 0 && driver < int(vn_vantChn->drivers.size());
-    const _vn_ChnDof *found = find(vn_vantChn, driver, dof);
+    const _vn_ChnDof *record = find(vn_vantChn, driver, dof);
     *driverName = stringCopy(known ? vn_chnDriverName(*vn_vantChn, driver).c_str() : "NONE");
-    *dofName = stringCopy(found ? found->name.c_str() : ("DOF" + std::to_string(dof)).c_str());
+    *dofName = stringCopy(record ? record->name.c_str() : ("DOF" + std::to_string(dof)).c_str());
 }
 
 // ---- Values that formulas read and write during a run
@@ -199,8 +199,8 @@ static float calibrated(const _vn_ChnDof &dof, float value)
 
 static _vn_ChnDof *dofOf(const _vn_ChnDrvRef *driver, int dof, int type)
 {
-    auto *found = driver ? const_cast<_vn_ChnDof *>(find(driver->setup, driver->driver, dof)) : nullptr;
-    return found && found->type == type ? found : nullptr;
+    auto *record = driver ? const_cast<_vn_ChnDof *>(find(driver->setup, driver->driver, dof)) : nullptr;
+    return record && record->type == type ? record : nullptr;
 }
 
 float VN_chnGetValue(_vn_ChnDrvRef *driver, int dof, float)

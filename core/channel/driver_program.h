@@ -47,8 +47,8 @@ class ChannelDriver
 
         arena = static_cast<VN_ChnShmemBlock *>(memory);
         lock = semaphore(arena->startLockSema);
-        run = semaphore(arena->startRunSema);
-        place = arena->startDriver;
+        startSignal = semaphore(arena->startRunSema);
+        index = arena->startDriver;
         first = arena->startFirstChannel;
         count = arena->startNbDofs;
         isFree = arena->startFreeRun != 0;
@@ -71,12 +71,12 @@ class ChannelDriver
             sem_post(lock);
         if (isFree)
             usleep(frequency > 0 ? useconds_t(1e6f / frequency) : 1000);
-        isInStep = wait(isFree ? lock : run);
+        isInStep = wait(isFree ? lock : startSignal);
         if (!isInStep)
             return false;
 
-        const bool isNew = arena->pending[place];
-        arena->pending[place] = 0;
+        const bool isNew = arena->pending[index];
+        arena->pending[index] = 0;
         if (isNew && operation() == VN_CHN_OP_REFINE)
             handOver();
         if (operation() != VN_CHN_OP_EXIT)
@@ -120,7 +120,7 @@ class ChannelDriver
     void tellError(int number, bool fatal)
     {
         arena->errorNumber = number;
-        arena->errorDriver = place;
+        arena->errorDriver = index;
         arena->errorFlags = VN_CHN_ERROR | (fatal ? VN_CHN_ERROR_FATAL : 0);
     }
 
@@ -183,9 +183,9 @@ class ChannelDriver
     }
 
     VN_ChnShmemBlock *arena = nullptr;
-    sem_t *lock = nullptr, *run = nullptr;
+    sem_t *lock = nullptr, *startSignal = nullptr;
     const pid_t parent = getppid();
-    int place = 0, first = 0, count = 0;
+    int index = 0, first = 0, count = 0;
     float frequency = 0;
     std::vector<RecordedValues> recorded; // one for each channel
     bool isFree = false, isInStep = false;

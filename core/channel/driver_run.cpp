@@ -32,8 +32,8 @@ static constexpr size_t arenaSize = sizeof(VN_ChnShmemBlock) + 2 * vn_mostDriver
 static constexpr double longestStep = 5, longestHandOver = 10, longestEnd = 1;
 
 struct DriverRun::Program {
-    int place; // in the setup
-    sem_t *lock, *run;
+    int index; // in the setup
+    sem_t *lock, *startSignal;
     bool isFree, isLost = false;
     int lastError = -1; // the same error is reported once in a row
     ChildProcess process = {};
@@ -93,9 +93,9 @@ static int parametersOf(const _vn_ChnDrv &driver)
 }
 
 // The same values in a file with a name, for a program that sends them to another machine
-std::string DriverRun::parametersFile(const _vn_ChnDrv &driver, int place) const
+std::string DriverRun::parametersFile(const _vn_ChnDrv &driver, int index) const
 {
-    const std::string path = folder->path() + "/parameters." + std::to_string(place);
+    const std::string path = folder->path() + "/parameters." + std::to_string(index);
     const std::unique_ptr<FILE, int (*)(FILE *)> file(
         driver.parameters.empty() ? nullptr : fopen(path.c_str(), "we"),
         [](FILE *opened) { return opened ? fclose(opened) : 0; });
@@ -118,10 +118,10 @@ static std::optional<int> broadcastPort(const std::string &program, bool mustBeO
 
 static bool isMachine(const std::string &name)
 {
-    addrinfo *found = nullptr;
-    const bool known = !name.empty() && getaddrinfo(name.c_str(), nullptr, nullptr, &found) == 0;
-    if (found)
-        freeaddrinfo(found);
+    addrinfo *address = nullptr;
+    const bool known = !name.empty() && getaddrinfo(name.c_str(), nullptr, nullptr, &address) == 0;
+    if (address)
+        freeaddrinfo(address);
     if (!known)
         vn_printMessage(VN_SEVERITY_ERROR,
                         name.empty() ? "Please pick a machine to launch on !!"
@@ -137,9 +137,9 @@ static bool refuse(const char *format, const std::string &driver)
 }
 
 // A scene gives only the name of a program; the program itself is taken from the folders of drivers.
-bool DriverRun::start(int place)
+bool DriverRun::start(int index)
 {
-    _vn_ChnDrv &driver = setup.drivers[size_t(place)];
+    _vn_ChnDrv &driver = setup.drivers[size_t(index)];
     const std::string path = vn_chnProgram(driver);
     if (!vn_chnIsFileName(driver.name) || access(path.c_str(), F_OK) != 0)
         return refuse("Cannot find '%s' driver executable.", driver.name);
@@ -150,16 +150,16 @@ bool DriverRun::start(int place)
 
     auto *semaphores = reinterpret_cast<sem_t *>(arena + 1);
     Program &program = *programs.emplace_back(new Program{
-        place, semaphores + 2 * place, semaphores + 2 * place + 1, driver.runMode != VN_CHN_SYNCED});
+        index, semaphores + 2 * index, semaphores + 2 * index + 1, driver.runMode != VN_CHN_SYNCED});
     sem_init(program.lock, 1, program.isFree);
-    sem_init(program.run, 1, 0);
+    sem_init(program.startSignal, 1, 0);
     const auto offset = [this](const sem_t *semaphore) {
         return uint32_t(reinterpret_cast<const char *>(semaphore) - reinterpret_cast<const char *>(arena));
     };
     arena->startLockSema = offset(program.lock);
-    arena->startRunSema = offset(program.run);
-    arena->startDriver = place;
-    arena->startFirstChannel = vn_chnFirstChannel(setup, place);
+    arena->startRunSema = offset(program.startSignal);
+    arena->startDriver = index;
+    arena->startFirstChannel = vn_chnFirstChannel(setup, index);
     arena->startNbDofs = int(driver.dofs.size());
     arena->startFreeRun = program.isFree;
     arena->startFrequency = driver.runMode == VN_CHN_FREQUENCY ? driver.frequency : 0;
@@ -173,8 +173,8 @@ bool DriverRun::start(int place)
     const std::optional<int> broadcast = driver.remote == VN_CHN_OTHER_MACHINE
                                              ? std::nullopt
                                              : broadcastPort(path, driver.remote == VN_CHN_LOCAL);
-    const std::string port = std::to_string(broadcast.value_or(1125 + place));
-    const std::string parameters = parametersFile(driver, place);
+    const std::string port = std::to_string(broadcast.value_or(1125 + index));
+    const std::string parameters = parametersFile(driver, index);
     const std::string folderThere =
         (driver.remoteDirectory.empty() ? path.substr(0, path.rfind('/')) : driver.remoteDirectory) + "/";
     std::vector<const char *> arguments = {path.c_str(), "-VN_RUN"};
@@ -193,7 +193,7 @@ bool DriverRun::start(int place)
     const bool started = program.process.start(
         arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
         {"VN_CHNL_ARENA_NAME=/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(arenaFile),
-         "CHNL_BUFFER_FILE=" + keptFile(place)});
+         "CHNL_BUFFER_FILE=" + keptFile(index)});
     close(input);
     close(output);
     return started ? begins(program) : refuse("Cannot start '%s' driver.", driver.name);
@@ -201,13 +201,13 @@ bool DriverRun::start(int place)
 
 bool DriverRun::begins(Program &program)
 {
-    const std::string &name = setup.drivers[size_t(program.place)].name;
+    const std::string &name = setup.drivers[size_t(program.index)].name;
     const double end = now() + startLimit();
     while (!__atomic_load_n(&arena->startedPid, __ATOMIC_ACQUIRE)) {
         if (!program.process.isRunning())
             return refuse("Cannot start '%s' driver.", name);
         if (now() > end) {
-            if (setup.drivers[size_t(program.place)].remote == VN_CHN_OTHER_MACHINE)
+            if (setup.drivers[size_t(program.index)].remote == VN_CHN_OTHER_MACHINE)
                 vn_printMessage(VN_SEVERITY_MESSAGE,
                                 "The other machine may need more time (VN_DRIVER_TIMEOUT, in seconds), "
                                 "or its full name");
@@ -222,17 +222,17 @@ bool DriverRun::begins(Program &program)
                   arena->magic == vn_chnMagic && !text.empty() ? name + " (" + text + ")" : name);
 }
 
-bool DriverRun::start(const std::vector<int> &places)
+bool DriverRun::start(const std::vector<int> &indexes)
 {
-    if (places.empty())
+    if (indexes.empty())
         return true;
     if (!arena && !makeArena())
         return refuse("Cannot initialise channel communications: %s", strerror(errno));
-    for (const int place : places) {
-        if (runs(place))
+    for (const int index : indexes) {
+        if (runs(index))
             continue;
         const size_t before = programs.size();
-        if (!start(place)) {
+        if (!start(index)) {
             programs.resize(before);
             return false;
         }
@@ -242,9 +242,9 @@ bool DriverRun::start(const std::vector<int> &places)
 }
 
 // Also true for drivers that have failed, so that they aren't started again.
-bool DriverRun::runs(int place) const
+bool DriverRun::runs(int index) const
 {
-    return std::ranges::any_of(programs, [=](const auto &program) { return program->place == place; });
+    return std::ranges::any_of(programs, [=](const auto &program) { return program->index == index; });
 }
 
 // ---- Steps
@@ -280,7 +280,7 @@ void DriverRun::stopTimer()
 
 void DriverRun::lose(Program &program, const char *what)
 {
-    const std::string &name = setup.drivers[size_t(program.place)].name;
+    const std::string &name = setup.drivers[size_t(program.index)].name;
     vn_printMessage(VN_SEVERITY_WARNING, "Driver %s %s - channel run will continue", name.c_str(), what);
     program.isLost = true;
     program.process.stop();
@@ -308,8 +308,8 @@ bool DriverRun::takesTurn(Program &program)
 
 void DriverRun::give(const Program &program)
 {
-    const std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program.place)].dofs;
-    VN_ShmemData *data = arena->channels + vn_chnFirstChannel(setup, program.place);
+    const std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program.index)].dofs;
+    VN_ShmemData *data = arena->channels + vn_chnFirstChannel(setup, program.index);
     for (size_t i = 0; i < dofs.size(); ++i)
         if (dofs[i].type == VN_CHN_OUTPUT && dofs[i].on) {
             data[i].value = dofs[i].value;
@@ -321,8 +321,8 @@ void DriverRun::give(const Program &program)
 // Infinite values and NaN are ignored.
 void DriverRun::take(const Program &program)
 {
-    std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program.place)].dofs;
-    VN_ShmemData *data = arena->channels + vn_chnFirstChannel(setup, program.place);
+    std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program.index)].dofs;
+    VN_ShmemData *data = arena->channels + vn_chnFirstChannel(setup, program.index);
     for (size_t i = 0; i < dofs.size(); ++i) {
         const VN_ShmemData read = data[i];
         if (dofs[i].type == VN_CHN_INPUT)
@@ -351,7 +351,7 @@ bool DriverRun::exchange()
     for (const auto &program : programs)
         if (!program->isLost && !program->isFree) {
             give(*program);
-            vn_semaphorePost(program->run);
+            vn_semaphorePost(program->startSignal);
         }
     for (const auto &program : programs) {
         if (program->isLost || !takesTurn(*program))
@@ -369,9 +369,9 @@ bool DriverRun::exchange()
 
 // ---- Values that drivers keep
 
-std::string DriverRun::keptFile(int place) const
+std::string DriverRun::keptFile(int index) const
 {
-    return folder->path() + "/kept." + std::to_string(place);
+    return folder->path() + "/kept." + std::to_string(index);
 }
 
 bool DriverRun::keepMore(const std::vector<std::vector<vn_ChnRef>> &formulas)
@@ -403,7 +403,7 @@ std::vector<KeptChannel> DriverRun::handOver()
     patience = longestHandOver;
     const double end = now() + patience;
     const auto isBusy = [this](const auto &program) {
-        return !program->isLost && arena->pending[program->place];
+        return !program->isLost && arena->pending[program->index];
     };
     while (exchange() && std::ranges::any_of(programs, isBusy) && now() < end)
         usleep(1000);
@@ -412,10 +412,10 @@ std::vector<KeptChannel> DriverRun::handOver()
     post(VN_CHN_OP_STOP);
 
     for (const auto &program : programs) {
-        std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program->place)].dofs;
-        int32_t *waiting = arena->pipeCount + vn_chnFirstChannel(setup, program->place);
+        std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program->index)].dofs;
+        int32_t *waiting = arena->pipeCount + vn_chnFirstChannel(setup, program->index);
         if (std::any_of(waiting, waiting + dofs.size(), [](int32_t blocks) { return blocks > 0; }))
-            vn_chnReadKept(keptFile(program->place), &dofs, &all);
+            vn_chnReadKept(keptFile(program->index), &dofs, &all);
         std::fill_n(waiting, dofs.size(), 0);
     }
     return all;
@@ -454,7 +454,7 @@ void DriverRun::reportError()
 {
     const int flags = arena ? std::exchange(arena->errorFlags, 0) : 0;
     const auto program = std::ranges::find_if(
-        programs, [this](const auto &each) { return !each->isLost && each->place == arena->errorDriver; });
+        programs, [this](const auto &each) { return !each->isLost && each->index == arena->errorDriver; });
     if (!flags || program == programs.end())
         return;
 
@@ -462,7 +462,7 @@ void DriverRun::reportError()
         !(flags & VN_CHN_ERROR_FATAL))
         return;
 
-    const _vn_ChnDrv &driver = setup.drivers[size_t((*program)->place)];
+    const _vn_ChnDrv &driver = setup.drivers[size_t((*program)->index)];
     const auto number = size_t(arena->errorNumber);
     const std::string text = flags & VN_CHN_ERROR_STANDARD && number < std::size(standardErrors)
                                  ? standardErrors[number]
@@ -483,7 +483,7 @@ DriverRun::~DriverRun()
     post(VN_CHN_OP_EXIT);
     for (const auto &program : programs)
         if (!program->isLost)
-            vn_semaphorePost(program->run);
+            vn_semaphorePost(program->startSignal);
     const double end = now() + longestEnd;
     for (const auto &program : programs) {
         while (program->process.isRunning() && now() < end)

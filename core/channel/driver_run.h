@@ -21,7 +21,7 @@ class DriverRun
 
     // Starts the drivers at these places of the setup, except those that run already. A driver may take
     // VN_DRIVER_TIMEOUT seconds to start. False: a driver can't be started; a message says why
-    bool start(const std::vector<int> &places);
+    bool start(const std::vector<int> &indexes);
 
     void post(VN_ChannelOperation operation); // drivers learn of it with the next exchange
     void startTimer(float sceneTime);         // times of values count from now; sceneTime in seconds
@@ -41,10 +41,10 @@ class DriverRun
   private:
     struct Program;
     bool makeArena();
-    bool start(int place);
-    bool runs(int place) const;
-    std::string keptFile(int place) const;
-    std::string parametersFile(const _vn_ChnDrv &driver, int place) const;
+    bool start(int index);
+    bool runs(int index) const;
+    std::string keptFile(int index) const;
+    std::string parametersFile(const _vn_ChnDrv &driver, int index) const;
     bool begins(Program &program);
     bool takesTurn(Program &program); // false: the driver has failed
     void lose(Program &program, const char *what);

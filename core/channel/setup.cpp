@@ -118,7 +118,7 @@ static bool sameChannels(const _vn_ChnDrv &a, const _vn_ChnDrv &b)
 }
 
 // The place of the same driver in the setup. Adds the driver if it is missing. -1: there are too many
-static int placeOf(_vn_Chns &setup, const _vn_ChnDrv &driver)
+static int indexOf(_vn_Chns &setup, const _vn_ChnDrv &driver)
 {
     for (size_t i = 0; i < setup.drivers.size(); ++i) {
         if (setup.drivers[i].name != driver.name)
@@ -134,16 +134,16 @@ static int placeOf(_vn_Chns &setup, const _vn_ChnDrv &driver)
 
 static void merge(_vn_Chns &setup, _vn_Chns &added)
 {
-    std::vector<int> places;
+    std::vector<int> indexes;
     for (const _vn_ChnDrv &driver : added.drivers)
-        places.push_back(placeOf(setup, driver));
+        indexes.push_back(indexOf(setup, driver));
 
     for (channel_item_strct &connection : added.items) {
         bool fits = true;
         vn_expEachLeaf(connection.formula.get()->root, [&](VN_ExpNopNode *leaf) {
             if (leaf->kind == VN_EXPNOP_CHANNEL) {
                 int32_t &driver = leaf->data.pair[0];
-                driver = places[size_t(driver)];
+                driver = indexes[size_t(driver)];
                 fits &= driver >= 0;
             }
         });

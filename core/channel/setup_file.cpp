@@ -40,9 +40,9 @@ static void writeTitle(FILE *file, const std::string &title)
     fprintf(file, "\n#\n# %s\n#\n", title.c_str());
 }
 
-static void writeDriver(FILE *file, const _vn_ChnDrv &driver, int place)
+static void writeDriver(FILE *file, const _vn_ChnDrv &driver, int index)
 {
-    fprintf(file, "\n# DRIVER %d CONFIG INFORMATION\n", place);
+    fprintf(file, "\n# DRIVER %d CONFIG INFORMATION\n", index);
     fprintf(file, "DRIVER %s %s %d\n", onOff(driver.on), driver.name.c_str(), int(driver.dofs.size()));
     fprintf(file, "REMOTE %d %s \n", driver.remote, firstWord(driver.remoteHost).c_str());
     fprintf(file, "\t%s \n",
@@ -196,16 +196,16 @@ class Reader
 
     std::string_view word()
     {
-        const size_t start = std::min(text.find_first_not_of(" \t\r\n", place), text.size());
-        place = std::min(text.find_first_of(" \t\r\n", start), text.size());
-        return text.substr(start, place - start);
+        const size_t start = std::min(text.find_first_not_of(" \t\r\n", position), text.size());
+        position = std::min(text.find_first_of(" \t\r\n", start), text.size());
+        return text.substr(start, position - start);
     }
 
     std::string_view restOfLine()
     {
-        const size_t start = place;
-        place = std::min(text.find('\n', start), text.size());
-        return text.substr(start, place - start);
+        const size_t start = position;
+        position = std::min(text.find('\n', start), text.size());
+        return text.substr(start, position - start);
     }
 
     // A name may contain blanks, or be missing.
@@ -240,10 +240,10 @@ class Reader
     // Skips words up to the next one that is a known keyword.
     std::string_view switchWord()
     {
-        std::string_view found = word();
-        while (!found.empty() && std::ranges::find(switches, found) == std::end(switches))
-            found = word();
-        return found;
+        std::string_view result = word();
+        while (!result.empty() && std::ranges::find(switches, result) == std::end(switches))
+            result = word();
+        return result;
     }
     bool readSwitch() { return switchWord() == "ON"; }
 
@@ -312,16 +312,16 @@ class Reader
     {
         if (version <= 2.63f)
             return "";
-        const size_t before = place;
+        const size_t before = position;
         const std::string_view first = word();
         if (first != "_DATA" && first != "_ANIMATION") {
-            place = before;
+            position = before;
             return "";
         }
-        const size_t start = place - first.size();
-        while (place < text.size() && word() != "_END") {
+        const size_t start = position - first.size();
+        while (position < text.size() && word() != "_END") {
         }
-        return std::string(text.substr(start, place - start)) + "\n";
+        return std::string(text.substr(start, position - start)) + "\n";
     }
 
     void readDriver()
@@ -454,7 +454,7 @@ class Reader
 
     const std::string_view text;
     const char *const path;
-    size_t place = 0;
+    size_t position = 0;
     float version = 0;
     _vn_Chns setup;
 };

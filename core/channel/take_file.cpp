@@ -39,9 +39,9 @@ std::string vn_chnTakeName(int number)
     return numbered("%04d", "TAKE.", number);
 }
 
-std::string vn_chnTakeFile(const std::string &driver, int place)
+std::string vn_chnTakeFile(const std::string &driver, int index)
 {
-    return numbered(".%02d.chd", driver, place);
+    return numbered(".%02d.chd", driver, index);
 }
 
 int vn_chnFreeTake(const std::string &folder, int first)

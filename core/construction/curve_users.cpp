@@ -86,8 +86,8 @@ static void addUsers(const void *used, std::vector<__VN_Model *> *models)
 {
     CurveUsers &users = curveUsers();
     const std::lock_guard guard(users.lock);
-    if (const auto found = users.of.find(used); found != users.of.end())
-        models->insert(models->end(), found->second.begin(), found->second.end());
+    if (const auto entry = users.of.find(used); entry != users.of.end())
+        models->insert(models->end(), entry->second.begin(), entry->second.end());
 }
 
 static bool uses(const VN_SplFitting *fitting, const void *curve)

@@ -178,7 +178,7 @@ static vn_SolidParts partsOf(const Extrusion &extrusion, bool caps)
 
 // Returns the direction of the extrusion. Along a path, this is the Z axis of the contour. Bevelled solids are always
 // built in the positive direction of the axis.
-static VN_Vector wayOf(const Extrusion &extrusion)
+static VN_Vector directionOf(const Extrusion &extrusion)
 {
     const __VN_ExtrusionData &data = extrusion.data;
     if (extrusion.alongPath())
@@ -214,7 +214,8 @@ bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Mod
     }
 
     if (data.OUTWARDS)
-        vn_faceTurnLeft(extrusion.face.get(), [way = wayOf(extrusion)](const VN_Vector &) { return way; });
+        vn_faceTurnLeft(extrusion.face.get(),
+                        [direction = directionOf(extrusion)](const VN_Vector &) { return direction; });
     if (data.IS_PATCH) {
         const bool caps = data.CLOSE && (contour->type == VN_MODELTYPE_FACE || vn_isClosedCurve(contour));
         vn_SolidParts parts = partsOf(extrusion, caps);

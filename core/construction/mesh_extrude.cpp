@@ -313,8 +313,8 @@ class PathExtrusion
     // polygon.
     VN_Vector keyOf(const Traveller &one, int key) const
     {
-        const VN_Vector &place = keys[size_t(key)];
-        return atPolygons ? one.start.turn().apply(place - keys[0]) + one.start.centre() : place;
+        const VN_Vector &position = keys[size_t(key)];
+        return atPolygons ? one.start.turn().apply(position - keys[0]) + one.start.centre() : position;
     }
 
     static VN_Vector normalized(VN_Vector v)
@@ -378,15 +378,16 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
     if (!mesh->polygonList)
         return;
 
-    PathExtrusion way(mesh, path, Matrix(matrix) * Matrix(model->gmat).inverse(), steps, atPolygons != 0);
+    PathExtrusion pathExtrusion(mesh, path, Matrix(matrix) * Matrix(model->gmat).inverse(), steps,
+                                atPolygons != 0);
     const std::vector<char> chosen = polygonsWith(mesh, VN_POLYGON_SELECTED);
     Extrusion extrusion(mesh, chosen, !VN_glbDuplic.polyMerge);
     const int64_t room =
         (VN_nbPolMax - int64_t(mesh->nbPolygons)) / std::max<int64_t>(extrusion.nbWalls(), 1);
-    const int asked = way.nbKeys() - 1, sections = int(std::clamp<int64_t>(room, 0, asked));
+    const int asked = pathExtrusion.nbKeys() - 1, sections = int(std::clamp<int64_t>(room, 0, asked));
     if (extrusion.nbWalls() > 0 && sections > 0 && extrusion.perform(true, sections))
         for (int key = 1; key <= sections && !vn_isGivenUp(); ++key) {
-            way.moveTo(key);
+            pathExtrusion.moveTo(key);
             extrusion.leaveBehind(key - 1);
         }
 

@@ -60,7 +60,7 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
     VN_meshUpdateTagged(mesh);                            // completes pending updates first
     std::vector<char> hasMoved(size_t(mesh->nbVertices)); // by vertex; moved by the first group that has it
     std::vector<int32_t> moved;
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
         float change[4][4];
         if (kind == TRANSLATE)
@@ -77,11 +77,11 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
                 continue;
             VN_Vertex &vertex = mesh->vertices[number];
             moved.push_back(number);
-            VN_vectorMultiplyMatrix(&vertex.position, change, &places.emplace_back(), 1);
+            VN_vectorMultiplyMatrix(&vertex.position, change, &positions.emplace_back(), 1);
             vertex.flags |= VN_VERTEX_MOVED;
         }
         if (kind != SCALE) // a scaling keeps the frame, so that the next one uses the same axes
             VN_matrixMultiply(entry->frame, change, entry->frame);
     }
-    vn_meshMoveVertices(mesh, moved, places);
+    vn_meshMoveVertices(mesh, moved, positions);
 }

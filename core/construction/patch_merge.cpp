@@ -81,7 +81,7 @@ static double distanceBetween(const PatchBorder &a, const PatchBorder &b)
     for (int start = 0; start < starts; ++start) {
         double sum = 0;
         for (int k = 0; k < count; ++k) {
-            const VN_Hvector from = a.point(0, k).place, to = b.point(0, (k + start) % count).place;
+            const VN_Hvector from = a.point(0, k).position, to = b.point(0, (k + start) % count).position;
             sum += std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
         }
         least = std::min(least, sum);
@@ -106,7 +106,7 @@ static VN_Patch *join(const PatchBorder &a, const PatchBorder &b, int bridge, in
     if (!merged)
         return nullptr;
 
-    const int fromA = a.across().count, fromB = b.across().count - overlap, places = a.along().count;
+    const int fromA = a.across().count, fromB = b.across().count - overlap, nbAlong = a.along().count;
     const int rows = fromA + bridge + fromB;
     const auto pointAt = [&](int row, int k) {
         if (row >= fromA + bridge)
@@ -117,12 +117,12 @@ static VN_Patch *join(const PatchBorder &a, const PatchBorder &b, int bridge, in
         vn_PatchPoint point = a.point(fromA - 1 - row, k);
         if (row >= fromA - overlap && weight > 1e-4f) {
             const VN_Hvector blended =
-                vn_patchPointBetween(point, b.point(row - fromA + overlap, k), weight).place;
-            point.place = {blended.x, blended.y, blended.z, point.place.w};
+                vn_patchPointBetween(point, b.point(row - fromA + overlap, k), weight).position;
+            point.position = {blended.x, blended.y, blended.z, point.position.w};
         }
         return point;
     };
-    if (!vn_patchRegrid(merged, a.alongV ? places : rows, a.alongV ? rows : places,
+    if (!vn_patchRegrid(merged, a.alongV ? nbAlong : rows, a.alongV ? rows : nbAlong,
                         [&](int u, int v) { return a.alongV ? pointAt(v, u) : pointAt(u, v); })) {
         VN_patchDispose(&merged);
         return nullptr;
@@ -132,9 +132,9 @@ static VN_Patch *join(const PatchBorder &a, const PatchBorder &b, int bridge, in
 
     const auto number = [&](const PatchBorder &side, int row, int k, int mergedRow) {
         if (side.map)
-            side.map[side.index(row, k)] = a.alongV ? k * rows + mergedRow : mergedRow * places + k;
+            side.map[side.index(row, k)] = a.alongV ? k * rows + mergedRow : mergedRow * nbAlong + k;
     };
-    for (int k = 0; k < places; ++k) {
+    for (int k = 0; k < nbAlong; ++k) {
         for (int row = 0; row < fromA; ++row)
             number(a, row, k, fromA - 1 - row);
         for (int row = overlap; row < fromB + overlap; ++row)

@@ -131,8 +131,8 @@ bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **r
     if (data.OUTWARDS && vn_modelRevolutionAxis(data.AXIS, axis, &line))
         vn_faceTurnLeft(
             face.get(),
-            [&](const VN_Vector &place) {
-                return cross(place - line.origin, line.direction) * std::copysign(1.0f, data.DEGREE);
+            [&](const VN_Vector &position) {
+                return cross(position - line.origin, line.direction) * std::copysign(1.0f, data.DEGREE);
             },
             [&](const vn_Profile &profile) {
                 const int last = profile.loops[0].count - 1;

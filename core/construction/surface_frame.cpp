@@ -323,11 +323,11 @@ vn_KeepFrames::~vn_KeepFrames()
 static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
                                      VN_ATTR_MODEL_TRANSLATION};
 
-vn_MoveFrames::ModelPose vn_MoveFrames::placeOf(__VN_Model *model)
+vn_MoveFrames::ModelPose vn_MoveFrames::poseOf(__VN_Model *model)
 {
-    ModelPose place = {model, {model->scal, model->vrot, model->trans}, {}};
-    VN_matrixCopy(model->gmat, place.world);
-    return place;
+    ModelPose pose = {model, {model->scal, model->vrot, model->trans}, {}};
+    VN_matrixCopy(model->gmat, pose.world);
+    return pose;
 }
 
 vn_MoveFrames::vn_MoveFrames(Keys ofObjects) : keys(ofObjects)
@@ -343,12 +343,12 @@ vn_MoveFrames::vn_MoveFrames(Keys ofObjects) : keys(ofObjects)
         Frame noted = {surface, relation, *frame, group, next, isLoose && !next, false, {}, {}, {}, {}};
         intoFrame(*frame, models[0], group, noted.into);
         for (__VN_Model *model : models) {
-            noted.made.push_back(placeOf(model));
+            noted.made.push_back(poseOf(model));
             for (; model != group; model = model->father)
-                noted.below.push_back(placeOf(model));
+                noted.below.push_back(poseOf(model));
         }
         for (__VN_Model *part = models[0]; part; part = VN_modelNextSon(models[0], part))
-            noted.branch.push_back(placeOf(part));
+            noted.branch.push_back(poseOf(part));
         frames.push_back(std::move(noted));
     });
 }

@@ -107,7 +107,7 @@ class vn_MoveFrames
         std::vector<ModelPose> below;  // all models below the group that can move them apart
         std::vector<ModelPose> branch; // the surface and its descendants
     };
-    static ModelPose placeOf(__VN_Model *model);
+    static ModelPose poseOf(__VN_Model *model);
     static bool isChanged(const ModelPose &before, int value);
     static bool isMoved(const ModelPose &before);
     static bool goAlike(const Frame &frame, float back[4][4]);

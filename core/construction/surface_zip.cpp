@@ -166,25 +166,25 @@ static bool layBand(const VN_RelZipData &band, const PickedSurface &support, con
                     const PickedSurface &zipped, Point *to, const double matrix[4][4])
 {
     bool moved = false;
-    std::vector<Point> places; // read all before writing, in case both surfaces are the same geometry
+    std::vector<Point> points; // read all before writing, in case both surfaces are the same geometry
     for (const bool write : {false, true}) {
         size_t next = 0;
         for (int row = -band.rwDown; row <= band.rwUp; ++row)
             for (int point = -band.ptDown; point <= band.ptUp; ++point) {
                 if (!write) {
-                    places.push_back(from[support.rows.at(row) + support.points.at(point)]);
+                    points.push_back(from[support.rows.at(row) + support.points.at(point)]);
                     continue;
                 }
-                const Point &source = places[next++];
-                const auto place =
+                const Point &source = points[next++];
+                const auto position =
                     times(Homogeneous<decltype(source.x)>{source.x, source.y, source.z, source.w}, matrix);
                 Point &target = to[zipped.rows.at(row) + zipped.points.at(point)];
-                moved |=
-                    target.x != place.x || target.y != place.y || target.z != place.z || target.w != place.w;
-                target.x = place.x;
-                target.y = place.y;
-                target.z = place.z;
-                target.w = place.w;
+                moved |= target.x != position.x || target.y != position.y || target.z != position.z ||
+                         target.w != position.w;
+                target.x = position.x;
+                target.y = position.y;
+                target.z = position.z;
+                target.w = position.w;
             }
     }
     return moved;
@@ -260,8 +260,8 @@ static double placeNow(double t, const std::vector<double> &before, const VN_Nur
     i = std::clamp<size_t>(i, 1, last) - 1;
     while (i > 0 && before[i + 1] <= before[i])
         --i;
-    const double gap = before[i + 1] - before[i], part = gap > 0 ? (t - before[i]) / gap : 0;
-    return now.knots[i] + part * (now.knots[i + 1] - now.knots[i]);
+    const double gap = before[i + 1] - before[i], fraction = gap > 0 ? (t - before[i]) / gap : 0;
+    return now.knots[i] + fraction * (now.knots[i + 1] - now.knots[i]);
 }
 
 // Returns whether any knots have changed.

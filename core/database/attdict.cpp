@@ -160,8 +160,8 @@ __VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group, con
         return group;
 
     for (int i = 0; i < group->nbSubs; ++i)
-        if (__VN_AttribGroup *found = vn_attdictAttribSubGroupGetByName(&group->subs[i], name))
-            return found;
+        if (__VN_AttribGroup *result = vn_attdictAttribSubGroupGetByName(&group->subs[i], name))
+            return result;
 
     return nullptr;
 }
@@ -169,8 +169,8 @@ __VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group, con
 __VN_AttribGroup *VN_attdictAttribGroupGetByName(VN_AttributeDict *atd, const char *name)
 {
     for (int i = 0; atd && i < atd->nbGroups; ++i)
-        if (__VN_AttribGroup *found = vn_attdictAttribSubGroupGetByName(&atd->groups[i], name))
-            return found;
+        if (__VN_AttribGroup *result = vn_attdictAttribSubGroupGetByName(&atd->groups[i], name))
+            return result;
 
     return nullptr;
 }
@@ -208,10 +208,10 @@ static __VN_AttribGroup *walkPath(VN_AttributeDict *atd, const VN_AttGrpIndex *i
     __VN_AttribGroup *group = nullptr, *groups = atd->groups;
     int count = atd->nbGroups;
     for (int level = 0; level == 0 || level < index->nbLevels - 1; ++level) {
-        const int place = index->path[level];
-        if (place < 0 || place >= count || !visit(&groups[place]))
+        const int groupIndex = index->path[level];
+        if (groupIndex < 0 || groupIndex >= count || !visit(&groups[groupIndex]))
             return nullptr;
-        group = &groups[place];
+        group = &groups[groupIndex];
         groups = group->subs;
         count = group->nbSubs;
     }
@@ -318,8 +318,8 @@ static void clampTo(const VN_Attribute *attrib, Number &value)
 {
     using Limits = std::numeric_limits<Number>;
     auto bound = [](float written) {
-        const double whole = Limits::is_integer ? std::trunc(written) : written;
-        return static_cast<Number>(std::clamp<double>(whole, Limits::lowest(), Limits::max()));
+        const double truncated = Limits::is_integer ? std::trunc(written) : written;
+        return static_cast<Number>(std::clamp<double>(truncated, Limits::lowest(), Limits::max()));
     };
 
     if (attrib->minKind == VN_BOUND_HARD)
@@ -430,9 +430,9 @@ void VN_attdictSetFctsPointers(VN_AttributeDict *atd)
         }
 }
 
-static void dumpGroup(const VN_AttributeDict *atd, const __VN_AttribGroup &group, int place, int level)
+static void dumpGroup(const VN_AttributeDict *atd, const __VN_AttribGroup &group, int index, int level)
 {
-    fprintf(stderr, "Attribute Group [%s] index(%d) lev(%d)\n", group.name, place, level);
+    fprintf(stderr, "Attribute Group [%s] index(%d) lev(%d)\n", group.name, index, level);
     if (group.cond) {
         fprintf(stderr, "Condition ( attrib %d = ", group.cond->attrib);
         for (int i = 0; i < group.cond->nbValues; ++i)

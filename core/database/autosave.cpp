@@ -41,7 +41,7 @@ static void warn(const char *text)
 // ---- The files. Even if the program dies at any moment, one complete backup exists
 
 // The path in the user's list may end in "/".
-static fs::path placeOf(const VN_DbInfo &database)
+static fs::path pathOf(const VN_DbInfo &database)
 {
     const fs::path path = database.path;
     return path.has_filename() ? path : path.parent_path();
@@ -73,55 +73,55 @@ static void discard(const fs::path &database)
     fs::remove_all(database, ignored);
 }
 
-static fs::path siblingPath(const fs::path &place, const std::string &ending)
+static fs::path siblingPath(const fs::path &path, const std::string &ending)
 {
-    return place.parent_path() / (place.filename().string() + ending);
+    return path.parent_path() / (path.filename().string() + ending);
 }
 
 // Where the former backup is while a new one replaces it
-static fs::path formerBackupPath(const fs::path &place)
+static fs::path formerBackupPath(const fs::path &path)
 {
-    return siblingPath(place, "_TMP");
+    return siblingPath(path, "_TMP");
 }
 
-static void bringFormerBack(const fs::path &place)
+static void bringFormerBack(const fs::path &path)
 {
-    if (!ownerOf(formerBackupPath(place)) || ownerOf(place))
+    if (!ownerOf(formerBackupPath(path)) || ownerOf(path))
         return;
-    discard(place);
+    discard(path);
     std::error_code ignored;
-    fs::rename(formerBackupPath(place), place, ignored);
+    fs::rename(formerBackupPath(path), path, ignored);
 }
 
 // Exchanges both folders, so the former backup is deleted with the temporary folder. Not all file systems can exchange
 // folders in one step.
-static bool takePlace(const fs::path &made, const fs::path &place)
+static bool takePlace(const fs::path &made, const fs::path &path)
 {
-    if (renameat2(AT_FDCWD, made.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE) == 0)
+    if (renameat2(AT_FDCWD, made.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0)
         return true;
 
     std::error_code none, error;
-    discard(formerBackupPath(place));
-    fs::rename(place, formerBackupPath(place), none);
-    fs::rename(made, place, error);
+    discard(formerBackupPath(path));
+    fs::rename(path, formerBackupPath(path), none);
+    fs::rename(made, path, error);
     if (error)
-        fs::rename(formerBackupPath(place), place, none);
+        fs::rename(formerBackupPath(path), path, none);
     return !error;
 }
 
 // Several users may share one "BACKUP", and none may replace another user's scene. made: a folder of this user, to
 // compare owners, since on some file systems all files have the same owner
-static fs::path ownPlace(const fs::path &place, const fs::path &made)
+static fs::path ownPlace(const fs::path &path, const fs::path &made)
 {
-    const std::optional<uid_t> owner = ownerOf(place);
-    return owner && owner != ownerOf(made) ? siblingPath(place, std::string("_of_") + VN_username) : place;
+    const std::optional<uid_t> owner = ownerOf(path);
+    return owner && owner != ownerOf(made) ? siblingPath(path, std::string("_of_") + VN_username) : path;
 }
 
 // Returns the folder with the new backup. Empty: failed, and the former backup still exists
 static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
 {
     Temporary folder;
-    if (!folder.makeFolder(placeOf(backup).parent_path()))
+    if (!folder.makeFolder(pathOf(backup).parent_path()))
         return {};
 
     std::string path = folder.path() + "/BACKUP";
@@ -135,12 +135,12 @@ static fs::path saveInPlaceOfFormer(const VN_DbInfo &backup)
     if (!saved)
         return {};
 
-    const fs::path place = ownPlace(placeOf(backup), path);
-    bringFormerBack(place);
-    if (!takePlace(path, place))
+    const fs::path ownPath = ownPlace(pathOf(backup), path);
+    bringFormerBack(ownPath);
+    if (!takePlace(path, ownPath))
         return {};
-    discard(formerBackupPath(place));
-    return place;
+    discard(formerBackupPath(ownPath));
+    return ownPath;
 }
 
 // ---- Timing
@@ -179,24 +179,24 @@ void vn_autosaveWhenDue()
     VN_showActivity();
     VN_DbInfo *backup = VN_dbDirGetBackupDatabase(&VN_dbdir);
     if (backup)
-        bringFormerBack(placeOf(*backup));
+        bringFormerBack(pathOf(*backup));
     if (!backup) {
         warn("AutoSave Deactivated - no BACKUP database");
         VN_backupActive = 0;
     } else if (!VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE))
         putOff("AutoSave not done: BACKUP database is locked");
     else {
-        const fs::path place = saveInPlaceOfFormer(*backup);
-        const bool isOwn = place == placeOf(*backup); // then the lock file was deleted with the former backup
+        const fs::path path = saveInPlaceOfFormer(*backup);
+        const bool isOwn = path == pathOf(*backup); // then the lock file was deleted with the former backup
         if (!isOwn)
             VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
         if (isOwn && !backup->valid) // the database was missing when the program started
             backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, 1) > 0;
         VN_autosavetime = time(nullptr);
-        if (place.empty())
+        if (path.empty())
             warn("AutoSave failed: the former backup stands");
         else
             VN_displayStatus(isOwn ? "Scene backed up"
-                                   : ("Scene backed up in " + VN_latinFromUtf8(place.string())).c_str());
+                                   : ("Scene backed up in " + VN_latinFromUtf8(path.string())).c_str());
     }
 }

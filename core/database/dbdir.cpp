@@ -108,8 +108,8 @@ int VN_dbDirSearchDatabaseFromPath(VN_DbDir *dir, const char *path, VN_DbtSearch
         if (mode != VN_DBTSEARCH_INSIDE)
             return false;
 
-        const char *place = strstr(path, text);
-        return place && (place[strlen(text)] == '/' || place[strlen(text)] == 0);
+        const char *match = strstr(path, text);
+        return match && (match[strlen(text)] == '/' || match[strlen(text)] == 0);
     };
     return search(dir, &VN_DbInfo::path, path, resembles, db, count);
 }

@@ -190,23 +190,23 @@ class vn_LiveElementRange
 
     vn_LiveElementRange begin() const { return *this; }
     End end() const { return {}; }
-    bool operator!=(End) const { return chapter && place < chapter->nbElems; }
-    __VN_Elem *operator*() const { return chapter->elems[place]; }
+    bool operator!=(End) const { return chapter && index < chapter->nbElems; }
+    __VN_Elem *operator*() const { return chapter->elems[index]; }
     void operator++()
     {
-        ++place;
+        ++index;
         skipMissing();
     }
 
   private:
     void skipMissing()
     {
-        while (*this != End() && chapter->elems[place]->deleteState != VN_ELEM_LIVE)
-            ++place;
+        while (*this != End() && chapter->elems[index]->deleteState != VN_ELEM_LIVE)
+            ++index;
     }
 
     const VN_ElemList *chapter;
-    int32_t place = 0;
+    int32_t index = 0;
 };
 
 inline vn_LiveElementRange vn_liveElements(const VN_ElemList *chapter)

@@ -210,18 +210,19 @@ void vn_KnownValues::keepUp(const VN_ElemDict &dict)
     const auto order = [](const vn_KnownSetting &setting) {
         return std::tuple(setting.chapter, setting.element, setting.target);
     };
-    std::vector<vn_KnownSetting> found;
+    std::vector<vn_KnownSetting> ownSettings;
     for (int chapter = 0; chapter < dict.nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict.chapters[chapter]))
             for (VN_ARelation &relation : vn_relations(elem->forward))
                 if (const auto *target = targetOf(dict, relation);
                     target && !isOfPlace(chapter, elem, *target))
-                    found.push_back({{}, chapter, elem->index, target});
-    std::ranges::sort(found, {}, order);
-    const auto last = std::ranges::unique(found, {}, order).begin();
+                    ownSettings.push_back({{}, chapter, elem->index, target});
+    std::ranges::sort(ownSettings, {}, order);
+    const auto last = std::ranges::unique(ownSettings, {}, order).begin();
     std::vector<vn_KnownSetting> all;
-    std::ranges::set_union(settings, std::ranges::subrange(found.begin(), last), std::back_inserter(all), {},
-                           order, order); // if equal, the first range counts, whose values are known
+    std::ranges::set_union(settings, std::ranges::subrange(ownSettings.begin(), last),
+                           std::back_inserter(all), {}, order,
+                           order); // if equal, the first range counts, whose values are known
     settings = std::move(all);
 }
 
@@ -325,12 +326,12 @@ void vn_KnownValues::noteGivenBack(const VN_ElemDict &dict, const std::vector<vn
         return;
     each(*this, dict, [&](auto &known, const auto &numbers, int, const __VN_Elem *) {
         const auto key = std::pair<const void *, const vn_CurveTarget *>(numbers.record, settingOf(known));
-        const auto found = std::ranges::lower_bound(
+        const auto match = std::ranges::lower_bound(
             moved, key, {}, [](const vn_MovedNumbers &one) { return std::pair(one.record, one.setting); });
-        if (found == moved.end() || found->record != key.first || found->setting != key.second ||
+        if (match == moved.end() || match->record != key.first || match->setting != key.second ||
             known.record != key.first)
             return;
-        const uint32_t given = redo ? found->after : found->before;
+        const uint32_t given = redo ? match->after : match->before;
         known.moved |= given;
         numbers.eachNumber([&](size_t i, const auto &number, auto) {
             if (given >> i & 1)

@@ -42,6 +42,6 @@ enum VN_ElmPart : int32_t {
 
 void VN_elemdictSortChapNames(VN_ElemDict *dict); // fills chapterOrder
 
-// Fills list->order; `part` is a VN_ElmPart
-void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending,
+// Fills list->order; `sortKey` is a VN_ElmPart
+void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int sortKey, int ascending,
                                     int hierarchical);

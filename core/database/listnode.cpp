@@ -79,7 +79,7 @@ void VN_dbListNodeFree(VN_DbListNode *node)
     // The element may get another node with another name.
     VN_elemlistNoteChange(node->slot);
 
-    for (char *text : {node->found, node->subdir, node->extra, node->prefix, node->name, node->vers,
+    for (char *text : {node->listedName, node->subdir, node->extra, node->prefix, node->name, node->vers,
                        node->prec, node->fullName})
         free(text);
     nodeStore.give(node);

@@ -14,7 +14,7 @@ struct VN_Textlist;
 // The file name of an element, in parts. Use VN_dbListNodeAllocate and VN_dbListNodeFree
 struct VN_DbListNode {
     char *origin; // path of the database it came from, not owned; null once that database is removed
-    char *found;  // the name under which a scene lists the element
+    char *listedName; // the name under which a scene lists the element
     // = ""; relative to the chapter and ends in "/"; outside of the database if it begins with "/", "~" or "$". For
     // PICTURES elements of a scene it is the whole path without ".pic"
     char *subdir;

@@ -182,16 +182,16 @@ static bool mayRepeat(int id)
 
 // The index for a new relation in its group, which is sorted by rank; -1: the group is full. `rel` is the copy to be
 // stored there; only the source's copy can be refused.
-static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &rel, const Link &link,
+static int findIndex(Ranks ranks, const VN_RelList *list, const VN_ARelation &rel, const Link &link,
                      bool forward)
 {
     const bool byPosition = link.fanout >= 2 && link.position > 0;
 
     int nbEqual = 0;
     bool afterEqual = false, inRun = false;
-    int place = 0;
-    for (; place < list->nbRels; ++place) {
-        VN_ARelation *old = list->rels[place];
+    int index = 0;
+    for (; index < list->nbRels; ++index) {
+        VN_ARelation *old = list->rels[index];
         const int rank = ranks.of(old);
         if (rank > link.rank)
             break;
@@ -211,7 +211,7 @@ static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &re
     }
 
     const bool limited = forward && link.checkFanout && link.fanout < noLimit;
-    return limited && afterEqual && nbEqual >= link.fanout ? -1 : place;
+    return limited && afterEqual && nbEqual >= link.fanout ? -1 : index;
 }
 
 namespace
@@ -281,23 +281,23 @@ static bool holds(const VN_RelList *list, const VN_ARelation &wanted)
 // Walking through long groups, such as the models that a light shines on, would take too long for each new relation.
 static int findEnd(Ranks ranks, const VN_RelList *list, const Link &link)
 {
-    int place = list->nbRels;
-    while (place > 0 && ranks.of(list->rels[place - 1]) > link.rank)
-        --place;
+    int index = list->nbRels;
+    while (index > 0 && ranks.of(list->rels[index - 1]) > link.rank)
+        --index;
 
-    return place;
+    return index;
 }
 
-static bool insert(VN_RelList *list, int place, const VN_ARelation &rel)
+static bool insert(VN_RelList *list, int index, const VN_ARelation &rel)
 {
-    VN_CHECK(place >= 0 && place <= list->nbRels);
+    VN_CHECK(index >= 0 && index <= list->nbRels);
     if (list->nbRels == list->capacity && !growArray(list))
         return false;
 
-    memmove(list->rels + place + 1, list->rels + place, (list->nbRels - place) * sizeof *list->rels);
-    list->rels[place] = new VN_ARelation(rel);
+    memmove(list->rels + index + 1, list->rels + index, (list->nbRels - index) * sizeof *list->rels);
+    list->rels[index] = new VN_ARelation(rel);
     list->nbRels++;
-    if (place < list->cursor)
+    if (index < list->cursor)
         list->cursor++;
     if (list->nbRels > shortGroup) {
         const std::lock_guard lock(knownLock);
@@ -356,13 +356,13 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
 
     const bool plain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
     const bool limited = link.checkFanout && link.fanout < noLimit;
-    int place =
-        plain && !limited ? findEnd(ranks, forward, link) : findPlace(ranks, forward, toDest, link, true);
-    if (place < 0 || !insert(forward, place, toDest))
+    int index =
+        plain && !limited ? findEnd(ranks, forward, link) : findIndex(ranks, forward, toDest, link, true);
+    if (index < 0 || !insert(forward, index, toDest))
         return false;
 
-    place = plain ? findEnd(ranks, backward, link) : findPlace(ranks, backward, toSource, link, false);
-    insert(backward, place, toSource);
+    index = plain ? findEnd(ranks, backward, link) : findIndex(ranks, backward, toSource, link, false);
+    insert(backward, index, toSource);
     return true;
 }
 

@@ -64,22 +64,22 @@ class vn_RelationRange
     vn_RelationRange begin() const { return *this; }
     End end() const { return {}; }
     bool operator!=(End) const { return group != last; }
-    VN_ARelation &operator*() const { return *group->rels[place]; }
+    VN_ARelation &operator*() const { return *group->rels[index]; }
     void operator++()
     {
-        ++place;
+        ++index;
         skipMissing();
     }
 
   private:
     void skipMissing()
     {
-        for (; group != last && place >= group->nbRels; ++group)
-            place = 0;
+        for (; group != last && index >= group->nbRels; ++group)
+            index = 0;
     }
 
     const VN_RelList *group, *const last;
-    int32_t place = 0;
+    int32_t index = 0;
 };
 
 inline vn_RelationRange vn_relations(const VN_Relations &side)
@@ -229,7 +229,7 @@ int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, 
                                    int maxId, int chapter);
 
 // The number of series with the same serial number. *place is that of rel's series, from 1; 0: not found
-int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *place);
+int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *index);
 int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1: another element has a relation to it
 
 // The data of a VN_REL_CUSTOM_EFFECT, which may be given by either of its copies; uses the current dictionary

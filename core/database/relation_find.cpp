@@ -182,21 +182,22 @@ std::vector<__VN_Elem *> vn_relationSources(VN_ElemDict *dict, const __VN_Elem *
     return vn_relatedElems(dict, elem, false, group, id, chapter);
 }
 
-static void *objectOf(__VN_Elem *found, __VN_Elem **related)
+static void *objectOf(__VN_Elem *elem, __VN_Elem **related)
 {
     if (related)
-        *related = found;
-    return found ? found->data.object : nullptr;
+        *related = elem;
+    return elem ? elem->data.object : nullptr;
 }
 
 void *VN_elemdictGetFirstRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                      int chapter, __VN_Elem **related, int *cursor)
 {
-    __VN_Elem *found = VN_elemdictFindRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
+    __VN_Elem *relatedElem =
+        VN_elemdictFindRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
     if (cursor)
         *cursor = VN_elemdictGetCurRelationIndex(elem, fwd, group);
 
-    return objectOf(found, related);
+    return objectOf(relatedElem, related);
 }
 
 void *VN_elemdictGetNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
@@ -204,21 +205,23 @@ void *VN_elemdictGetNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd,
 {
     if (cursor)
         VN_elemdictSetCurRelationIndex(elem, fwd, group, *cursor);
-    __VN_Elem *found = VN_elemdictFindNextRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
+    __VN_Elem *relatedElem =
+        VN_elemdictFindNextRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
     if (cursor)
         *cursor = VN_elemdictGetCurRelationIndex(elem, fwd, group);
 
-    return objectOf(found, related);
+    return objectOf(relatedElem, related);
 }
 
 void *VN_elemdictGetNthRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int n, int fwd, int group, int id,
                                    int chapter, __VN_Elem **related)
 {
-    __VN_Elem *found = VN_elemdictFindRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
-    for (; found && n > 0; --n)
-        found = VN_elemdictFindNextRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
+    __VN_Elem *relatedElem =
+        VN_elemdictFindRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
+    for (; relatedElem && n > 0; --n)
+        relatedElem = VN_elemdictFindNextRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
 
-    return objectOf(found, related);
+    return objectOf(relatedElem, related);
 }
 
 VN_ARelation *VN_elemdictGetCurRelation(VN_ElemDict *, __VN_Elem *elem, int fwd, int group)
@@ -308,11 +311,11 @@ VN_ARelation *VN_elemdictFindSerialRelation(VN_ElemDict *dict, __VN_Elem *elem, 
     int g = !restart ? *group : forward ? 0 : nbGroups - 1;
     for (; g >= 0 && g < nbGroups; g += forward ? 1 : -1) {
         VN_RelList *list = &elem->forward.groups[g];
-        const int found = findRun(dict, list, {id, id, chapter}, forward, restart);
-        if (found >= 0) {
-            makeCurrent(list, found);
+        const int index = findRun(dict, list, {id, id, chapter}, forward, restart);
+        if (index >= 0) {
+            makeCurrent(list, index);
             *group = g;
-            return list->rels[found];
+            return list->rels[index];
         }
         list->cursor = 0;
     }
@@ -350,10 +353,10 @@ VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *, __VN_Elem *elem, int id, int
     const VN_RelList *list = groupOf(elem, true, group);
 
     const SearchConditions wanted = {id, id, chapter};
-    int place = -1; // in the series of adjacent relations of the type
+    int index = -1; // in the series of adjacent relations of the type
     for (int i = 0; list && i < list->nbRels; ++i) {
-        place = wanted.fits(list->rels[i]) ? place + 1 : -1;
-        if (place >= 0 && place == n)
+        index = wanted.fits(list->rels[i]) ? index + 1 : -1;
+        if (index >= 0 && index == n)
             return list->rels[i];
     }
 
@@ -418,12 +421,12 @@ int VN_edCheckGroupRelations(__VN_Elem *elem, int, int group)
 
 static int count(const VN_RelList *list, const SearchConditions &wanted)
 {
-    int found = 0;
+    int result = 0;
     if (list)
         for (const VN_ARelation &rel : vn_relations(*list))
-            found += wanted.fits(&rel);
+            result += wanted.fits(&rel);
 
-    return found;
+    return result;
 }
 
 int VN_elemdictRelationsCount(VN_ElemDict *, __VN_Elem *elem, int fwd, int group, int otherGroup, int id,
@@ -438,13 +441,13 @@ int VN_elemdictRangeRelationsCount(VN_ElemDict *, __VN_Elem *elem, int fwd, int 
     return count(groupOf(elem, fwd, group), {minId, maxId, chapter});
 }
 
-int VN_elemdictSerialRelCount(VN_ElemDict *, __VN_Elem *elem, int id, VN_ARelation *rel, int *place)
+int VN_elemdictSerialRelCount(VN_ElemDict *, __VN_Elem *elem, int id, VN_ARelation *rel, int *index)
 {
     if (!elem || elem->forward.nbGroups == 0)
         return 0;
 
-    if (place)
-        *place = 0;
+    if (index)
+        *index = 0;
     int runs = 0;
     const VN_ARelation *last = nullptr;
     for (VN_ARelation &relation : vn_relations(elem->forward)) {
@@ -452,8 +455,8 @@ int VN_elemdictSerialRelCount(VN_ElemDict *, __VN_Elem *elem, int id, VN_ARelati
             continue;
         last = &relation;
         ++runs;
-        if (place && last == rel)
-            *place = runs;
+        if (index && last == rel)
+            *index = runs;
     }
 
     return runs;

@@ -589,14 +589,14 @@ int countValues(const NumberBlock &block)
 // Values are read in the order of the file, whatever their keywords are. Null: too many values.
 float *readNumbers(BlockReader &in, const NumberBlock &block, float *values)
 {
-    int place = 0;
+    int index = 0;
     bool fits = true;
     while (in.next())
         for (int left = countValues(block); left > 0; --left) {
             float value = 0;
             in.get(value);
-            if (place < block.size)
-                values[place++] = value;
+            if (index < block.size)
+                values[index++] = value;
             else
                 fits = false;
         }

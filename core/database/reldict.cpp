@@ -28,8 +28,8 @@ static Run rulesOf(const VN_RelDict *rd, int id)
     if (!rd || !rd->types)
         return {};
 
-    const auto found = rd->types->runs.find(id);
-    return found == rd->types->runs.end() ? Run() : found->second;
+    const auto entry = rd->types->runs.find(id);
+    return entry == rd->types->runs.end() ? Run() : entry->second;
 }
 
 // null: no such type
@@ -132,17 +132,17 @@ int VN_reldictGetRelAttributes(VN_RelDict *rd, int id, int rule, int, int *srcCh
     if (number > run.count)
         return 0;
 
-    const VN_RelRule &found = rd->rules[run.first + number - 1];
+    const VN_RelRule &relRule = rd->rules[run.first + number - 1];
     auto give = [](int *out, int value) {
         if (out)
             *out = value;
     };
-    give(srcChap, found.srcChapter);
-    give(dstChap, found.dstChapter);
-    give(srcGrp, found.srcGroup);
-    give(dstGrp, found.dstGroup);
-    give(rank, found.rank);
-    give(fanout, found.fanout);
+    give(srcChap, relRule.srcChapter);
+    give(dstChap, relRule.dstChapter);
+    give(srcGrp, relRule.srcGroup);
+    give(dstGrp, relRule.dstGroup);
+    give(rank, relRule.rank);
+    give(fanout, relRule.fanout);
 
     return 1;
 }

@@ -61,7 +61,8 @@ struct vn_SavedState {
     vn_UnreadParts unread;
 
     std::optional<float> evaluatedAt;  // in seconds: when the whole scene was last evaluated
-    vn_AnimatedValues valuesOnArrival; // when it came to this time, if the dope sheet has a zone
+    vn_AnimatedValues evaluatedValues; // what that gave, sorted; without values that the user has set
+    bool hasNewValues = false;         // evaluatedValues is outdated, and the user has set no values since
     vn_Rests rests;
     vn_ChangedValues changedValues; // values to which expressions add
     vn_RenderedFrames wholeFilm;    // a choice that means the whole scene, also after its length has changed

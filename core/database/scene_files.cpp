@@ -103,7 +103,7 @@ std::string VN_findSceneFile(const std::string &database, const std::string &nam
     if (!exact.empty() || !isAtTop(name) || std::ranges::any_of(files, isVersionOfScene))
         return exact;
 
-    const std::string found = findLatest(sceneFiles(database), withoutFolder);
-    const bool mayHaveLater = !found.empty() && refresh(found.substr(0, found.rfind('/') + 1));
-    return mayHaveLater ? findLatest(sceneFiles(database), withoutFolder) : found;
+    const std::string latestFile = findLatest(sceneFiles(database), withoutFolder);
+    const bool mayHaveLater = !latestFile.empty() && refresh(latestFile.substr(0, latestFile.rfind('/') + 1));
+    return mayHaveLater ? findLatest(sceneFiles(database), withoutFolder) : latestFile;
 }

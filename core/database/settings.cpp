@@ -255,8 +255,8 @@ int vn_isSwitchedOn(const char *command)
     for (const auto &each : marked) {
         if (!vn_textsEqual(each.command, command))
             continue;
-        if (const auto part = &each - marked; part < VN_SHOWN_PARTS)
-            return vn_isShownByChoice(VN_ShownPart(part)) != 0;
+        if (const auto index = &each - marked; index < VN_SHOWN_PARTS)
+            return vn_isShownByChoice(VN_ShownPart(index)) != 0;
         return each.choice ? *each.setting == each.choice : valueOf(each.setting) != 0;
     }
     return -1;

@@ -25,6 +25,7 @@
 #include "core/system/progress.h"
 #include "core/system/read_file.h"
 #include "core/system/status.h"
+#include "core/system/temporary_value.h"
 #include "core/system/tokens.h"
 
 static const int setupTag = 0x53534554; // "SSET"
@@ -129,9 +130,9 @@ static std::string editorSections(FILE *file)
 {
     const long start = ftell(file);
     std::string rest;
-    char part[4096];
-    while (const size_t got = start < 0 ? 0 : fread(part, 1, sizeof part, file))
-        rest.append(part, got);
+    char block[4096];
+    while (const size_t got = start < 0 ? 0 : fread(block, 1, sizeof block, file))
+        rest.append(block, got);
     if (start >= 0)
         fseek(file, start, SEEK_SET);
     return selectSections(rest, [](const Section &section) { return section.use != ALL; });
@@ -238,8 +239,20 @@ int VN_setupFileSavePath(const char *path)
 
 // ---- The setup of the open scene ----
 
+static vn_RenderedFrames chosenFrames()
+{
+    return {VN_defaultControl.rstrtfrm, VN_defaultControl.rendfrm};
+}
+
+// The choice to render the whole film is written with the film's present length, by which a load recognises it.
 static std::string setupNow()
 {
+    vn_RenderedFrames frames = chosenFrames();
+    if (vn_currentDict() && frames == vn_savedState(vn_currentDict()).wholeFilm)
+        frames = {VN_frameStart, VN_frameEnd};
+    const auto limited = [](int frame) { return int16_t(std::clamp<int>(frame, INT16_MIN, INT16_MAX)); };
+    const TemporaryValue first(VN_defaultControl.rstrtfrm, limited(frames.first)),
+        last(VN_defaultControl.rendfrm, limited(frames.last));
     CaughtFiles written;
     VN_setupFileSavePath("");
     return written.bytes;
@@ -262,10 +275,9 @@ bool vn_sceneSetupLoad(const char *path)
 void vn_sceneSetupLoaded()
 {
     vn_SavedState &state = vn_savedState(vn_currentDict());
+    const vn_RenderedFrames scene = {VN_frameStart, VN_frameEnd};
+    state.wholeFilm = chosenFrames() == scene ? scene : vn_RenderedFrames();
     state.setupHere = setupNow();
-    const vn_RenderedFrames scene = {VN_frameStart, VN_frameEnd},
-                            chosen = {VN_defaultControl.rstrtfrm, VN_defaultControl.rendfrm};
-    state.wholeFilm = chosen == scene ? scene : vn_RenderedFrames();
 }
 
 bool vn_sceneSetupSave(const char *path)

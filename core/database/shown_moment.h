@@ -22,11 +22,11 @@ inline float vn_shownTime(int frame)
 class vn_FieldMoment
 {
   public:
-    explicit vn_FieldMoment(int field) : part(VN_framePart) { VN_framePart += 0.5f * float(field); }
-    ~vn_FieldMoment() { VN_framePart = part; }
+    explicit vn_FieldMoment(int field) : saved(VN_framePart) { VN_framePart += 0.5f * float(field); }
+    ~vn_FieldMoment() { VN_framePart = saved; }
     vn_FieldMoment(const vn_FieldMoment &) = delete;
     vn_FieldMoment &operator=(const vn_FieldMoment &) = delete;
 
   private:
-    const float part;
+    const float saved;
 };

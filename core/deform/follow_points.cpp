@@ -153,16 +153,16 @@ static bool waveFollows(wave_list_struct *wave, const Matrix &change, bool apply
         turn.setRow(i, (axis - change.row(3)) * (1 / size));
     }
     turn.setRow(2, cross(turn.row(0), turn.row(1)));
-    VN_Vector angles = icon->vrot, place;
+    VN_Vector angles = icon->vrot, position;
     VN_matrixExtractXyzRotation(turn.m, &angles);
-    VN_vectorMultiplyMatrix(&icon->trans, change.m, &place, 1);
+    VN_vectorMultiplyMatrix(&icon->trans, change.m, &position, 1);
     const VN_Vector scaled = icon->scal * size, factor = {size, size, size};
-    VN_modelSetState(icon, &scaled, &angles, &place);
+    VN_modelSetState(icon, &scaled, &angles, &position);
     scaling.change(factor, {});
     translation.change(factor, change.row(3));
 
-    for (float *way : {&wave->velocity, &wave->acceleration, &wave->falloff_start, &wave->falloff_end})
-        *way *= size;
+    for (float *distance : {&wave->velocity, &wave->acceleration, &wave->falloff_start, &wave->falloff_end})
+        *distance *= size;
     if (isSphere || splines) {
         for (int i = 0; i < wave->amplitude.nbPoints; ++i)
             wave->amplitude.points[2 * i] *= size;
@@ -192,9 +192,9 @@ struct FollowerPose {
 };
 } // namespace
 
-// The angles of a matrix once the scaling is taken out. None if the rest isn't a rotation that `place` can represent
+// The angles of a matrix once the scaling is taken out. None if the rest isn't a rotation that `pose` can represent
 static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector scaling,
-                                              const FollowerPose &place)
+                                              const FollowerPose &pose)
 {
     Matrix turn;
     for (int i = 0; i < 3; ++i) {
@@ -202,8 +202,8 @@ static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector sc
             return std::nullopt;
         turn.setRow(i, matrix.row(i) * (1 / (&scaling.x)[i]));
     }
-    VN_Vector angles = place.angles;
-    if (place.nbAngles == 1)
+    VN_Vector angles = pose.angles;
+    if (pose.nbAngles == 1)
         angles = {0, atan2f(-turn.m[0][2], turn.m[0][0]), 0};
     else
         VN_matrixExtractXyzRotation(turn.m, &angles);
@@ -214,17 +214,17 @@ static std::optional<VN_Vector> anglesWithout(const Matrix &matrix, VN_Vector sc
 
 // Splits a matrix into scaling, angles and translation. Keeps the signs of the scaling if possible. False: it can't be
 // split
-static bool findPlace(const Matrix &matrix, FollowerPose *place)
+static bool findPose(const Matrix &matrix, FollowerPose *pose)
 {
     for (int flipped = 0; flipped < 8; ++flipped) {
         VN_Vector scaling;
         for (int i = 0; i < 3; ++i)
             (&scaling.x)[i] =
-                copysignf(length(matrix.row(i)), (&place->scaling.x)[i]) * (flipped >> i & 1 ? -1.0f : 1.0f);
-        if (const auto angles = anglesWithout(matrix, scaling, *place)) {
-            place->scaling = scaling;
-            place->angles = *angles;
-            place->translation = matrix.row(3);
+                copysignf(length(matrix.row(i)), (&pose->scaling.x)[i]) * (flipped >> i & 1 ? -1.0f : 1.0f);
+        if (const auto angles = anglesWithout(matrix, scaling, *pose)) {
+            pose->scaling = scaling;
+            pose->angles = *angles;
+            pose->translation = matrix.row(3);
             return true;
         }
     }
@@ -232,32 +232,31 @@ static bool findPlace(const Matrix &matrix, FollowerPose *place)
 }
 
 // before: a transform of the model's points before they are placed; after: a transform on the curve or surface
-static bool placeFollows(FollowerPose *place, const Matrix &before, const Matrix &after, bool apply)
+static bool placeFollows(FollowerPose *pose, const Matrix &before, const Matrix &after, bool apply)
 {
-    const __VN_Elem *elem = vn_elementOf(place->model);
-    const Curves scaling(elem, place->firstType), rotation(elem, place->firstType + 3, place->nbAngles),
-        translation(elem, place->firstType + 3 + place->nbAngles);
-    if (isSetByFormula(elem, place->firstType, 6 + place->nbAngles) &&
-        !(before.isNear({}) && after.isNear({})))
+    const __VN_Elem *elem = vn_elementOf(pose->model);
+    const Curves scaling(elem, pose->firstType), rotation(elem, pose->firstType + 3, pose->nbAngles),
+        translation(elem, pose->firstType + 3 + pose->nbAngles);
+    if (isSetByFormula(elem, pose->firstType, 6 + pose->nbAngles) && !(before.isNear({}) && after.isNear({})))
         return false;
 
-    const FollowerPose former = *place;
+    const FollowerPose former = *pose;
     VN_Vector factor = {1, 1, 1}, offset = {};
     if (scaling.any() || rotation.any()) {
         // Animated values are changed one by one, so the transforms must not mix them
-        const bool isUpright = !rotation.any() && length(place->angles) < Matrix::NEARLY;
+        const bool isUpright = !rotation.any() && length(pose->angles) < Matrix::NEARLY;
         if (!before.isAlongAxes() || before.moves() || !after.isAlongAxes() ||
             !(isUpright || after.uniformSize() > 0))
             return false;
         factor = vn_scaleTimes(diagonal(before), diagonal(after));
-        place->scaling = vn_scaleTimes(place->scaling, factor);
-        place->translation = vn_scaleTimes(place->translation, diagonal(after));
+        pose->scaling = vn_scaleTimes(pose->scaling, factor);
+        pose->translation = vn_scaleTimes(pose->translation, diagonal(after));
     } else {
         const bool isTurned = !after.isAlongAxes(); // about Y, the direction along a curve
-        if (!findPlace(before * former.matrix() * after, place) ||
+        if (!findPose(before * former.matrix() * after, pose) ||
             (isTurned && (translation.of[0] || translation.of[2])))
             return false;
-        offset = place->translation - vn_scaleTimes(former.translation, diagonal(after));
+        offset = pose->translation - vn_scaleTimes(former.translation, diagonal(after));
     }
     if (apply) {
         scaling.change(factor, {});
@@ -271,19 +270,18 @@ static bool fittingFollows(__VN_Model *model, int branch, VN_SplFitting *fitting
 {
     if (!fitting)
         return true;
-    FollowerPose place = {model,
-                          fitting->scaling,
-                          {0, fitting->rotation, 0},
-                          fitting->translation,
-                          branch ? VN_FCV_BRANCH_CURVE_FITTING_SCALING_X
-                                 : VN_FCV_NODE_CURVE_FITTING_SCALING_X,
-                          1};
-    if (!placeFollows(&place, before, after, apply))
+    FollowerPose pose = {model,
+                         fitting->scaling,
+                         {0, fitting->rotation, 0},
+                         fitting->translation,
+                         branch ? VN_FCV_BRANCH_CURVE_FITTING_SCALING_X : VN_FCV_NODE_CURVE_FITTING_SCALING_X,
+                         1};
+    if (!placeFollows(&pose, before, after, apply))
         return false;
     if (apply) {
-        fitting->scaling = place.scaling;
-        fitting->rotation = place.angles.y;
-        fitting->translation = place.translation;
+        fitting->scaling = pose.scaling;
+        fitting->rotation = pose.angles.y;
+        fitting->translation = pose.translation;
         VN_fittingUpdateMatrix(fitting);
     }
     return true;
@@ -294,19 +292,19 @@ static bool fittingFollows(__VN_Model *model, int branch, VN_PtchFitting *fittin
 {
     if (!fitting)
         return true;
-    FollowerPose place = {model,
-                          fitting->scaling,
-                          fitting->rotation,
-                          fitting->translation,
-                          branch ? VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X
-                                 : VN_FCV_NODE_SURFACE_FITTING_SCALING_X,
-                          3};
-    if (!placeFollows(&place, before, after, apply))
+    FollowerPose pose = {model,
+                         fitting->scaling,
+                         fitting->rotation,
+                         fitting->translation,
+                         branch ? VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X
+                                : VN_FCV_NODE_SURFACE_FITTING_SCALING_X,
+                         3};
+    if (!placeFollows(&pose, before, after, apply))
         return false;
     if (apply) {
-        fitting->scaling = place.scaling;
-        fitting->rotation = place.angles;
-        fitting->translation = place.translation;
+        fitting->scaling = pose.scaling;
+        fitting->rotation = pose.angles;
+        fitting->translation = pose.translation;
         VN_pfittingUpdateMatrix(fitting);
     }
     return true;
@@ -316,13 +314,13 @@ static bool fittingFollows(__VN_Model *model, int branch, VN_PtchFitting *fittin
 
 static VN_Coordsys firstFrame(const __VN_Model *curve, void *definition)
 {
-    VN_Vector place;
+    VN_Vector position;
     VN_Coordsys frame = {VN_xAxis, VN_yAxis, VN_zAxis}, *frames = nullptr;
     int count = 0;
     if (curve->type == VN_MODELTYPE_SPLINE)
-        VN_splineDistanceToValueFrenet(static_cast<VN_Spline *>(definition), 0, &place, &frames, &frame);
+        VN_splineDistanceToValueFrenet(static_cast<VN_Spline *>(definition), 0, &position, &frames, &frame);
     else
-        VN_nurbsDistanceToValueFrenet(static_cast<__VN_NurbsCrv *>(definition), 0, &place, &frames, &count,
+        VN_nurbsDistanceToValueFrenet(static_cast<__VN_NurbsCrv *>(definition), 0, &position, &frames, &count,
                                       &frame);
     free(frames);
     return frame;
@@ -332,11 +330,11 @@ static VN_Coordsys firstFrame(const __VN_Model *curve, void *definition)
 // them.
 static Matrix wayOfSides(const __VN_Model *curve, const Matrix &change, float size)
 {
-    Matrix way;
+    Matrix result;
     const vn_GeometryKind *kind = vn_geometryKind(curve->type);
     void *moved = kind && curve->definition ? kind->copy(curve->definition) : nullptr;
     if (!moved)
-        return way;
+        return result;
     VN_modelMultiplyDef(change.m, curve->type, moved);
     if (curve->type == VN_MODELTYPE_SPLINE)
         VN_splineTouch(static_cast<VN_Spline *>(moved));
@@ -350,10 +348,10 @@ static Matrix wayOfSides(const __VN_Model *curve, const Matrix &change, float si
         side -= change.row(3);
         return VN_Vector{dot(side, after.xAxis), 0, dot(side, after.zAxis)};
     };
-    way.setRow(0, carried(before.xAxis));
-    way.setRow(1, {0, size, 0});
-    way.setRow(2, carried(before.zAxis));
-    return way;
+    result.setRow(0, carried(before.xAxis));
+    result.setRow(1, {0, size, 0});
+    result.setRow(2, carried(before.zAxis));
+    return result;
 }
 
 // Whether other models can lie on this model or below it. Below a branch deformer, geometry is in the deformer's space.
@@ -408,9 +406,9 @@ static Matrix wayOn(const __VN_Model *carrier, const VN_SplFitting *, const Matr
 
 static Matrix wayOn(const __VN_Model *, const VN_PtchFitting *, const Matrix &change, float size)
 {
-    Matrix way;
-    way.m[1][1] = change.mirrors() ? -size : size; // the other axes are parameters of the surface
-    return way;
+    Matrix result;
+    result.m[1][1] = change.mirrors() ? -size : size; // the other axes are parameters of the surface
+    return result;
 }
 
 // ---- Clusters of this model that others hold, and clusters of others that this model holds

@@ -51,8 +51,8 @@ vn_KeyBlend vn_blendAt(float position, int nbKeys, bool cardinal)
         return {};
 
     // Rounds towards 0, so that positions between -1 and 0 extrapolate the first two keys.
-    const float whole = std::trunc(position), t = position - whole, last = float(nbKeys - 1);
-    const int from = int(std::clamp(whole, 0.0f, last)), to = int(std::clamp(whole + 1, 0.0f, last));
+    const float truncated = std::trunc(position), t = position - truncated, last = float(nbKeys - 1);
+    const int from = int(std::clamp(truncated, 0.0f, last)), to = int(std::clamp(truncated + 1, 0.0f, last));
     if (cardinal)
         return cardinalBlend(from, to, nbKeys - 1, t);
     if (from == to || t == 0)
@@ -91,11 +91,12 @@ bool vn_samePoints(VN_ModelType type, void *a, void *b)
     }
 
     vn_PointRun one, other;
-    int run = 0;
-    for (; vn_pointRun(a, type, run, &one); ++run)
-        if (!vn_pointRun(b, type, run, &other) || one.count != other.count || one.rational != other.rational)
+    int runIndex = 0;
+    for (; vn_pointRun(a, type, runIndex, &one); ++runIndex)
+        if (!vn_pointRun(b, type, runIndex, &other) || one.count != other.count ||
+            one.rational != other.rational)
             return false;
-    if (run == 0 || vn_pointRun(b, type, run, &other))
+    if (runIndex == 0 || vn_pointRun(b, type, runIndex, &other))
         return false;
 
     return type != VN_MODELTYPE_PATCH ||
@@ -128,7 +129,7 @@ void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots)
     }
 }
 
-vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int run)
+vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int runIndex)
 {
     auto *mesh = type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(geometry) : nullptr;
     if (mesh && vn_meshIsFolded(mesh)) {
@@ -138,7 +139,7 @@ vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int run)
         nbValues = 3;
         return;
     }
-    if (!vn_pointRun(geometry, type, run, &points) || points.count == 0)
+    if (!vn_pointRun(geometry, type, runIndex, &points) || points.count == 0)
         return;
 
     if (points.rational) {
@@ -146,7 +147,7 @@ vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int run)
         if (type == VN_MODELTYPE_NURBS_SURFACE)
             surface = static_cast<VN_NurbsSrf *>(geometry);
         else
-            curve = type == VN_MODELTYPE_FACE ? &static_cast<VN_Face *>(geometry)->nurbsCurves[run]
+            curve = type == VN_MODELTYPE_FACE ? &static_cast<VN_Face *>(geometry)->nurbsCurves[runIndex]
                                               : static_cast<__VN_NurbsCrv *>(geometry);
     } else if (type == VN_MODELTYPE_SPLINE || type == VN_MODELTYPE_FACE) {
         nbValues = 9;

@@ -39,7 +39,8 @@ class vn_BlendPoints
   public:
     static constexpr int MOST = 9;
 
-    vn_BlendPoints(void *geometry, VN_ModelType type, int run); // points of a folded mesh must not be written
+    vn_BlendPoints(void *geometry, VN_ModelType type,
+                   int runIndex); // points of a folded mesh must not be written
 
     int count() const { return points.count; }
     int width() const { return nbValues; }

@@ -62,10 +62,10 @@ vn_KeySeries vn_clusterSeries(kluster *cluster)
 
 // ---- Curves
 
-static fcurve *newCurve(const vn_KeySeries &series, int type, int place)
+static fcurve *newCurve(const vn_KeySeries &series, int type, int index)
 {
     fcurve *fcv = VN_fcurveAllocate(type, series.owner);
-    if (fcv && VN_edFcvInsert(fcv, series.elem, VN_cid.id[series.kind->chapter], series.index, place) < 0)
+    if (fcv && VN_edFcvInsert(fcv, series.elem, VN_cid.id[series.kind->chapter], series.index, index) < 0)
         VN_fcurveDispose(&fcv);
     return fcv;
 }
@@ -113,8 +113,8 @@ void vn_seriesMakeWeights(const vn_KeySeries &series, int count)
 {
     if (vn_seriesFirstWeight(series))
         return;
-    for (int place = 1; place <= count; ++place)
-        if (fcurve *fcv = newCurve(series, series.kind->weightType, place))
+    for (int index = 1; index <= count; ++index)
+        if (fcurve *fcv = newCurve(series, series.kind->weightType, index))
             addKey(fcv, 0, 1, VN_SLOPE_SET_BY_USER);
     VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
 }

@@ -120,7 +120,7 @@ void VN_latticeReset(VN_Lattice *lattice)
     memset(lattice->flags, 0, (point - lattice->points) * sizeof(uint16_t));
 }
 
-void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector way)
+void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector offset)
 {
     // If an axis is mirrored, the order of the points along it is reversed, since a grid always runs upwards.
     const int counts[] = {lattice->nx, lattice->ny, lattice->nz};
@@ -136,12 +136,12 @@ void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector way)
                 const size_t from =
                     (placeAlong(0, i) * size_t(counts[1]) + placeAlong(1, j)) * size_t(counts[2]) +
                     placeAlong(2, k);
-                lattice->points[next] = vn_scaleTimes(points[from], factor) + way;
+                lattice->points[next] = vn_scaleTimes(points[from], factor) + offset;
                 lattice->flags[next] = flags[from];
             }
 
-    lattice->boxMin = vn_scaleTimes(lattice->boxMin, factor) + way;
-    lattice->boxMax = vn_scaleTimes(lattice->boxMax, factor) + way;
+    lattice->boxMin = vn_scaleTimes(lattice->boxMin, factor) + offset;
+    lattice->boxMax = vn_scaleTimes(lattice->boxMax, factor) + offset;
     lattice->cell = vn_scaleTimes(lattice->cell, factor);
     for (int axis = 0; axis < 3; ++axis)
         if ((&factor.x)[axis] < 0) {

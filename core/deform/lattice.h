@@ -45,8 +45,8 @@ VN_Lattice *VN_latticeCopy(VN_Lattice *lattice); // a new copy
 void VN_latticeDispose(VN_Lattice **lattice);    // sets *lattice to null
 void VN_latticeReset(VN_Lattice *lattice);       // restores the regular grid, and clears the flags
 
-// Scales the lattice along its axes about the origin, then moves it by `way`
-void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector way);
+// Scales the lattice along its axes about the origin, then moves it by `offset`
+void vn_latticeScale(VN_Lattice *lattice, VN_Vector factor, VN_Vector offset);
 bool vn_latticesEqual(const VN_Lattice &a, const VN_Lattice &b); // compares the stored fields and the flags
 
 // Also copies flags; does nothing if the sizes differ

@@ -50,12 +50,12 @@ void vn_moveEachPoint(VN_ModelType type, void *geometry, const Move &move)
     for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i) {
         const bool hasHandles = type == VN_MODELTYPE_SPLINE || (type == VN_MODELTYPE_FACE && !run.rational);
         VN_parallelFor(run.count, PIECE, [&](int64_t first, int64_t last) {
-            for (int place = int(first); place < last; ++place) {
+            for (int index = int(first); index < last; ++index) {
                 if (run.rational) {
-                    auto &point = *reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, place));
+                    auto &point = *reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, index));
                     const double w = point.w != 0 ? point.w : 1.0;
                     const VN_Vector from = {float(point.x / w), float(point.y / w), float(point.z / w)};
-                    const VN_Vector to = move(run, place, from);
+                    const VN_Vector to = move(run, index, from);
                     if (isFinite(to)) {
                         point.x += (double(to.x) - from.x) * w;
                         point.y += (double(to.y) - from.y) * w;
@@ -64,11 +64,11 @@ void vn_moveEachPoint(VN_ModelType type, void *geometry, const Move &move)
                     continue;
                 }
 
-                auto *position = reinterpret_cast<VN_Vector *>(vn_pointAt(run, place));
-                for (int part = hasHandles ? -1 : 0; part <= (hasHandles ? 1 : 0); ++part) {
-                    const VN_Vector to = move(run, place, position[part]);
+                auto *position = reinterpret_cast<VN_Vector *>(vn_pointAt(run, index));
+                for (int handle = hasHandles ? -1 : 0; handle <= (hasHandles ? 1 : 0); ++handle) {
+                    const VN_Vector to = move(run, index, position[handle]);
                     if (isFinite(to))
-                        position[part] = to;
+                        position[handle] = to;
                 }
             }
         });

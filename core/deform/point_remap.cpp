@@ -110,7 +110,7 @@ namespace
 {
 // An entry of a cluster whose point still exists
 struct KeptEntry {
-    int number, place; // new number of the point, and its former place in the cluster
+    int number, formerIndex; // of the point in the cluster
 };
 } // namespace
 
@@ -141,10 +141,10 @@ static void countByContour(kluster *cluster, void *face)
 {
     for (int i = cluster->nbPoints - 1; i >= 0; --i) {
         vn_PointRun run;
-        int place = cluster->indexes[i];
-        const int number = vn_findPointRun(face, VN_MODELTYPE_FACE, &place, &run);
+        int index = cluster->indexes[i];
+        const int number = vn_findPointRun(face, VN_MODELTYPE_FACE, &index, &run);
         cluster->indexes[2 * i] = vn_clusterContour(VN_MODELTYPE_FACE, run, number);
-        cluster->indexes[2 * i + 1] = place;
+        cluster->indexes[2 * i + 1] = index;
     }
 }
 
@@ -153,8 +153,8 @@ static void rearrange(VN_ClusterKey *key, const std::vector<KeptEntry> &kept, in
     const std::vector<float> before(key->entries, key->entries + size_t(key->nbEntries) * floats);
     float *entry = key->entries;
     for (const KeptEntry &point : kept) {
-        if (point.place < key->nbEntries)
-            std::copy_n(&before[size_t(point.place) * floats], floats, entry);
+        if (point.formerIndex < key->nbEntries)
+            std::copy_n(&before[size_t(point.formerIndex) * floats], floats, entry);
         entry += floats;
     }
     key->nbEntries = std::min(key->nbEntries, int(kept.size()));
@@ -173,7 +173,7 @@ static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains
     if (chains) {
         std::vector<__VN_UserNode *> before(chains, chains + cluster->nbPoints);
         for (size_t i = 0; i < kept.size(); ++i)
-            chains[i] = std::exchange(before[kept[i].place], nullptr);
+            chains[i] = std::exchange(before[kept[i].formerIndex], nullptr);
         for (__VN_UserNode *&gone : before)
             VN_userDataDispose(&gone);
     }
@@ -241,13 +241,13 @@ void vn_clustersTakeCorners(__VN_Model *model, const VN_Mesh *former)
             return;
         for (VN_ClusterKey *key = vn_firstClusterKey(cluster); key; key = key->next) {
             const auto *before = reinterpret_cast<const VN_Vector *>(key->entries);
-            auto *places = static_cast<VN_Vector *>(VN_malloc((taken.size() + 1) * sizeof(VN_Vector)));
+            auto *positions = static_cast<VN_Vector *>(VN_malloc((taken.size() + 1) * sizeof(VN_Vector)));
             int count = 0;
             for (const KeptEntry &point : taken)
-                if (places && point.place < key->nbEntries)
-                    places[count++] = before[point.place] + mesh->vertices[point.number].position -
-                                      former->vertices[replaced[size_t(point.number)]].position;
-            free(std::exchange(key->entries, reinterpret_cast<float *>(places)));
+                if (positions && point.formerIndex < key->nbEntries)
+                    positions[count++] = before[point.formerIndex] + mesh->vertices[point.number].position -
+                                         former->vertices[replaced[size_t(point.number)]].position;
+            free(std::exchange(key->entries, reinterpret_cast<float *>(positions)));
             key->nbEntries = count;
         }
         std::ranges::transform(taken, numbers, &KeptEntry::number);
@@ -317,44 +317,44 @@ std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *befo
     if (!vn_pointRun(before, typeBefore, 0, &from) || !vn_pointRun(after, type, 0, &to))
         return {};
 
-    std::vector<int32_t> found(size_t(from.count));
+    std::vector<int32_t> result(size_t(from.count));
     std::vector<char> isTaken(size_t(to.count));
     for (int i = 0; i < from.count; ++i) {
-        found[size_t(i)] = numbers(i);
+        result[size_t(i)] = numbers(i);
         if (const int now = numbers(i); now >= 0 && now < to.count)
             isTaken[size_t(now)] = 1;
     }
 
     // Sorted by X, so that a search can end where the distance in X alone is larger
     struct FreePoint {
-        VN_Vector place;
+        VN_Vector position;
         int32_t number;
     };
     std::vector<FreePoint> free;
     for (int i = 0; i < to.count; ++i)
         if (!isTaken[size_t(i)])
             free.push_back({vn_readPosition(to, i), i});
-    std::ranges::sort(free, {}, [](const FreePoint &each) { return each.place.x; });
+    std::ranges::sort(free, {}, [](const FreePoint &each) { return each.position.x; });
 
     for (int i = 0; i < from.count; ++i) {
         vn_leaveIfGivenUp();
-        if (found[size_t(i)] >= 0)
+        if (result[size_t(i)] >= 0)
             continue;
-        const VN_Vector place = vn_readPosition(from, i);
+        const VN_Vector position = vn_readPosition(from, i);
         float least = std::numeric_limits<float>::max();
         const auto isWithinReach = [&](const FreePoint &each) {
-            if (const float apart = length(each.place - place); apart < least) {
+            if (const float apart = length(each.position - position); apart < least) {
                 least = apart;
-                found[size_t(i)] = each.number;
+                result[size_t(i)] = each.number;
             }
-            return std::fabs(each.place.x - place.x) <= least;
+            return std::fabs(each.position.x - position.x) <= least;
         };
-        const auto middle =
-            std::ranges::lower_bound(free, place.x, {}, [](const FreePoint &each) { return each.place.x; });
+        const auto middle = std::ranges::lower_bound(free, position.x, {},
+                                                     [](const FreePoint &each) { return each.position.x; });
         for (auto right = middle; right != free.end() && isWithinReach(*right);)
             ++right;
         for (auto left = middle; left != free.begin() && isWithinReach(left[-1]);)
             --left;
     }
-    return found;
+    return result;
 }

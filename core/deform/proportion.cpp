@@ -39,9 +39,9 @@ vn_ProportionProfile::vn_ProportionProfile(const VN_ProportionSettings &settings
 
 float vn_ProportionProfile::weight(float distance) const
 {
-    const float place = std::clamp(distance * 100 / limit, 0.0f, 100.0f);
-    const int before = std::min(int(place), 99);
-    return table[before] + (table[before + 1] - table[before]) * (place - float(before));
+    const float percent = std::clamp(distance * 100 / limit, 0.0f, 100.0f);
+    const int before = std::min(int(percent), 99);
+    return table[before] + (table[before + 1] - table[before]) * (percent - float(before));
 }
 
 // ---- The models of a drag
@@ -94,27 +94,27 @@ static VN_Vector &vectorAt(char *bytes)
     return *reinterpret_cast<VN_Vector *>(bytes);
 }
 
-static void setNurbsPoint(void *geometry, VN_ModelType type, int run, int place, const VN_Vector &to)
+static void setNurbsPoint(void *geometry, VN_ModelType type, int runIndex, int index, const VN_Vector &to)
 {
     if (type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *srf = static_cast<VN_NurbsSrf *>(geometry);
-        VN_nurbsSrfMovePointNoCap(srf, place, to.x, to.y, to.z, srf->points[place].w);
+        VN_nurbsSrfMovePointNoCap(srf, index, to.x, to.y, to.z, srf->points[index].w);
         return;
     }
-    auto *curve = type == VN_MODELTYPE_FACE ? &static_cast<VN_Face *>(geometry)->nurbsCurves[run]
+    auto *curve = type == VN_MODELTYPE_FACE ? &static_cast<VN_Face *>(geometry)->nurbsCurves[runIndex]
                                             : static_cast<__VN_NurbsCrv *>(geometry);
-    VN_nurbsCrvMovePoint(curve, place, to.x, to.y, to.z);
+    VN_nurbsCrvMovePoint(curve, index, to.x, to.y, to.z);
 }
 
 // The curve that contains the keys of a run; null: the run has other points
-static const VN_Spline *splineOf(void *geometry, VN_ModelType type, int run)
+static const VN_Spline *splineOf(void *geometry, VN_ModelType type, int runIndex)
 {
     if (type == VN_MODELTYPE_SPLINE)
         return static_cast<VN_Spline *>(geometry);
     const auto *face = type == VN_MODELTYPE_FACE ? static_cast<VN_Face *>(geometry) : nullptr;
     if (!face || !face->isSpline)
         return nullptr;
-    return run == 0 ? &face->contour : &face->holes[run - 1];
+    return runIndex == 0 ? &face->contour : &face->holes[runIndex - 1];
 }
 
 // Calls place = move(record, place) for each point that follows. Also moves handles, if they shape the curve or
@@ -124,21 +124,22 @@ static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void 
                           Move move)
 {
     vn_PointRun points;
-    for (int run = 0; vn_pointRun(geometry, type, run, &points); records += points.count, ++run) {
-        const VN_Spline *spline = splineOf(geometry, type, run);
+    for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &points);
+         records += points.count, ++runIndex) {
+        const VN_Spline *spline = splineOf(geometry, type, runIndex);
         const bool withHandles = spline && (allHandles || spline->type == VN_SPLINETYPE_BEZIER);
         for (int i = 0; i < points.count; ++i) {
             const VN_Proportion &record = records[i];
             if (!(record.flags & VN_PROPORTION_FOLLOWS))
                 continue;
             if (points.rational) {
-                setNurbsPoint(geometry, type, run, i, move(record, vn_readPosition(points, i)));
+                setNurbsPoint(geometry, type, runIndex, i, move(record, vn_readPosition(points, i)));
                 continue;
             }
-            char *place = vn_pointAt(points, i);
+            char *address = vn_pointAt(points, i);
             for (const int handle : {-1, 0, 1})
                 if (handle == 0 || withHandles) {
-                    VN_Vector &moved = vectorAt(place + handle * int(sizeof(VN_Vector)));
+                    VN_Vector &moved = vectorAt(address + handle * int(sizeof(VN_Vector)));
                     moved = move(record, moved);
                 }
         }
@@ -150,7 +151,7 @@ static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void 
 // For curves with mirrored keys: these keys move symmetrically, and each half cycle of the pattern moves the rest of
 // the curve by one more step.
 static void moveMirrored(const VN_Proportion *records, uint16_t plane, VN_Spline *spline,
-                         const VN_Vector &way)
+                         const VN_Vector &offset)
 {
     const auto moveKey = [&](VN_SplineKey &key, const VN_Vector &by) {
         key.position += by;
@@ -170,18 +171,18 @@ static void moveMirrored(const VN_Proportion *records, uint16_t plane, VN_Spline
                 lastSide = side;
                 ++halfCycles;
             }
-            const VN_Vector part = way * records[i].weight;
+            const VN_Vector ownOffset = offset * records[i].weight;
             if (plane == VN_PROPORTION_MIRROR_0)
-                moveKey(key, {0, part.y, side * part.z});
+                moveKey(key, {0, ownOffset.y, side * ownOffset.z});
             else if (plane == VN_PROPORTION_MIRROR_1)
-                moveKey(key, {0, side * part.y, part.z});
+                moveKey(key, {0, side * ownOffset.y, ownOffset.z});
             else
-                moveKey(key, {side * part.x, part.y, 0});
+                moveKey(key, {side * ownOffset.x, ownOffset.y, 0});
         }
         if (plane == VN_PROPORTION_MIRROR_2)
-            moveKey(key, {0, 0, float(halfCycles) * way.z});
+            moveKey(key, {0, 0, float(halfCycles) * offset.z});
         else
-            moveKey(key, {float(halfCycles) * way.x, 0, 0});
+            moveKey(key, {float(halfCycles) * offset.x, 0, 0});
     }
 }
 
@@ -198,14 +199,15 @@ static uint16_t mirrorPlane(const VN_Proportion *records, int count)
 void VN_applyProportion(VN_Proportion *records, VN_ModelType type, void *geometry, VN_Vector from,
                         VN_Vector to)
 {
-    const VN_Vector way = to - from;
+    const VN_Vector offset = to - from;
     if (auto *spline = static_cast<VN_Spline *>(geometry); type == VN_MODELTYPE_SPLINE)
         if (const uint16_t plane = mirrorPlane(records, spline->nbKey))
-            return moveMirrored(records, plane, spline, way);
+            return moveMirrored(records, plane, spline, offset);
 
-    moveFollowers(records, type, geometry, false, [&](const VN_Proportion &record, const VN_Vector &place) {
-        return place + way * record.weight;
-    });
+    moveFollowers(records, type, geometry, false,
+                  [&](const VN_Proportion &record, const VN_Vector &position) {
+                      return position + offset * record.weight;
+                  });
 }
 
 void VN_applyProportionRot(__VN_Grafport *view, VN_Proportion *records, VN_ModelType type, void *geometry,
@@ -213,21 +215,22 @@ void VN_applyProportionRot(__VN_Grafport *view, VN_Proportion *records, VN_Model
 {
     // Keeps the last matrix, since tagged points often follow each other and have the same weight.
     float turn[4][4], weight = NAN;
-    moveFollowers(records, type, geometry, false, [&](const VN_Proportion &record, VN_Vector place) {
+    moveFollowers(records, type, geometry, false, [&](const VN_Proportion &record, VN_Vector position) {
         if (record.weight != weight) {
             weight = record.weight;
-            const VN_Vector part = angles * weight;
-            VN_matrixRotationReferTag(view, &part, matrix, turn);
+            const VN_Vector ownAngles = angles * weight;
+            VN_matrixRotationReferTag(view, &ownAngles, matrix, turn);
         }
-        VN_vectorMultiplyMatrix(&place, turn, &place, 1);
-        return place;
+        VN_vectorMultiplyMatrix(&position, turn, &position, 1);
+        return position;
     });
 }
 
 void VN_applyProportionScl(VN_Proportion *records, VN_ModelType type, void *geometry, VN_Vector scale)
 {
-    moveFollowers(records, type, geometry, true, [&](const VN_Proportion &record, const VN_Vector &place) {
-        const auto factor = [&](float whole) { return 1 + record.weight * (whole - 1); };
-        return VN_Vector{place.x * factor(scale.x), place.y * factor(scale.y), place.z * factor(scale.z)};
+    moveFollowers(records, type, geometry, true, [&](const VN_Proportion &record, const VN_Vector &position) {
+        const auto factor = [&](float scaling) { return 1 + record.weight * (scaling - 1); };
+        return VN_Vector{position.x * factor(scale.x), position.y * factor(scale.y),
+                         position.z * factor(scale.z)};
     });
 }

@@ -61,10 +61,10 @@ void VN_propTagInit(__VN_Model *model, VN_ProporTag *tags, int index); // fills 
 void vn_propTagsFree(VN_ProporTag **tags, int count);                  // also frees the copies and records
 
 // Return a record for each point of the model's working geometry, for its tagged points or for one point that is
-// dragged from `place`. Also mark the points that follow in the geometry. The caller frees the array. Null: the model
+// dragged from `position`. Also mark the points that follow in the geometry. The caller frees the array. Null: the model
 // has no points
 VN_Proportion *vn_proportionOfTagged(__VN_Model *model);
-VN_Proportion *vn_proportionOfPoint(__VN_Model *model, int point, VN_Vector place);
+VN_Proportion *vn_proportionOfPoint(__VN_Model *model, int point, VN_Vector position);
 
 // Highlights what follows the drag, if VN_shwAer is on, until vn_endHighlight
 void vn_highlightFollowing(const VN_Proportion *records, VN_ModelType type, void *geometry);

@@ -32,17 +32,17 @@ class NearestPoint
     };
 
     NearestPoint(const std::vector<VN_Vector> &all, std::vector<int> some)
-        : places(all), points(std::move(some))
+        : positions(all), points(std::move(some))
     {
         axes.resize(points.size());
         build(0, points.size());
     }
 
     // The nearest point within the limit, else point -1. Of equally near points, the one with the lowest number
-    Hit find(const VN_Vector &place, float limit) const
+    Hit find(const VN_Vector &position, float limit) const
     {
         Hit best = {-1, limit};
-        search(place, 0, points.size(), best);
+        search(position, 0, points.size(), best);
         return best;
     }
 
@@ -55,37 +55,37 @@ class NearestPoint
             return;
         VN_Bound box = vn_emptyBound;
         for (size_t i = first; i < last; ++i)
-            vn_include(&box, places[size_t(points[i])]);
+            vn_include(&box, positions[size_t(points[i])]);
         const VN_Vector size = vn_highOf(box) - vn_lowOf(box);
         const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
         const size_t middle = (first + last) / 2;
         std::nth_element(points.begin() + ptrdiff_t(first), points.begin() + ptrdiff_t(middle),
                          points.begin() + ptrdiff_t(last), [&](int a, int b) {
-                             return part(places[size_t(a)], axis) < part(places[size_t(b)], axis);
+                             return part(positions[size_t(a)], axis) < part(positions[size_t(b)], axis);
                          });
         axes[middle] = char(axis);
         build(first, middle);
         build(middle + 1, last);
     }
 
-    void search(const VN_Vector &place, size_t first, size_t last, Hit &best) const
+    void search(const VN_Vector &position, size_t first, size_t last, Hit &best) const
     {
         if (first == last)
             return;
         const size_t middle = (first + last) / 2;
         const int point = points[middle];
-        const float distance = length(places[size_t(point)] - place);
+        const float distance = length(positions[size_t(point)] - position);
         if (distance < best.distance || (distance == best.distance && best.point > point))
             best = {point, distance};
 
-        const float side = part(place, axes[middle]) - part(places[size_t(point)], axes[middle]);
+        const float side = part(position, axes[middle]) - part(positions[size_t(point)], axes[middle]);
         const bool isBefore = side < 0;
-        search(place, isBefore ? first : middle + 1, isBefore ? middle : last, best);
+        search(position, isBefore ? first : middle + 1, isBefore ? middle : last, best);
         if (std::fabs(side) <= best.distance)
-            search(place, isBefore ? middle + 1 : first, isBefore ? last : middle, best);
+            search(position, isBefore ? middle + 1 : first, isBefore ? last : middle, best);
     }
 
-    const std::vector<VN_Vector> &places;
+    const std::vector<VN_Vector> &positions;
     std::vector<int> points;
     std::vector<char> axes;
 };
@@ -103,8 +103,8 @@ class Search
 
     VN_Proportion *finish();
     void fromTagged();
-    void fromPoint(int point, VN_Vector place);
-    size_t nbPoints() const { return places.size(); }
+    void fromPoint(int point, VN_Vector position);
+    size_t nbPoints() const { return positions.size(); }
 
   private:
     uint32_t flagsOf(int point) const;
@@ -123,16 +123,16 @@ class Search
     std::vector<int> firsts; // number of the first point in each run
     std::vector<bool> isRing;
     Grid grid = {0, 0, 0, 0, false, false};
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     std::vector<VN_Proportion> records;
     std::vector<int> visited; // the start of the search that visited each point last
 };
 } // namespace
 
-static VN_Vector inWorld(const __VN_Model *model, VN_Vector place)
+static VN_Vector inWorld(const __VN_Model *model, VN_Vector position)
 {
-    VN_vectorMultiplyMatrix(&place, model->gmat, &place, 1);
-    return place;
+    VN_vectorMultiplyMatrix(&position, model->gmat, &position, 1);
+    return position;
 }
 
 Search::Search(__VN_Model *searched) : model(searched)
@@ -149,7 +149,7 @@ Search::Search(__VN_Model *searched) : model(searched)
     const bool measuresWorld = vn_proportion.inWorld && !(vn_proportion.byRows && grid.nbU);
     vn_PointRun run;
     for (int i = 0; vn_pointRun(geometry, model->type, i, &run); ++i) {
-        firsts.push_back(int(places.size()));
+        firsts.push_back(int(positions.size()));
         runs.push_back(run);
         bool ring = model->type == VN_MODELTYPE_FACE;
         if (model->type == VN_MODELTYPE_SPLINE)
@@ -158,11 +158,11 @@ Search::Search(__VN_Model *searched) : model(searched)
             ring = static_cast<__VN_NurbsCrv *>(geometry)->dir.closed != 0;
         isRing.push_back(ring);
         for (int k = 0; k < run.count; ++k) {
-            const VN_Vector place = vn_readPosition(run, k);
-            places.push_back(measuresWorld ? inWorld(model, place) : place);
+            const VN_Vector position = vn_readPosition(run, k);
+            positions.push_back(measuresWorld ? inWorld(model, position) : position);
         }
     }
-    records.assign(places.size(), VN_Proportion{0, 1, 0});
+    records.assign(positions.size(), VN_Proportion{0, 1, 0});
 }
 
 int Search::contourOf(int point) const
@@ -226,11 +226,11 @@ void Search::copyMirror(int from, int to)
 template <class Visit>
 void Search::forNeighbors(int point, Visit visit) const
 {
-    const auto alongRow = [&](int place, int count, bool closed, int step) {
-        if (place > 0 || (closed && count > 1))
-            visit(point + (place > 0 ? -1 : count - 1) * step);
-        if (place + 1 < count || (closed && count > 1))
-            visit(point + (place + 1 < count ? 1 : 1 - count) * step);
+    const auto alongRow = [&](int index, int count, bool closed, int step) {
+        if (index > 0 || (closed && count > 1))
+            visit(point + (index > 0 ? -1 : count - 1) * step);
+        if (index + 1 < count || (closed && count > 1))
+            visit(point + (index + 1 < count ? 1 : 1 - count) * step);
     };
 
     if (model->type == VN_MODELTYPE_MESH) {
@@ -249,13 +249,13 @@ void Search::forNeighbors(int point, Visit visit) const
 // Spreads from the start over neighbours, as long as they are within the limit from the start
 void Search::spread(int start)
 {
-    visited.resize(places.size(), -1);
+    visited.resize(positions.size(), -1);
     std::vector<int> waiting;
     const auto visit = [&](int point) {
         if (visited[size_t(point)] == start)
             return;
         visited[size_t(point)] = start;
-        const float distance = length(places[size_t(point)] - places[size_t(start)]);
+        const float distance = length(positions[size_t(point)] - positions[size_t(start)]);
         if (!(distance < vn_proportion.limit))
             return;
         reach(point, distance);
@@ -287,17 +287,17 @@ void Search::takeWindow(int start)
         for (int v = 0; v < grid.nbV; ++v) {
             const float du = share(startU, u, grid.nbU, grid.closedU, sizeU);
             const float dv = share(startV, v, grid.nbV, grid.closedV, sizeV);
-            const float part = vn_proportion.elliptic ? std::sqrt(du * du + dv * dv) : std::max(du, dv);
-            if (part < 1)
-                reach(u * grid.stepU + v * grid.stepV, part * vn_proportion.limit);
+            const float fraction = vn_proportion.elliptic ? std::sqrt(du * du + dv * dv) : std::max(du, dv);
+            if (fraction < 1)
+                reach(u * grid.stepU + v * grid.stepV, fraction * vn_proportion.limit);
         }
 }
 
 // ---- Start of the search
 
-void Search::fromPoint(int point, VN_Vector place)
+void Search::fromPoint(int point, VN_Vector position)
 {
-    if (point < 0 || point >= int(places.size()))
+    if (point < 0 || point >= int(positions.size()))
         return;
     if (vn_proportion.byRows && grid.nbU)
         return takeWindow(point);
@@ -305,16 +305,16 @@ void Search::fromPoint(int point, VN_Vector place)
         return spread(point);
 
     if (vn_proportion.inWorld)
-        place = inWorld(model, place);
-    for (size_t i = 0; i < places.size(); ++i)
-        if (const float distance = length(places[i] - place); distance < vn_proportion.limit)
+        position = inWorld(model, position);
+    for (size_t i = 0; i < positions.size(); ++i)
+        if (const float distance = length(positions[i] - position); distance < vn_proportion.limit)
             reach(int(i), distance);
 }
 
 void Search::fromTagged()
 {
     std::vector<int> tagged;
-    for (int i = 0; i < int(places.size()); ++i)
+    for (int i = 0; i < int(positions.size()); ++i)
         if (flagsOf(i) & 1)
             tagged.push_back(i);
     if (vn_proportion.byRows && grid.nbU) {
@@ -328,13 +328,13 @@ void Search::fromTagged()
         return;
     }
 
-    const NearestPoint tree(places, tagged);
-    VN_parallelFor(int64_t(places.size()), 4096, [&](int64_t first, int64_t last) {
+    const NearestPoint tree(positions, tagged);
+    VN_parallelFor(int64_t(positions.size()), 4096, [&](int64_t first, int64_t last) {
         for (int i = int(first); i < int(last); ++i) {
             const bool isSource = flagsOf(i) & VN_POINT_TAGGED ||
                                   (model->type == VN_MODELTYPE_SPLINE && flagsOf(i) & VN_POINT_MIRRORS);
             const NearestPoint::Hit hit =
-                isSource ? NearestPoint::Hit{i, 0} : tree.find(places[size_t(i)], vn_proportion.limit);
+                isSource ? NearestPoint::Hit{i, 0} : tree.find(positions[size_t(i)], vn_proportion.limit);
             if (hit.point < 0)
                 continue;
             reach(i, hit.distance);
@@ -347,7 +347,7 @@ VN_Proportion *Search::finish()
 {
     const vn_ProportionProfile profile(vn_proportion);
     auto *result =
-        static_cast<VN_Proportion *>(VN_calloc(std::max(places.size(), size_t(1)), sizeof(VN_Proportion)));
+        static_cast<VN_Proportion *>(VN_calloc(std::max(positions.size(), size_t(1)), sizeof(VN_Proportion)));
     for (size_t i = 0; result && i < records.size(); ++i) {
         VN_Proportion &record = records[i];
         if (vn_proportion.taggedOnly && !(flagsOf(int(i)) & 1))
@@ -370,11 +370,11 @@ VN_Proportion *vn_proportionOfTagged(__VN_Model *model)
     return search.finish();
 }
 
-VN_Proportion *vn_proportionOfPoint(__VN_Model *model, int point, VN_Vector place)
+VN_Proportion *vn_proportionOfPoint(__VN_Model *model, int point, VN_Vector position)
 {
     Search search(model);
     if (search.nbPoints() == 0)
         return nullptr;
-    search.fromPoint(point, place);
+    search.fromPoint(point, position);
     return search.finish();
 }

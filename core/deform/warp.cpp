@@ -21,8 +21,9 @@ static void eachPoint(int64_t count, const Move &move)
 
 static VN_Vector warped(const vn_Warp &warp, const VN_Vector &point, VN_Vector *steps = nullptr)
 {
-    const VN_Vector place = warp(point, steps);
-    return std::isfinite(place.x) && std::isfinite(place.y) && std::isfinite(place.z) ? place : point;
+    const VN_Vector position = warp(point, steps);
+    return std::isfinite(position.x) && std::isfinite(position.y) && std::isfinite(position.z) ? position
+                                                                                               : point;
 }
 
 // --- meshes
@@ -113,8 +114,8 @@ static void warpPatch(const VN_Patch &source, VN_Patch &target, const vn_Warp &w
         std::min(int64_t(source.uNbPoints) * source.vNbPoints, int64_t(target.uNbPoints) * target.vNbPoints);
     eachPoint(count, [&](int64_t i) {
         const VN_Hvector &point = source.points[i];
-        const VN_Vector place = warped(warp, {point.x, point.y, point.z});
-        target.points[i] = {place.x, place.y, place.z, target.points[i].w};
+        const VN_Vector position = warped(warp, {point.x, point.y, point.z});
+        target.points[i] = {position.x, position.y, position.z, target.points[i].w};
     });
     VN_patchComputeSurface(&target, 0);
 }
@@ -136,15 +137,15 @@ static void warpNurbsPoints(const VN_NurbsPoint *source, VN_NurbsPoint *target, 
                             const vn_Warp &warp, bool keepsWeights)
 {
     eachPoint(count, [&](int64_t i) {
-        const VN_Dvector place = toDouble(warped(warp, toFloat(vn_cartesian(source[i]))));
+        const VN_Dvector position = toDouble(warped(warp, toFloat(vn_cartesian(source[i]))));
         VN_NurbsPoint &point = target[i];
         if (!keepsWeights)
             point.w = 1.0;
 
         const double factor = std::fabs(point.w) > 1e-6 ? point.w : 1.0;
-        point.x = place.x * factor;
-        point.y = place.y * factor;
-        point.z = place.z * factor;
+        point.x = position.x * factor;
+        point.y = position.y * factor;
+        point.z = position.z * factor;
         point.flags |= VN_NURBS_CHANGED;
     });
 }

@@ -51,22 +51,22 @@ wave_list_struct *vn_waveAllocate()
 
 void vn_waveEnterScene(wave_list_struct *wave)
 {
-    wave_list_struct **place = &vn_waveStatus.waves;
-    while (*place && (*place)->number < wave->number)
-        place = &(*place)->next;
-    wave->next = *place;
-    *place = wave;
+    wave_list_struct **link = &vn_waveStatus.waves;
+    while (*link && (*link)->number < wave->number)
+        link = &(*link)->next;
+    wave->next = *link;
+    *link = wave;
     VN_edAddWave(nullptr, wave);
     VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
 }
 
 static void leaveList(const wave_list_struct *wave)
 {
-    wave_list_struct **place = &vn_waveStatus.waves;
-    while (*place && *place != wave)
-        place = &(*place)->next;
-    if (*place)
-        *place = wave->next;
+    wave_list_struct **link = &vn_waveStatus.waves;
+    while (*link && *link != wave)
+        link = &(*link)->next;
+    if (*link)
+        *link = wave->next;
 }
 
 void VN_waveDispose(wave_list_struct **wave)

@@ -23,8 +23,9 @@ static const VN_MenuEntry *currentEntry(const __VN_Menu *menu)
 
 void VN_setPopMenuSel(__VN_Dialog *dialog, int item, int menuId, int entry)
 {
-    __VN_Menu *whole = menuOf(dialog, item), *menu = whole ? VN_menuFindRecursive(whole, menuId) : nullptr;
-    if (!whole)
+    __VN_Menu *topMenu = menuOf(dialog, item),
+              *menu = topMenu ? VN_menuFindRecursive(topMenu, menuId) : nullptr;
+    if (!topMenu)
         return;
     if (!menu || entry < 0 || entry >= menu->count) {
         fprintf(stderr, "Dialog %d, item %d: menu %d has no entry %d\n", dialog->number, item, menuId, entry);
@@ -60,17 +61,18 @@ int VN_popupSelectByText(__VN_Dialog *dialog, int item, int menuId, const char *
     const __VN_Menu *menu = menuOf(dialog, item);
     if (!menu || !text)
         return 0;
-    int found = menu->count - 2; // the last entry closes the menu
-    while (found >= 0 && (menu->entries[found].kind == VN_MENU_SUBMENU || !menu->entries[found].label ||
-                          std::string_view(text) != menu->entries[found].label))
-        --found;
-    VN_setPopMenuSel(dialog, item, menuId, found < 0 ? 0 : found);
-    return found >= 0;
+    int index = menu->count - 2; // the last entry closes the menu
+    while (index >= 0 && (menu->entries[index].kind == VN_MENU_SUBMENU || !menu->entries[index].label ||
+                          std::string_view(text) != menu->entries[index].label))
+        --index;
+    VN_setPopMenuSel(dialog, item, menuId, index < 0 ? 0 : index);
+    return index >= 0;
 }
 
 void VN_popupReplaceItemList(__VN_Dialog *dialog, int item, int menuId, int count, const char *const *labels)
 {
-    __VN_Menu *whole = menuOf(dialog, item), *menu = whole ? VN_menuFindRecursive(whole, menuId) : nullptr;
+    __VN_Menu *topMenu = menuOf(dialog, item),
+              *menu = topMenu ? VN_menuFindRecursive(topMenu, menuId) : nullptr;
     if (!menu || count < 0)
         return;
     std::vector<VN_MenuEntry> entries;

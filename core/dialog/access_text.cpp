@@ -48,8 +48,8 @@ void VN_getTexed(__VN_Dialog *dialog, int item, char **text)
 
 std::string vn_typedText(__VN_Dialog *dialog, int item)
 {
-    const std::string whole = textOf(dialog, item);
-    return whole.substr(0, whole.find_last_not_of(' ') + 1);
+    const std::string text = textOf(dialog, item);
+    return text.substr(0, text.find_last_not_of(' ') + 1);
 }
 
 void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals)

@@ -70,9 +70,9 @@ void vn_fieldSetNumber(__VN_Dialog *dialog, int item, float value)
     const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
     if (!edit)
         return;
-    const auto whole = int64_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
+    const auto integer = int64_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
     if (vn_fieldIsInteger(edit))
-        VN_setTexed(dialog, item, std::to_string(whole).c_str());
+        VN_setTexed(dialog, item, std::to_string(integer).c_str());
     else
         vn_showNumber(dialog, item, value);
 }

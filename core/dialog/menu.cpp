@@ -34,7 +34,7 @@ const char *vn_menuEntryText(const VN_MenuEntry *entry)
     return text ? text : "";
 }
 
-int vn_menuInsertEntries(__VN_Menu *menu, int place, int count, const VN_MenuEntry *entries)
+int vn_menuInsertEntries(__VN_Menu *menu, int index, int count, const VN_MenuEntry *entries)
 {
     if (count <= 0)
         return 1;
@@ -45,30 +45,30 @@ int vn_menuInsertEntries(__VN_Menu *menu, int place, int count, const VN_MenuEnt
 
     menu->entries = grown;
     const int closing = menu->count - 1;
-    place = std::clamp(place, 0, closing);
-    memmove(grown + place + count, grown + place, size_t(menu->count - place) * sizeof(VN_MenuEntry));
-    std::copy(entries, entries + count, grown + place);
+    index = std::clamp(index, 0, closing);
+    memmove(grown + index + count, grown + index, size_t(menu->count - index) * sizeof(VN_MenuEntry));
+    std::copy(entries, entries + count, grown + index);
     menu->count += count;
     // The closing entry can't be the current one: a menu that was empty starts with its first entry.
     for (int32_t *row : {&menu->current, &menu->savedCurrent})
-        if (*row >= place && *row < closing)
+        if (*row >= index && *row < closing)
             *row += count;
     return 1;
 }
 
-void vn_menuRemoveEntries(__VN_Menu *menu, int place, int count)
+void vn_menuRemoveEntries(__VN_Menu *menu, int index, int count)
 {
-    place = std::max(place, 0);
-    const int end = std::min(place + std::min(count, menu->count), menu->count - 1);
-    if (place >= end)
+    index = std::max(index, 0);
+    const int end = std::min(index + std::min(count, menu->count), menu->count - 1);
+    if (index >= end)
         return;
 
-    std::for_each(menu->entries + place, menu->entries + end,
+    std::for_each(menu->entries + index, menu->entries + end,
                   [](VN_MenuEntry &entry) { vn_menuFreeEntry(&entry); });
-    std::copy(menu->entries + end, menu->entries + menu->count, menu->entries + place);
-    menu->count -= end - place;
+    std::copy(menu->entries + end, menu->entries + menu->count, menu->entries + index);
+    menu->count -= end - index;
     for (int32_t *row : {&menu->current, &menu->savedCurrent})
-        *row = *row >= end ? *row - (end - place) : *row >= place ? 0 : *row;
+        *row = *row >= end ? *row - (end - index) : *row >= index ? 0 : *row;
 }
 
 // ---- Menus ----
@@ -109,8 +109,8 @@ __VN_Menu *VN_menuFindRecursive(__VN_Menu *menu, int menuId)
     if (!menu || menu->id == menuId)
         return menu;
     for (int i = 0; i < menu->count; ++i)
-        if (__VN_Menu *found = VN_menuFindRecursive(menu->entries[i].submenu, menuId))
-            return found;
+        if (__VN_Menu *result = VN_menuFindRecursive(menu->entries[i].submenu, menuId))
+            return result;
     return nullptr;
 }
 

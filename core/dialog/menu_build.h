@@ -13,10 +13,10 @@ __VN_Menu *vn_menuNew(int module); // has only the closing entry, and is in no m
 // All fields are 0 but for a copy of the label, and its first letter as the mnemonic
 VN_MenuEntry vn_menuEntry(VN_MenuItemType kind, const char *label);
 
-// Inserts entries before `place`, at most before the closing entry. The menu takes ownership of their data. Returns 0
+// Inserts entries before `index`, at most before the closing entry. The menu takes ownership of their data. Returns 0
 // if memory runs out; the data then still belongs to the caller
-int vn_menuInsertEntries(__VN_Menu *menu, int place, int count, const VN_MenuEntry *entries);
-void vn_menuRemoveEntries(__VN_Menu *menu, int place, int count); // keeps the closing entry
+int vn_menuInsertEntries(__VN_Menu *menu, int index, int count, const VN_MenuEntry *entries);
+void vn_menuRemoveEntries(__VN_Menu *menu, int index, int count); // keeps the closing entry
 void vn_menuFreeEntry(VN_MenuEntry *entry);
 
 const char *vn_menuEntryText(const VN_MenuEntry *entry); // its label, or the title of its submenu

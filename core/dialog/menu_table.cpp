@@ -36,10 +36,10 @@ void vn_menuForget(const __VN_Menu *menu)
     MenuTable *table = tableOf(menu->module);
     if (!table)
         return;
-    const auto found = table->menus.find(menu->id);
-    if (found == table->menus.end() || found->second != menu)
+    const auto entry = table->menus.find(menu->id);
+    if (entry == table->menus.end() || entry->second != menu)
         return;
-    table->menus.erase(found);
+    table->menus.erase(entry);
     table->freeIds.push_back(menu->id);
 }
 
@@ -58,6 +58,6 @@ int vn_menuNewId(int module)
 __VN_Menu *vn_menuWithId(int module, int id)
 {
     const MenuTable *table = tableOf(module);
-    const auto found = table ? table->menus.find(id) : decltype(table->menus.end()){};
-    return table && found != table->menus.end() ? found->second : nullptr;
+    const auto entry = table ? table->menus.find(id) : decltype(table->menus.end()){};
+    return table && entry != table->menus.end() ? entry->second : nullptr;
 }

@@ -174,8 +174,8 @@ static bool turnsBack(const Place &a, const Place &b, const Place &c)
 // For a point on the line from a to b: whether it lies strictly between them
 static bool isBetween(const Place &a, const Place &b, const Place &point)
 {
-    const int64_t whole = squareBetween(a, b), fromA = squareBetween(a, point), toB = squareBetween(point, b);
-    return fromA > 0 && toB > 0 && fromA < whole && toB < whole;
+    const int64_t total = squareBetween(a, b), fromA = squareBetween(a, point), toB = squareBetween(point, b);
+    return fromA > 0 && toB > 0 && fromA < total && toB < total;
 }
 
 // The number of edge tests after which a polygon is given up. Sound polygons need less than 5000 for each corner; one
@@ -311,17 +311,17 @@ bool HoleJoiner::add(const Hole &hole)
             continue;
 
         // The bridge goes there and back. If the hole touches the contour, the bridge has no length and is left out.
-        std::vector<int> way(hole.corners);
-        std::rotate(way.begin(), way.begin() + int64_t(corner), way.end());
-        way.push_back(way.front());
-        if (squareBetween(placeOf[size_t(way.front())], places[size_t(bridge)]) == 0)
-            way.erase(way.begin());
+        std::vector<int> path(hole.corners);
+        std::rotate(path.begin(), path.begin() + int64_t(corner), path.end());
+        path.push_back(path.front());
+        if (squareBetween(placeOf[size_t(path.front())], places[size_t(bridge)]) == 0)
+            path.erase(path.begin());
         else
-            way.push_back(contour[size_t(bridge)]);
-        contour.insert(contour.begin() + bridge + 1, way.begin(), way.end());
+            path.push_back(contour[size_t(bridge)]);
+        contour.insert(contour.begin() + bridge + 1, path.begin(), path.end());
 
         std::vector<Place> wayPlaces;
-        for (const int index : way)
+        for (const int index : path)
             wayPlaces.push_back(placeOf[size_t(index)]);
         places.insert(places.begin() + bridge + 1, wayPlaces.begin(), wayPlaces.end());
         return true;

@@ -82,14 +82,14 @@ inline vn_SurfaceDifferences surfaceDifferences(const float rows[4][4], const vn
     return d;
 }
 
-// Wraps a parameter of a closed curve or surface into 0 to `whole`. `whole` itself stays and doesn't become 0.
-inline float wrapParameter(float place, float whole)
+// Wraps a parameter of a closed curve or surface into 0 to `period`. `period` itself stays and doesn't become 0.
+inline float wrapParameter(float parameter, float period)
 {
-    if (place >= 0 && place <= whole)
-        return place;
+    if (parameter >= 0 && parameter <= period)
+        return parameter;
 
-    const float rest = std::fmod(place, whole);
-    if (place > 0)
-        return rest > 0 ? rest : whole;
-    return rest < 0 ? rest + whole : 0; // NaN gives 0
+    const float rest = std::fmod(parameter, period);
+    if (parameter > 0)
+        return rest > 0 ? rest : period;
+    return rest < 0 ? rest + period : 0; // NaN gives 0
 }

@@ -75,15 +75,15 @@ void vn_framesCarry(VN_Coordsys *frames, int last, bool closed)
         untwist(frames, last);
 }
 
-static VN_Vector blended(const VN_Vector &a, const VN_Vector &b, float part)
+static VN_Vector blended(const VN_Vector &a, const VN_Vector &b, float fraction)
 {
-    VN_Vector axis = a + part * (b - a);
+    VN_Vector axis = a + fraction * (b - a);
     VN_vectorNormalize(&axis);
     return axis;
 }
 
-VN_Coordsys vn_frameBetween(const VN_Coordsys &a, const VN_Coordsys &b, float part)
+VN_Coordsys vn_frameBetween(const VN_Coordsys &a, const VN_Coordsys &b, float fraction)
 {
-    return {blended(a.xAxis, b.xAxis, part), blended(a.yAxis, b.yAxis, part),
-            blended(a.zAxis, b.zAxis, part)};
+    return {blended(a.xAxis, b.xAxis, fraction), blended(a.yAxis, b.yAxis, fraction),
+            blended(a.zAxis, b.zAxis, fraction)};
 }

@@ -18,4 +18,4 @@ void vn_framesMendTangents(VN_Coordsys *frames, int last); // replaces zero tang
 // closed: the last frame has to match the first one
 void vn_framesCarry(VN_Coordsys *frames, int last, bool closed);
 
-VN_Coordsys vn_frameBetween(const VN_Coordsys &a, const VN_Coordsys &b, float part);
+VN_Coordsys vn_frameBetween(const VN_Coordsys &a, const VN_Coordsys &b, float fraction);

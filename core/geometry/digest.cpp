@@ -12,11 +12,11 @@
 void vn_Digest::add(const void *bytes, size_t count)
 {
     const auto *from = static_cast<const uint8_t *>(bytes);
-    const auto take = [&](size_t part) {
+    const auto take = [&](size_t size) {
         uint64_t word = 0;
-        memcpy(&word, from, part);
+        memcpy(&word, from, size);
         addWord(word);
-        from += part;
+        from += size;
     };
     for (; count >= sizeof(uint64_t); count -= sizeof(uint64_t))
         take(sizeof(uint64_t));

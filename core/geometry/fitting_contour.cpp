@@ -82,41 +82,41 @@ struct FarthestPoint {
 } // namespace
 
 // The point of a run that is farthest from the straight line between two of its points
-static FarthestPoint farthestFromChord(const std::vector<VN_DblPnt> &run, int first, int last)
+static FarthestPoint farthestFromChord(const std::vector<VN_DblPnt> &points, int first, int last)
 {
-    const VN_Dvector chord = run[last] - run[first];
+    const VN_Dvector chord = points[last] - points[first];
     const double size = dot(chord, chord);
-    FarthestPoint found = {first, 0.0};
+    FarthestPoint result = {first, 0.0};
     for (int i = first + 1; i < last; ++i) {
-        const VN_Dvector way = run[i] - run[first];
-        const double share = size > 0.0 ? std::clamp(dot(way, chord) / size, 0.0, 1.0) : 0.0;
-        if (const double distance = length(way - share * chord); distance > found.distance)
-            found = {i, distance};
+        const VN_Dvector offset = points[i] - points[first];
+        const double share = size > 0.0 ? std::clamp(dot(offset, chord) / size, 0.0, 1.0) : 0.0;
+        if (const double distance = length(offset - share * chord); distance > result.distance)
+            result = {i, distance};
     }
-    return found;
+    return result;
 }
 
-static void fitRun(const std::vector<VN_DblPnt> &run)
+static void fitRun(const std::vector<VN_DblPnt> &points)
 {
     constexpr double LONG = 50.0;
     constexpr int MANY = 14;
 
     // Splits the run into lines that are near to all their points. `lines` is a stack of those still to be tested.
-    std::vector<VN_DblPnt> corners = {run[0]};
+    std::vector<VN_DblPnt> corners = {points[0]};
     std::vector<bool> straight;
-    std::vector<std::pair<int, int>> lines = {{0, int(run.size()) - 1}};
+    std::vector<std::pair<int, int>> lines = {{0, int(points.size()) - 1}};
     while (!lines.empty()) {
         const auto [first, last] = lines.back();
         lines.pop_back();
-        const FarthestPoint farthest = farthestFromChord(run, first, last);
+        const FarthestPoint farthest = farthestFromChord(points, first, last);
         if (farthest.distance > vn_contourSplitDistance) {
             lines.push_back({farthest.index, last});
             lines.push_back({first, farthest.index});
             continue;
         }
-        corners.push_back(run[last]);
+        corners.push_back(points[last]);
         straight.push_back(farthest.distance < vn_contourStraightDistance &&
-                           (length(run[last] - run[first]) > LONG || last - first >= MANY));
+                           (length(points[last] - points[first]) > LONG || last - first >= MANY));
     }
 
     // Straight parts and parts that follow a bend are fitted separately.
@@ -134,10 +134,10 @@ static void fitRun(const std::vector<VN_DblPnt> &run)
 static void shortenHandles(VN_SplineKey &from, VN_SplineKey &to, float most)
 {
     const VN_Vector out = from.outHandle - from.position, in = to.inHandle - to.position;
-    const float way = length(to.position - from.position), handles = length(out) + length(in);
-    if (way < handles && handles < most * way) {
-        from.outHandle = from.position + out * (way / handles);
-        to.inHandle = to.position + in * (way / handles);
+    const float distance = length(to.position - from.position), handles = length(out) + length(in);
+    if (distance < handles && handles < most * distance) {
+        from.outHandle = from.position + out * (distance / handles);
+        to.inHandle = to.position + in * (distance / handles);
     }
 }
 
@@ -179,13 +179,13 @@ VN_Spline *VN_bezierFitContour(my_contour *contour, int16_t *marks)
 
     corners.push_back(corners[0] + count);
     for (size_t i = 1; i < corners.size(); ++i) {
-        std::vector<VN_DblPnt> run;
+        std::vector<VN_DblPnt> piecePoints;
         for (int at = corners[i - 1]; at <= corners[i]; ++at)
-            run.push_back(points[at % count]);
+            piecePoints.push_back(points[at % count]);
         if (isTiny(points))
-            VN_fitBezCurve(run.data(), int(run.size()), vn_contourFitTolerance);
+            VN_fitBezCurve(piecePoints.data(), int(piecePoints.size()), vn_contourFitTolerance);
         else
-            fitRun(run);
+            fitRun(piecePoints);
         vn_fitBreak = 1;
     }
 

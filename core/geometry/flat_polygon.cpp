@@ -14,7 +14,7 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
     corners.clear();
 
     // For polygons with few corners, as most are, a linear search is faster than this table.
-    std::unordered_map<int, int> places;
+    std::unordered_map<int, int> indexes;
     const bool isLarge = polygon.nbNodes > 100;
     for (int i = 0; i < polygon.nbNodes; ++i) {
         const int vertex = polygon.nodes[i].vertex;
@@ -26,15 +26,15 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
             return false;
 
         const int count = int(corners.size());
-        int place;
+        int index;
         if (isLarge) {
-            place = places.try_emplace(vertex, count).first->second;
+            index = indexes.try_emplace(vertex, count).first->second;
         } else {
             const auto isThere = [&](int corner) { return polygon.nodes[corner].vertex == vertex; };
-            place = int(std::find_if(corners.begin(), corners.end(), isThere) - corners.begin());
+            index = int(std::find_if(corners.begin(), corners.end(), isThere) - corners.begin());
         }
-        indices.push_back(place);
-        if (place == count) {
+        indices.push_back(index);
+        if (index == count) {
             corners.push_back(i);
             points.push_back(mesh->vertices[vertex].position);
         }
@@ -55,8 +55,8 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
     if (size > 1e-20f && size < 0.5f) {
         const float factor = std::exp2(-std::ceil(std::log2(size)));
         for (auto &row : turn)
-            for (float &part : row)
-                part *= factor;
+            for (float &component : row)
+                component *= factor;
     }
     VN_vectorMultiplyMatrix(points.data(), turn, points.data(), int(points.size()));
     return true;

@@ -31,10 +31,10 @@ static Record *allocateRow(int count, int step)
 template <class Record>
 static Record *roomFor(int count, int step)
 {
-    const size_t used = size_t(std::max(count, 0)), whole = (used + step - 1) / step * step;
-    auto *row = static_cast<Record *>(VN_malloc(whole * sizeof(Record)));
+    const size_t used = size_t(std::max(count, 0)), capacity = (used + step - 1) / step * step;
+    auto *row = static_cast<Record *>(VN_malloc(capacity * sizeof(Record)));
     if (row)
-        std::fill(row + used, row + whole, Record{});
+        std::fill(row + used, row + capacity, Record{});
     return row;
 }
 

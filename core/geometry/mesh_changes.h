@@ -36,8 +36,9 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
                         __VN_LclMap *map, std::vector<VN_RVertex> *vertices, std::vector<tn> *triangles);
 
 // Moves vertices, and updates the normals and hard edges around them as if all were computed anew, provided that they
-// were up to date before. `places` has an entry for each of `vertices`
-void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places);
+// were up to date before. `positions` has an entry for each of `vertices`
+void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices,
+                         std::span<const VN_Vector> positions);
 
 // Computes all normals and hard edges, unless they are up to date
 void vn_meshUpdateNormals(VN_Mesh *mesh);

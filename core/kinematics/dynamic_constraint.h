@@ -63,7 +63,7 @@ struct __VN_DynaConstrInfo {
 // The last intersection of two boxes. It stays valid as long as their relative position doesn't change
 struct vn_BoxMeeting {
     const __VN_Model *part; // the part of the body; null: no result is stored
-    float place[4][4];      // from the obstacle's box to that of the part
+    float matrix[4][4];     // from the obstacle's box to that of the part
     int32_t touches;
     VN_Vector point; // in the axes of the body
 };

@@ -73,7 +73,7 @@ struct vn_TrembleCheck {
     float rot[3][3];
     VN_Vector pull; // by gravity, wind and other forces, but not by contacts; as an acceleration
     float time;     // since then, in seconds
-    float way;      // length of the way since then
+    float distance; // moved since then
     float farthest; // greatest distance from the place
     bool trembled;  // before it was in the place
 };

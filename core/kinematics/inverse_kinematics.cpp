@@ -299,14 +299,14 @@ vn_GoalsAlong::~vn_GoalsAlong()
         VN_InvKin &chain = *end.model->invKin;
         if (chain.goalState != VN_IKGOAL_NONE)
             continue;
-        float way[4][4];
-        VN_Vector place = end.place;
+        float change[4][4];
+        VN_Vector position = end.position;
         chain.goal = end.model->gtrs;
-        if (vn_matrixDifference(VN_skeChainRoot(end.model)->gmat, end.root, way)) {
-            VN_vectorMultiplyMatrix(&place, way, &place, 1);
-            const bool hasNewPose = length(place - chain.goal) > 0.001f * length(end.model->trans);
+        if (vn_matrixDifference(VN_skeChainRoot(end.model)->gmat, end.root, change)) {
+            VN_vectorMultiplyMatrix(&position, change, &position, 1);
+            const bool hasNewPose = length(position - chain.goal) > 0.001f * length(end.model->trans);
             if (!hasNewPose)
-                VN_vectorMultiplyMatrix(&end.goal, way, &chain.goal, 1);
+                VN_vectorMultiplyMatrix(&end.goal, change, &chain.goal, 1);
         }
         chain.goalState = VN_IKGOAL_SOLVED; // another edit may still take the end along
     }

@@ -125,7 +125,7 @@ class vn_GoalsAlong
   private:
     struct End {
         __VN_Model *model;
-        VN_Vector place, goal;
+        VN_Vector position, goal;
         float root[4][4]; // of the chain
     };
     std::vector<End> ends;

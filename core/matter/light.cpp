@@ -53,7 +53,7 @@ void vn_lightInitialize(light *lig, int kind)
     lig->type = int16_t(kind);
     lig->colour = {1, 1, 1, 0};
 
-    lig->position = vn_isLightType(kind) ? vn_lightKind(kind).place : former;
+    lig->position = vn_isLightType(kind) ? vn_lightKind(kind).position : former;
 
     lig->cone = 0.5235988f;    // 30 degrees
     lig->spread = 0.08726646f; // 5

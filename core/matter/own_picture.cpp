@@ -155,22 +155,23 @@ static bool convert(const std::string &from, const std::string &to)
 std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *db)
 {
     const std::string folder = VN_texturePath ? VN_texturePath : ".",
-                      whole = name.starts_with('/') ? name : folder + "/" + name, path = VN_diskPath(whole);
+                      fullName = name.starts_with('/') ? name : folder + "/" + name,
+                      path = VN_diskPath(fullName);
     const Kind kind = kindOf(path);
     if (kind == UNKNOWN)
         vn_printMessage(VN_SEVERITY_ERROR, "%s",
-                        VN_whyUnknownPicture(whole, VN_standaloneRenderer != 0).c_str());
+                        VN_whyUnknownPicture(fullName, VN_standaloneRenderer != 0).c_str());
     if (kind != FOREIGN)
         return kind == OWN ? name : "";
 
     vn_statusWork("Converting the picture, please wait...");
     const std::vector<std::string> databases = foldersOfDatabases(db);
     const std::vector<NameParts> frames = framesOf(path, isNumbered);
-    const std::string stem = partsOf(whole, isNumbered).stem,
+    const std::string stem = partsOf(fullName, isNumbered).stem,
                       own = freeName(folderForPictures(databases) + stem.substr(stem.rfind('/') + 1), frames);
     const std::string target = vn_picturePath(own), parent = target.substr(0, target.rfind('/'));
     if (!isWritable(parent)) {
-        tellUnwritable(whole.substr(whole.rfind('/') + 1), databases, parent);
+        tellUnwritable(fullName.substr(fullName.rfind('/') + 1), databases, parent);
         return "";
     }
     const std::string chosen = own + frames[0].number;
@@ -187,7 +188,7 @@ std::string vn_ownPicture(const std::string &name, bool isNumbered, VN_DbInfo *d
     }
     if (isAnyNew)
         vn_printMessage(VN_SEVERITY_MESSAGE, "%s was copied to %s.pic%s.",
-                        whole.substr(whole.rfind('/') + 1).c_str(), chosen.c_str(),
+                        fullName.substr(fullName.rfind('/') + 1).c_str(), chosen.c_str(),
                         frames.size() > 1 ? ", and the other frames beside it" : "");
     return chosen;
 }

@@ -84,9 +84,9 @@ int VN_shaderDispose(VN_CustomShader *shader)
 {
     if (!shader)
         return 1;
-    const auto found =
+    const auto match =
         std::find_if(shaders.begin(), shaders.end(), [=](const auto &one) { return one.get() == shader; });
-    if (found == shaders.end())
+    if (match == shaders.end())
         return 0;
     if (--shader->refCount > 0)
         return 1;
@@ -94,7 +94,7 @@ int VN_shaderDispose(VN_CustomShader *shader)
     vn_shaderDropDialog(shader);
     for (char **text : {&shader->name, &shader->library, &shader->description, &shader->previewer})
         VN_strSet(text, nullptr);
-    shaders.erase(found);
+    shaders.erase(match);
     return 1;
 }
 
@@ -163,7 +163,7 @@ static bool beginsWith(const char *symbol, const std::string &name)
 // inside blocks aren't parameters of their own.
 static const vn_ShaderDecl *findParameter(const VN_CustomShader *shader, const char *symbol)
 {
-    const vn_ShaderDecl *found = nullptr;
+    const vn_ShaderDecl *result = nullptr;
     bool inDefaults = false, inAbstract = false;
     for (const vn_ShaderDecl &line : shader->declarations) {
         const bool isAbstract = line.kind == VN_SHTOKEN_ABSSTR_BEGIN;
@@ -176,10 +176,10 @@ static const vn_ShaderDecl *findParameter(const VN_CustomShader *shader, const c
         const char next = symbol[line.name.size()];
         if (next == 0 || next == '.')
             return &line;
-        if (!found)
-            found = &line;
+        if (!result)
+            result = &line;
     }
-    return found;
+    return result;
 }
 
 static int componentOf(const char *symbol)
@@ -189,8 +189,8 @@ static int componentOf(const char *symbol)
         return 0;
 
     static constexpr std::string_view letters = "RXGYBZA";
-    const size_t place = letters.find(char(toupper(static_cast<unsigned char>(dot[1]))));
-    return place == letters.npos ? 0 : int(place) / 2 + 1;
+    const size_t index = letters.find(char(toupper(static_cast<unsigned char>(dot[1]))));
+    return index == letters.npos ? 0 : int(index) / 2 + 1;
 }
 
 int VN_shaderGetSymbolType(VN_CustomShader *shader, const char *symbol, int *component, char **value)

@@ -54,19 +54,19 @@ VN_Vector vn_alongAxes(VN_Vector v, const float axes[4][4])
             v.x * axes[0][2] + v.y * axes[1][2] + v.z * axes[2][2]};
 }
 
-static VN_Vector inWorld(VN_Vector way, const float axes[4][4])
+static VN_Vector inWorld(VN_Vector offset, const float axes[4][4])
 {
-    return VN_glbManip.translateMode == VN_MANIP_LCL ? vn_alongAxes(way, axes) : way;
+    return VN_glbManip.translateMode == VN_MANIP_LCL ? vn_alongAxes(offset, axes) : offset;
 }
 
-void vn_Sight::movePosition(VN_Vector way)
+void vn_Sight::movePosition(VN_Vector offset)
 {
-    position += inWorld(way, axes);
+    position += inWorld(offset, axes);
 }
 
-void vn_Sight::moveInterest(VN_Vector way)
+void vn_Sight::moveInterest(VN_Vector offset)
 {
-    interest += inWorld(way, axes);
+    interest += inWorld(offset, axes);
 }
 
 void vn_Sight::turn(const VN_Vector &angles)

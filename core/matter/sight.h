@@ -15,8 +15,8 @@ struct vn_Sight {
     VN_Vector &position, &interest;
     float axes[4][4];
 
-    void movePosition(VN_Vector way);
-    void moveInterest(VN_Vector way);
+    void movePosition(VN_Vector offset);
+    void moveInterest(VN_Vector offset);
     // Radians, about the position. Moves the interest and updates the axes
     void turn(const VN_Vector &angles);
 };

@@ -76,7 +76,7 @@ FILE *vn_tagWriteFileHeader(const char *name, VN_TagImage *image)
     out.write<float>(image->ratio);
     out.write<uint16_t>(0);
     out.write<uint16_t>(uint16_t(image->nbChannels));
-    if (out.whole())
+    if (out.isComplete())
         return file;
 
     fclose(file);
@@ -95,12 +95,12 @@ static void encode(const uint8_t *row, int width, std::vector<uint16_t> *words)
     enum : int { LITERAL = 14, LONGEST = 0x3fff };
 
     for (int x = 0; x < width;) {
-        int run = 1;
-        while (x + run < width && run < LONGEST && bit(row, x + run) == bit(row, x))
-            ++run;
-        if (run >= LITERAL && width - x > LITERAL) {
-            words->push_back(uint16_t(0x8000 | bit(row, x) << 14 | run));
-            x += run;
+        int length = 1;
+        while (x + length < width && length < LONGEST && bit(row, x + length) == bit(row, x))
+            ++length;
+        if (length >= LITERAL && width - x > LITERAL) {
+            words->push_back(uint16_t(0x8000 | bit(row, x) << 14 | length));
+            x += length;
             continue;
         }
 

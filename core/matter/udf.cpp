@@ -54,10 +54,10 @@ static std::vector<__VN_UDF *> instances;
 static std::priority_queue<int, std::vector<int>, std::greater<int>> freePlaces;
 static std::unordered_map<const __VN_UDF *, int> placeOf;
 
-__VN_UDF *vn_udfNext(int *place)
+__VN_UDF *vn_udfNext(int *cursor)
 {
-    while (*place < int(instances.size()))
-        if (__VN_UDF *instance = instances[(*place)++])
+    while (*cursor < int(instances.size()))
+        if (__VN_UDF *instance = instances[(*cursor)++])
             return instance;
 
     return nullptr;
@@ -65,8 +65,8 @@ __VN_UDF *vn_udfNext(int *place)
 
 uint32_t vn_udfNumber(const __VN_UDF *instance)
 {
-    const auto found = placeOf.find(instance);
-    return found == placeOf.end() ? 0 : found->second + 1;
+    const auto entry = placeOf.find(instance);
+    return entry == placeOf.end() ? 0 : entry->second + 1;
 }
 
 __VN_UDF *VN_udfAllocate()
@@ -76,15 +76,15 @@ __VN_UDF *VN_udfAllocate()
         return nullptr;
     instance->elemIndex = -1;
 
-    int place = int(instances.size());
+    int index = int(instances.size());
     if (freePlaces.empty()) {
         instances.push_back(instance);
     } else {
-        place = freePlaces.top();
+        index = freePlaces.top();
         freePlaces.pop();
-        instances[place] = instance;
+        instances[index] = instance;
     }
-    placeOf[instance] = place;
+    placeOf[instance] = index;
 
     return instance;
 }
@@ -115,13 +115,13 @@ int VN_udfDispose(__VN_UDF *instance)
 {
     if (!instance)
         return 1;
-    const auto found = placeOf.find(instance); // it may have been freed already: don't read it before this
-    if (found == placeOf.end())
+    const auto entry = placeOf.find(instance); // it may have been freed already: don't read it before this
+    if (entry == placeOf.end())
         return 0;
 
-    instances[found->second] = nullptr;
-    freePlaces.push(found->second);
-    placeOf.erase(found);
+    instances[entry->second] = nullptr;
+    freePlaces.push(entry->second);
+    placeOf.erase(entry);
 
     disposeContents(instance);
     free(instance);
@@ -130,8 +130,8 @@ int VN_udfDispose(__VN_UDF *instance)
 
 void VN_udfDisposeAll()
 {
-    int place = 0;
-    while (__VN_UDF *instance = vn_udfNext(&place))
+    int cursor = 0;
+    while (__VN_UDF *instance = vn_udfNext(&cursor))
         VN_udfDispose(instance);
 
     instances.clear();
@@ -332,8 +332,8 @@ void vn_udfSetDirty(__VN_UDF *instance, int dirty)
 
 void vn_udfCurveChanged(const fcurve *curve)
 {
-    int place = 0;
-    while (__VN_UDF *instance = vn_udfNext(&place))
+    int cursor = 0;
+    while (__VN_UDF *instance = vn_udfNext(&cursor))
         if (vn_customValueWithCurve(instance->values, curve))
             return vn_udfSetDirty(instance, 1);
 }
@@ -512,8 +512,8 @@ void VN_udfDumpAll(FILE *file)
         return;
 
     fprintf(file, "==== VN_udfDumpAll (%d) ====\n", int(instances.size()));
-    for (int place = 0; place < int(instances.size()); ++place) {
-        fprintf(file, "==== VN_udfDump: %d\n", place);
-        VN_udfDump(instances[place], file);
+    for (int index = 0; index < int(instances.size()); ++index) {
+        fprintf(file, "==== VN_udfDump: %d\n", index);
+        VN_udfDump(instances[index], file);
     }
 }

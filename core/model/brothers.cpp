@@ -17,19 +17,19 @@ void vn_orderSonsOfElement(__VN_Model *father)
 
     const VN_RelList &list = elem->backward.groups[VN_RELGR_TRANSFO];
     std::unordered_map<int, VN_ARelation *> links;
-    std::vector<int> places;
+    std::vector<int> indexes;
     for (int i = 0; i < list.nbRels; ++i)
         if (list.rels[i]->id == VN_REL_PARENT_LINK) {
             links[list.rels[i]->elem] = list.rels[i];
-            places.push_back(i);
+            indexes.push_back(i);
         }
     std::vector<VN_ARelation *> ordered;
     for (const __VN_Model *son = father->son; son; son = son->brother)
         if (const auto link = links.find(son->elem); link != links.end())
             ordered.push_back(link->second);
-    if (ordered.size() == places.size())
-        for (size_t i = 0; i < places.size(); ++i)
-            list.rels[places[i]] = ordered[i];
+    if (ordered.size() == indexes.size())
+        for (size_t i = 0; i < indexes.size(); ++i)
+            list.rels[indexes[i]] = ordered[i];
 }
 
 void vn_modelPlaceBefore(__VN_Model *model, __VN_Model *brother)

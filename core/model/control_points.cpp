@@ -52,9 +52,9 @@ static vn_PointRun patchPoints(const VN_Patch &patch)
             bytes(patch.pointFlags), sizeof *patch.pointFlags};
 }
 
-bool vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out)
+bool vn_pointRun(void *geometry, VN_ModelType type, int runIndex, vn_PointRun *out)
 {
-    if (!geometry || run < 0 || (run > 0 && type != VN_MODELTYPE_FACE))
+    if (!geometry || runIndex < 0 || (runIndex > 0 && type != VN_MODELTYPE_FACE))
         return false;
 
     switch (type) {
@@ -79,12 +79,12 @@ bool vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out)
     }
     case VN_MODELTYPE_FACE: {
         const auto *face = static_cast<VN_Face *>(geometry);
-        if (run >= face->nbHoles + (face->isSpline ? 1 : 0))
+        if (runIndex >= face->nbHoles + (face->isSpline ? 1 : 0))
             return false;
         if (face->isSpline)
-            *out = keysOf(run == 0 ? face->contour : face->holes[run - 1]);
+            *out = keysOf(runIndex == 0 ? face->contour : face->holes[runIndex - 1]);
         else
-            *out = nurbsPoints(face->nurbsCurves[run].points, face->nurbsCurves[run].dir.noPoints);
+            *out = nurbsPoints(face->nurbsCurves[runIndex].points, face->nurbsCurves[runIndex].dir.noPoints);
         return true;
     }
     default:
@@ -92,14 +92,15 @@ bool vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out)
     }
 }
 
-VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int run)
+VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int runIndex)
 {
     if (type == VN_MODELTYPE_SPLINE)
-        return run == 0 ? static_cast<VN_Spline *>(geometry) : nullptr;
+        return runIndex == 0 ? static_cast<VN_Spline *>(geometry) : nullptr;
 
     auto *face = type == VN_MODELTYPE_FACE ? static_cast<VN_Face *>(geometry) : nullptr;
-    return face && face->isSpline && run >= 0 && run <= face->nbHoles ? vn_faceSpline(face, run - 1)
-                                                                      : nullptr;
+    return face && face->isSpline && runIndex >= 0 && runIndex <= face->nbHoles
+               ? vn_faceSpline(face, runIndex - 1)
+               : nullptr;
 }
 
 int vn_nbControlPoints(void *geometry, VN_ModelType type)
@@ -125,18 +126,18 @@ int vn_findPointRun(void *geometry, VN_ModelType type, int *index, vn_PointRun *
     return -1;
 }
 
-char *vn_pointAt(const vn_PointRun &run, int place)
+char *vn_pointAt(const vn_PointRun &run, int index)
 {
-    return run.first + size_t(place) * run.stride;
+    return run.first + size_t(index) * run.stride;
 }
 
 // The tag is bit 0 in words of 16 and of 32 bits.
-int vn_isTagged(const vn_PointRun &run, int place)
+int vn_isTagged(const vn_PointRun &run, int index)
 {
     if (!run.flags)
         return 0;
 
-    const char *flags = run.flags + size_t(place) * run.flagStride;
+    const char *flags = run.flags + size_t(index) * run.flagStride;
     return run.rational ? *reinterpret_cast<const uint32_t *>(flags) & 1
                         : *reinterpret_cast<const uint16_t *>(flags) & 1;
 }
@@ -148,37 +149,37 @@ static void setBit(char *flags, bool on)
     *word = Word((*word & ~Word(1)) | Word(on));
 }
 
-void vn_setTagged(const vn_PointRun &run, int place, bool tagged)
+void vn_setTagged(const vn_PointRun &run, int index, bool tagged)
 {
     if (!run.flags)
         return;
-    char *flags = run.flags + size_t(place) * run.flagStride;
+    char *flags = run.flags + size_t(index) * run.flagStride;
     run.rational ? setBit<uint32_t>(flags, tagged) : setBit<uint16_t>(flags, tagged);
 }
 
-VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int place)
+VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int index)
 {
     if (run.rational) {
-        const auto *p = reinterpret_cast<const VN_NurbsPoint *>(vn_pointAt(run, place));
+        const auto *p = reinterpret_cast<const VN_NurbsPoint *>(vn_pointAt(run, index));
         return {p->x / p->w, p->y / p->w, p->z / p->w, p->w, p->flags};
     }
 
-    const auto *p = reinterpret_cast<const VN_Vector *>(vn_pointAt(run, place));
+    const auto *p = reinterpret_cast<const VN_Vector *>(vn_pointAt(run, index));
     return {p->x, p->y, p->z, 1.0, 0};
 }
 
-VN_Vector vn_readPosition(const vn_PointRun &run, int place)
+VN_Vector vn_readPosition(const vn_PointRun &run, int index)
 {
     if (!run.rational)
-        return *reinterpret_cast<const VN_Vector *>(vn_pointAt(run, place));
+        return *reinterpret_cast<const VN_Vector *>(vn_pointAt(run, index));
 
-    const VN_CtrlVertex point = vn_readPoint(run, place);
+    const VN_CtrlVertex point = vn_readPoint(run, index);
     return {float(point.x), float(point.y), float(point.z)};
 }
 
-void vn_writePosition(const vn_PointRun &points, int place, const VN_Vector &to)
+void vn_writePosition(const vn_PointRun &points, int index, const VN_Vector &to)
 {
-    char *point = vn_pointAt(points, place);
+    char *point = vn_pointAt(points, index);
     if (!points.rational) {
         *reinterpret_cast<VN_Vector *>(point) = to;
         return;

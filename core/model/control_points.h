@@ -20,17 +20,18 @@ struct vn_PointRun {
 };
 
 // Returns false if there is no such run, or if the kind has no points of its own
-bool vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out);
-VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int run); // null: the points aren't spline keys
+bool vn_pointRun(void *geometry, VN_ModelType type, int runIndex, vn_PointRun *out);
+VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type,
+                          int runIndex); // null: the points aren't spline keys
 int vn_nbControlPoints(void *geometry, VN_ModelType type);
 
 // Finds the run that holds a point, and turns `index` into the point's place in this run. Returns -1 if there is no
 // such point
 int vn_findPointRun(void *geometry, VN_ModelType type, int *index, vn_PointRun *out);
 
-char *vn_pointAt(const vn_PointRun &run, int place);
-int vn_isTagged(const vn_PointRun &run, int place);
-void vn_setTagged(const vn_PointRun &run, int place, bool tagged);
-VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int place);
-VN_Vector vn_readPosition(const vn_PointRun &run, int place);
-void vn_writePosition(const vn_PointRun &run, int place, const VN_Vector &position); // the weight stays
+char *vn_pointAt(const vn_PointRun &run, int index);
+int vn_isTagged(const vn_PointRun &run, int index);
+void vn_setTagged(const vn_PointRun &run, int index, bool tagged);
+VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int index);
+VN_Vector vn_readPosition(const vn_PointRun &run, int index);
+void vn_writePosition(const vn_PointRun &run, int index, const VN_Vector &position); // the weight stays

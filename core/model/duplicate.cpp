@@ -387,8 +387,8 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
 
 __VN_Model *vn_CopiedTogether::usedByCopy(__VN_Model *usedByOriginal) const
 {
-    const auto found = copies.find(usedByOriginal);
-    return found == copies.end() ? usedByOriginal : found->second;
+    const auto entry = copies.find(usedByOriginal);
+    return entry == copies.end() ? usedByOriginal : entry->second;
 }
 
 void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to, const vn_CopiedTogether &together)

@@ -186,10 +186,10 @@ void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *ge
 
 std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh)
 {
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     for (int i = 0; i < mesh->nbVertices; ++i)
-        places.push_back(mesh->vertices[i].position);
-    return places;
+        positions.push_back(mesh->vertices[i].position);
+    return positions;
 }
 
 void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach)

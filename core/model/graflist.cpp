@@ -260,15 +260,15 @@ __VN_GrafNode *VN_findGlData(VN_GrafList *list, void *data, VN_GrafType type)
     if (!list)
         return nullptr;
 
-    __VN_GrafNode *found = nullptr;
+    __VN_GrafNode *result = nullptr;
     const auto [first, last] = list->byData.equal_range(data);
     for (auto entry = first; entry != last; ++entry) {
         __VN_GrafNode *node = entry->second;
         if (type == VN_GRAF_ANY || node->type == type ||
             (vn_graftypeIsModel(node->type) && vn_graftypeIsModel(type)))
-            found = found ? earlier(found, node) : node;
+            result = result ? earlier(result, node) : node;
     }
-    return found;
+    return result;
 }
 
 int VN_stateGlData(VN_GrafList *list, void *data)
@@ -318,14 +318,14 @@ static const char *hierarchyFault(const __VN_GrafNode *root)
     };
     std::vector<Open> open{{root, root->nbSub}};
     const __VN_GrafNode *node = root->next;
-    for (int place = 0; place < root->nbSub; ++place, node = node->next) {
-        while (place >= open.back().end)
+    for (int index = 0; index < root->nbSub; ++index, node = node->next) {
+        while (index >= open.back().end)
             open.pop_back();
         if (!node || node->type != VN_GRAF_SUBMODEL || vn_modelOf(node)->father != open.back().node->data)
             return "the nodes of a hierarchy don't follow its models";
-        if (place + 1 + node->nbSub > open.back().end)
+        if (index + 1 + node->nbSub > open.back().end)
             return "a node counts more sub-models than its father";
-        open.push_back({node, place + 1 + node->nbSub});
+        open.push_back({node, index + 1 + node->nbSub});
     }
 
     int below = 0;
@@ -398,15 +398,15 @@ static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, bool select)
 {
     struct Open {
         __VN_GrafNode *node;
-        int place;
+        int index;
     };
     std::vector<Open> open{{root, 0}};
     __VN_Model *rootModel = vn_modelOf(root);
     __VN_GrafNode *last = root;
-    int place = 0;
+    int index = 0;
 
-    auto close = [&open, &place] {
-        open.back().node->nbSub = place - open.back().place;
+    auto close = [&open, &index] {
+        open.back().node->nbSub = index - open.back().index;
         open.pop_back();
     };
 
@@ -423,7 +423,7 @@ static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, bool select)
 
         while (open.size() > 1 && open.back().node->data != model->father)
             close();
-        open.push_back({node, ++place});
+        open.push_back({node, ++index});
         VN_edAddModel(model, node, VN_uniqueNameFlag);
     }
 

@@ -433,16 +433,20 @@ bool history::commandIsOpen()
     return command.has_value();
 }
 
+const HandValues *history::handValuesBeforeCommand()
+{
+    return handValuesBefore ? &*handValuesBefore : nullptr;
+}
+
 void history::copySettingsBefore()
 {
     settingsBefore.clear();
     selectedBefore.reset();
-    handValuesBefore.reset();
+    handValuesBefore.emplace();
     if (records()) {
         settingsBefore = copySettings();
         watchScene();
         selectedBefore.emplace();
-        handValuesBefore.emplace();
         vn_restNoteMoved(vn_currentDict());
         restsBefore = vn_savedState(vn_currentDict()).rests;
     }
@@ -618,6 +622,6 @@ bool Object::operator==(const Object &other) const
 
 __VN_Model *Object::model() const
 {
-    const __VN_GrafNode *found = node();
-    return vn_modelOf(found);
+    const __VN_GrafNode *grafNode = node();
+    return vn_modelOf(grafNode);
 }

@@ -86,18 +86,18 @@ static bool isCutter(__VN_Model *model)
 }
 
 // A cutter is hidden with all that hangs on it. Models that hang on other bodies are still shown beside the result.
-static bool hangsOnCutter(const __VN_Model *part, const __VN_Model *whole)
+static bool hangsOnCutter(const __VN_Model *part, const __VN_Model *master)
 {
     __VN_Model *father = part->father;
-    while (father && father != whole && !isCutter(father))
+    while (father && father != master && !isCutter(father))
         father = father->father;
-    return father && father != whole;
+    return father && father != master;
 }
 
 bool vn_InstanceSight::shows(__VN_Model *part, bool isPartVisible) const
 {
     return isShown && (isPartVisible ||
-                       (whole && (part == whole || (!isReplaced(part) && !hangsOnCutter(part, whole)))));
+                       (master && (part == master || (!isReplaced(part) && !hangsOnCutter(part, master)))));
 }
 
 static void shareMaster(__VN_Model *source, __VN_Model *copy)
@@ -195,9 +195,9 @@ struct Walk {
 __VN_Model *VN_findInstanceInHierarchy(__VN_Model *model, __VN_Model *context, int all)
 {
     Walk walk(model, context != nullptr);
-    while (__VN_Model *found = walk.next())
-        if (found->role == VN_ALGO_INSTANCE && (all || !(found->flags & VN_MARK_INSTANCE_VISITED)))
-            return found;
+    while (__VN_Model *result = walk.next())
+        if (result->role == VN_ALGO_INSTANCE && (all || !(result->flags & VN_MARK_INSTANCE_VISITED)))
+            return result;
 
     return nullptr;
 }
@@ -223,13 +223,13 @@ int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *con
     // Visits each master once, since masters may contain instances of each other many times.
     std::vector<Walk> walks{Walk(model, context != nullptr)};
     while (!walks.empty()) {
-        __VN_Model *found = walks.back().next();
-        if (!found) {
+        __VN_Model *next = walks.back().next();
+        if (!next) {
             walks.pop_back();
             continue;
         }
 
-        __VN_Model *master = found->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(found) : nullptr;
+        __VN_Model *master = next->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(next) : nullptr;
         if (above.count(master))
             return 1;
         if (master && checked.insert(master).second)

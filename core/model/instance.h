@@ -22,7 +22,7 @@ void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings)
 // made, and all that hangs on a cutter
 struct vn_InstanceSight {
     bool isShown;            // whether the instance itself is shown
-    const __VN_Model *whole; // the master if it is hidden, else null
+    const __VN_Model *master; // the master if it is hidden, else null
 
     bool shows(__VN_Model *part, bool isPartVisible) const;
 };

@@ -109,11 +109,12 @@ void vn_MirroredValues::mirror(__VN_Elem *elem) const
 }
 
 // Sets a key at each frame, for values that depend on each other
-static void sample(__VN_Model *image, Curves curves, int firstType, Frames frames, const Placement &place)
+static void sample(__VN_Model *image, Curves curves, int firstType, Frames frames,
+                   const Placement &positionAt)
 {
     std::vector<VN_Vector> values;
     for (int frame = frames.first; frame <= frames.last; ++frame)
-        values.push_back(place(frame));
+        values.push_back(positionAt(frame));
     __VN_Elem *elem = vn_elementOf(image);
     for (int i = 0; i < 3 && elem && !values.empty(); ++i) {
         fcurve *fcv = curves.axes[size_t(i)];
@@ -189,8 +190,8 @@ static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
 static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Model *father,
                          const VN_Plane *plane)
 {
-    const Curves places = curvesOf(image, VN_ATTR_MODEL_TRANSLATION,
-                                   vn_movesByGoal(original) ? vn_goalOf(original) : original->trans);
+    const Curves translations = curvesOf(image, VN_ATTR_MODEL_TRANSLATION,
+                                         vn_movesByGoal(original) ? vn_goalOf(original) : original->trans);
     const VN_PathItem item = vn_pathItem(original, VN_GRAF_MODEL);
     const fcurve *percents = image->path && item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
     const VN_Vector normal = plane ? plane->normal * (1 / length(plane->normal)) : VN_Vector{};
@@ -199,14 +200,14 @@ static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Mod
     // The image of an object on a path follows no path itself
     Frames frames;
     frames.add(percents);
-    Placement place = [&](int frame) { return places.at(frame); };
+    Placement positionAt = [&](int frame) { return translations.at(frame); };
     if (percents)
-        place = placeOnPath(original, percents);
+        positionAt = placeOnPath(original, percents);
     else
-        for (const fcurve *fcv : places.axes)
+        for (const fcurve *fcv : translations.axes)
             frames.add(fcv);
     const Placement placeOfImage = [&](int frame) {
-        VN_Vector point = place(frame);
+        VN_Vector point = positionAt(frame);
         if (!plane)
             return VN_Vector{point.x, point.y, -point.z};
         if (father)
@@ -214,10 +215,10 @@ static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Mod
         return point - normal * (2 * dot(point - plane->point, normal));
     };
     if (!percents && (!plane || axis >= 0))
-        change(places, plane ? placeOfRoot(father, axis, dot(plane->point, normal) * (&normal.x)[axis])
-                             : PLACE_ALONG_Z);
+        change(translations, plane ? placeOfRoot(father, axis, dot(plane->point, normal) * (&normal.x)[axis])
+                                   : PLACE_ALONG_Z);
     else
-        sample(image, places, VN_FCV_MODEL_TRANSLATION_X, frames, placeOfImage);
+        sample(image, translations, VN_FCV_MODEL_TRANSLATION_X, frames, placeOfImage);
     if (image->path) {
         VN_pathElementRelax(image, VN_GRAF_MODEL);
         image->path = nullptr;

@@ -60,6 +60,6 @@ void vn_intoPlacement(const float placement[4][4], float matrix[4][4])
 // mirrors. A box is mirrored if the ancestor's placement does.
 bool vn_isShownMirrored(const __VN_Model *model)
 {
-    const __VN_Model *place = model->bboxDisp && model->latdep ? model->latdep : model;
-    return VN_matrixDeterminant3(place->gmat) < 0;
+    const __VN_Model *carrier = model->bboxDisp && model->latdep ? model->latdep : model;
+    return VN_matrixDeterminant3(carrier->gmat) < 0;
 }

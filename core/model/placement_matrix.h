@@ -69,12 +69,12 @@ struct vn_PlacementMatrix {
     // The factor by which it scales everything; 0: it differs between directions
     float uniformSize() const
     {
-        const float whole = size();
+        const float overallSize = size();
         for (int i = 0; i < 3; ++i)
-            if (fabsf(length(row(i)) - whole) > NEARLY * whole ||
-                fabsf(dot(row(i), row((i + 1) % 3))) > NEARLY * whole * whole)
+            if (fabsf(length(row(i)) - overallSize) > NEARLY * overallSize ||
+                fabsf(dot(row(i), row((i + 1) % 3))) > NEARLY * overallSize * overallSize)
                 return 0;
-        return whole;
+        return overallSize;
     }
     bool mirrors() const { return VN_matrixDeterminant3(m) < 0; }
 

@@ -1,11 +1,10 @@
 #include "core/model/present_frame.h"
 
-#include <utility>
-
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/model/current_scene.h"
+#include "core/model/history/step.h"
 
 vn_PresentFrame::vn_PresentFrame() : frame(VN_frameCurrent)
 {
@@ -14,16 +13,12 @@ vn_PresentFrame::vn_PresentFrame() : frame(VN_frameCurrent)
     if (!dict || vn_savedState(dict).evaluatedAt.value_or(now) != now)
         return;
     values.emplace();
-    onArrival = vn_savedState(dict).valuesOnArrival;
+    if (const history::HandValues *former = history::handValuesBeforeCommand())
+        values->startFrom(*former);
 }
 
 vn_PresentFrame::~vn_PresentFrame()
 {
     VN_frameCurrent = frame;
-    if (values) {
-        values->evaluate();
-        vn_savedState(vn_currentDict()).valuesOnArrival = std::move(onArrival);
-    } else {
-        VN_sceneFrameUpdate(frame);
-    }
+    values ? values->evaluate() : VN_sceneFrameUpdate(frame);
 }

@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "core/database/saved_state.h"
 #include "core/model/history/hand_values.h"
 
 // Create one before the scene is evaluated at other frames. At the end it evaluates the current frame again, and gives
@@ -18,7 +17,6 @@ class vn_PresentFrame
     const int frame;
     // None: the scene was evaluated at another frame, as while recorded frames are played
     std::optional<history::HandValues> values;
-    vn_AnimatedValues onArrival;
 };
 
 // Evaluates the current frame again, and keeps these values, too. For commands that have changed something else

@@ -42,9 +42,9 @@ static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)
         auto *mesh = static_cast<VN_Mesh *>(model->data[i]);
         if (!mesh || mesh->nbVertices > mostPoints)
             continue;
-        const vn_WholeMesh whole(mesh);
+        const vn_WholeMesh wholeMesh(mesh);
         const bool isShown = i == 0 && model->nbdef > 1; // its normals are blended from those of the shapes
-        if (whole.get()->edges && !isSound(whole.get(), isShown))
+        if (wholeMesh.get()->edges && !isSound(wholeMesh.get(), isShown))
             return false;
     }
     return true;

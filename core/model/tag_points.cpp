@@ -38,8 +38,8 @@ std::vector<bool> vn_tagsOf(__VN_Model *model)
     }
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place)
-            tags.push_back(vn_isTagged(run, place));
+        for (int index = 0; index < run.count; ++index)
+            tags.push_back(vn_isTagged(run, index));
     return tags;
 }
 
@@ -48,9 +48,9 @@ static void tagGeometry(void *geometry, VN_ModelType type, const std::vector<boo
     vn_PointRun run;
     size_t number = 0;
     for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place, ++number)
+        for (int index = 0; index < run.count; ++index, ++number)
             if (number < chosen.size() && chosen[number])
-                vn_setTagged(run, place, changed(vn_isTagged(run, place), oper));
+                vn_setTagged(run, index, changed(vn_isTagged(run, index), oper));
 }
 
 void vn_tagPoints(__VN_GrafNode *node, const std::vector<bool> &chosen, vn_TagOper oper)

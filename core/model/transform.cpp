@@ -441,15 +441,15 @@ VN_Vector vn_shownPlaceInWorld(const __VN_Model *model, const VN_Vector &shown)
 {
     const __VN_Model *referenceModel;
     const int mode = validMode(VN_glbManip.translateMode, referenceModel);
-    VN_Vector place = shown;
+    VN_Vector position = shown;
     if (mode == VN_MANIP_REF) {
-        VN_vectorMultiplyMatrix(&shown, referenceModel->grot, &place, 1);
-        place = {place.x + referenceModel->gtrs.x, place.y + referenceModel->gtrs.y,
-                 place.z + referenceModel->gtrs.z};
+        VN_vectorMultiplyMatrix(&shown, referenceModel->grot, &position, 1);
+        position = {position.x + referenceModel->gtrs.x, position.y + referenceModel->gtrs.y,
+                    position.z + referenceModel->gtrs.z};
     } else if (mode != VN_MANIP_GBL && model->father) {
-        VN_vectorMultiplyMatrix(&shown, model->father->gmat, &place, 1);
+        VN_vectorMultiplyMatrix(&shown, model->father->gmat, &position, 1);
     }
-    return place;
+    return position;
 }
 
 void vn_modelMoveToShown(__VN_Model *model, const VN_Vector &shown, VN_SelectMode mode, int centre)
@@ -458,6 +458,6 @@ void vn_modelMoveToShown(__VN_Model *model, const VN_Vector &shown, VN_SelectMod
     const int translateMode = validMode(VN_glbManip.translateMode, referenceModel);
     if (translateMode != VN_MANIP_GBL && translateMode != VN_MANIP_REF)
         return VN_modelSetTranslation(model, &shown, mode, centre);
-    const VN_Vector place = vn_shownPlaceInWorld(model, shown);
-    VN_modelSetGlobalTranslation(model, &place, mode, centre);
+    const VN_Vector position = vn_shownPlaceInWorld(model, shown);
+    VN_modelSetGlobalTranslation(model, &position, mode, centre);
 }

@@ -55,7 +55,7 @@ class vn_KeptEffect
     ~vn_KeptEffect();
     vn_KeptEffect(const vn_KeptEffect &) = delete;
     void restore(); // call when the icon and the effect's models are back, in the order of place()
-    int place() const { return position; }
+    int index() const { return position; }
 
   private:
     bool restoreElements(custom_effect_list_struct *effect);

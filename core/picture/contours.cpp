@@ -69,30 +69,30 @@ class Tracer
             }
     }
 
-    std::vector<VN_Vector> follow(Pixel place, int gap)
+    std::vector<VN_Vector> follow(Pixel pixel, int gap)
     {
         static constexpr Pixel steps[] = {{1, 0},  {1, 1},   {0, 1},  {-1, 1},
                                           {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
-        const Pixel start = place;
+        const Pixel start = pixel;
         std::vector<VN_Vector> points;
         int direction = 4;
         for (;;) {
-            marks[at(place.x, place.y)] = false;
-            points.push_back({float(place.x), float(-place.y), 0});
+            marks[at(pixel.x, pixel.y)] = false;
+            points.push_back({float(pixel.x), float(-pixel.y), 0});
             // Goes straight on if possible, else takes the smallest turn to the right, then to the left
             bool isFound = false;
             for (const int turn : {0, 3, 2, 1, -1, -2, -3, -4}) {
                 const int next = (direction + turn) & 7;
-                if (isMarked(place.x + steps[next].x, place.y + steps[next].y)) {
-                    place = {place.x + steps[next].x, place.y + steps[next].y};
+                if (isMarked(pixel.x + steps[next].x, pixel.y + steps[next].y)) {
+                    pixel = {pixel.x + steps[next].x, pixel.y + steps[next].y};
                     direction = next;
                     isFound = true;
                     break;
                 }
             }
             if (!isFound) {
-                const bool isClosed = std::max(abs(place.x - start.x), abs(place.y - start.y)) <= gap;
-                if (isClosed || !jump(&place, gap))
+                const bool isClosed = std::max(abs(pixel.x - start.x), abs(pixel.y - start.y)) <= gap;
+                if (isClosed || !jump(&pixel, gap))
                     break;
                 direction = 0;
             }
@@ -102,13 +102,13 @@ class Tracer
     }
 
     // Moves to the nearest marked pixel, searching in growing squares
-    bool jump(Pixel *place, int gap) const
+    bool jump(Pixel *pixel, int gap) const
     {
         for (int far = 2; far <= gap; ++far)
             for (int dy = -far; dy <= far; ++dy)
                 for (int dx = -far; dx <= far; dx += abs(dy) == far ? 1 : 2 * far)
-                    if (isMarked(place->x + dx, place->y + dy)) {
-                        *place = {place->x + dx, place->y + dy};
+                    if (isMarked(pixel->x + dx, pixel->y + dy)) {
+                        *pixel = {pixel->x + dx, pixel->y + dy};
                         return true;
                     }
         return false;

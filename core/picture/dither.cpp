@@ -98,10 +98,10 @@ void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, u
 
 // --- gradation
 
-static VN_RGB between(VN_RGB a, VN_RGB b, float part)
+static VN_RGB between(VN_RGB a, VN_RGB b, float fraction)
 {
-    return {a.red + part * (b.red - a.red), a.green + part * (b.green - a.green),
-            a.blue + part * (b.blue - a.blue)};
+    return {a.red + fraction * (b.red - a.red), a.green + fraction * (b.green - a.green),
+            a.blue + fraction * (b.blue - a.blue)};
 }
 
 void VN_pictureMakeGradation(VN_Picture *picture, float r0, float g0, float b0, float r1, float g1, float b1,

@@ -38,9 +38,9 @@ Size iconSize(int width, int height)
 }
 
 // The source pixel, of `size` pixels, for a place in the icon
-int sourceOf(int place, int iconSize, int size)
+int sourceOf(int pixel, int iconSize, int size)
 {
-    return int(float(size) * (float(place) / float(iconSize + 1)));
+    return int(float(size) * (float(pixel) / float(iconSize + 1)));
 }
 
 struct FreePicture {
@@ -139,7 +139,7 @@ static bool writeTrailer(FILE *file, int64_t start)
     BinaryWriter out{file};
     out.write<uint32_t>(uint32_t(start));
     out.write("ICON", 4);
-    return out.whole();
+    return out.isComplete();
 }
 
 static bool writeBlock(FILE *file, const VN_Picture &icon)

@@ -223,8 +223,8 @@ VN_ImageFileFormat *VN_ImageFileFormat::whichFormat(const char *fileName, const 
     uint8_t header[headerSize] = {};
     if (!fileName || peek(fileName, header) == 0)
         return nullptr;
-    if (VN_ImageFileFormat *found = findBySignature(header))
-        return found;
+    if (VN_ImageFileFormat *result = findBySignature(header))
+        return result;
 
     // Formats with a signature are left out, since they would have been recognised by it.
     const char *extension = extensionOf(fileName);
@@ -329,9 +329,9 @@ VN_ImageFile *VN_ImageCreateFile(const char *name, const char *format)
 {
     VN_ImageInit();
 
-    VN_ImageFileFormat *found = VN_ImageFileFormat::findByName(format);
-    if (!found && strcmp(name, "-") != 0)
-        found = VN_ImageFileFormat::findByExtension(name);
+    VN_ImageFileFormat *fileFormat = VN_ImageFileFormat::findByName(format);
+    if (!fileFormat && strcmp(name, "-") != 0)
+        fileFormat = VN_ImageFileFormat::findByExtension(name);
 
-    return open(found && found->writeEnabled() ? found : nullptr, name, stdout, "wb");
+    return open(fileFormat && fileFormat->writeEnabled() ? fileFormat : nullptr, name, stdout, "wb");
 }

@@ -14,7 +14,7 @@ struct VN_Irect;
 // blue and perhaps alpha. Unless noted, functions return 1 for done, and 0 for failed, with a message in the status
 // line.
 
-// VN_Picture::pad in files that a renderer writes; 0 in others
+// VN_Picture::pad of renders, whose colours are premultiplied by alpha; 0 in other pictures
 enum VN_PictureMark : int16_t { VN_PICTURE_UNFINISHED = 0x4E, VN_PICTURE_COMPLETE = 0x43 };
 
 // A picture in planes, as in a file. The caller owns the record; VN_pictureDispose frees the planes.
@@ -96,6 +96,8 @@ void VN_pictureDispose(VN_Picture *picture);               // frees planes, not 
 // Replaces an existing file once the new one is complete. comment: at most 80 characters, or null. A missing colour is
 // written as 0
 int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment);
+bool vn_markRendered(
+    const char *path); // marks a file as VN_PICTURE_COMPLETE, which VN_pictureWrite never does
 
 int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture); // fills the given record with new pixels
 
@@ -203,10 +205,10 @@ void VN_pictureDisposeCI(DG_Picture **picture); // also sets *picture to null
 DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect);
 DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height);
 
-// Two copies, side by side or one above the other, with a gap of (1 - part) x width between them. If `part` is above 1,
+// Two copies, side by side or one above the other, with a gap of (1 - fraction) x width between them. If `fraction` is above 1,
 // they overlap
-VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float part, bool above);
-DG_Picture *vn_pictureTwice(const DG_Picture *picture, float part, bool above);
+VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float fraction, bool above);
+DG_Picture *vn_pictureTwice(const DG_Picture *picture, float fraction, bool above);
 
 // --- video frames, sizes, fields
 

@@ -147,16 +147,17 @@ static bool resample(VN_Picture *picture, int width, int height, const Taps &acr
             for (int64_t y = top; y <= bottom; ++y)
                 for (int x = 0; x < width; ++x) {
                     float sum = 0;
-                    across.each(x,
-                                [&](int pixel, float part) { sum += part * from[y * formerWidth + pixel]; });
+                    across.each(x, [&](int pixel, float fraction) {
+                        sum += fraction * from[y * formerWidth + pixel];
+                    });
                     wide.push_back(sum);
                 }
             for (int64_t y = first; y < end; ++y) {
                 row.assign(size_t(width), 0.5f);
-                down.each(int(y), [&](int pixel, float part) {
+                down.each(int(y), [&](int pixel, float fraction) {
                     const float *taken = &wide[size_t(pixel - top) * size_t(width)];
                     for (int x = 0; x < width; ++x)
-                        row[size_t(x)] += part * taken[x];
+                        row[size_t(x)] += fraction * taken[x];
                 });
                 for (int x = 0; x < width; ++x)
                     to[y * width + x] = uint8_t(std::clamp(row[size_t(x)], 0.0f, 255.0f));

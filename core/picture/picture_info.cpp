@@ -163,9 +163,9 @@ void VN_constructPictureComment(const char *name, int command, char *comment)
 
     std::string made(head.comment, strnlen(head.comment, commentSize));
     if (command == 1) {
-        const bool part =
+        const bool isPart =
             made.starts_with("SUBREGION") || made.starts_with("Subregion") || made.starts_with("subregion");
-        if (!part)
+        if (!isPart)
             return;
         made = made.substr(0, made.find('\n')) + "\n" + std::string(comment, strnlen(comment, commentSize));
     } else if (command != 0) {

@@ -62,8 +62,8 @@ int vn_channelReadMixed(FILE *file, int width, int count, uint8_t **channels)
         const int code = getc_unlocked(file);
         if (code == EOF)
             return 0;
-        const bool run = code >= 128;
-        int n = run ? code - 127 : code + 1;
+        const bool isRun = code >= 128;
+        int n = isRun ? code - 127 : code + 1;
         if (code == 128) {
             const int high = getc_unlocked(file), low = getc_unlocked(file);
             if (low == EOF)
@@ -75,10 +75,10 @@ int vn_channelReadMixed(FILE *file, int width, int count, uint8_t **channels)
             return 0;
         }
 
-        const int stored = run ? 1 : n;
+        const int stored = isRun ? 1 : n;
         if (fread_unlocked(pixels, count, stored, file) != size_t(stored))
             return 0;
-        if (!run)
+        if (!isRun)
             spread(pixels, n, count, channels);
         else
             for (int k = 0; k < count; ++k)

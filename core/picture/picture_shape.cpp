@@ -136,11 +136,11 @@ DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect)
 // The nearest source column or row for each new one.
 static std::vector<int> nearest(int size, int newSize)
 {
-    std::vector<int> places(newSize, 0);
+    std::vector<int> indexes(newSize, 0);
     for (int i = 0; i < newSize && newSize > 1; ++i)
-        places[i] = int(lrintf(float(size - 1) * i / float(newSize - 1)));
+        indexes[i] = int(lrintf(float(size - 1) * i / float(newSize - 1)));
 
-    return places;
+    return indexes;
 }
 
 template <class Picture>
@@ -190,13 +190,13 @@ DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height)
 
 // The gap depends on the width in both directions.
 template <class Picture>
-static Picture *twice(const Picture *picture, float part, bool above)
+static Picture *twice(const Picture *picture, float fraction, bool above)
 {
     if (!picture || !picture->pixels)
         return nullptr;
 
     const int width = picture->width, height = picture->height, side = above ? height : width;
-    const float gap = rintf(width * (1 - part));
+    const float gap = rintf(width * (1 - fraction));
     if (!(gap <= INT16_MAX))
         return nullptr;
     const int second = side + std::max(int(gap), -side);
@@ -210,14 +210,14 @@ static Picture *twice(const Picture *picture, float part, bool above)
     return made;
 }
 
-VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float part, bool above)
+VN_PictureRGBA *vn_pictureTwice(const VN_PictureRGBA *picture, float fraction, bool above)
 {
-    return twice(picture, part, above);
+    return twice(picture, fraction, above);
 }
 
-DG_Picture *vn_pictureTwice(const DG_Picture *picture, float part, bool above)
+DG_Picture *vn_pictureTwice(const DG_Picture *picture, float fraction, bool above)
 {
-    return twice(picture, part, above);
+    return twice(picture, fraction, above);
 }
 
 // --- many smaller copies
@@ -225,14 +225,14 @@ DG_Picture *vn_pictureTwice(const DG_Picture *picture, float part, bool above)
 // Each tile has a kind with the same bits as `mode`: 1 mirrored left to right, 2 upside down.
 void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode)
 {
-    const VN_PictureRGBA *whole = picture ? *picture : nullptr;
-    if (!whole || !whole->pixels)
+    const VN_PictureRGBA *source = picture ? *picture : nullptr;
+    if (!source || !source->pixels)
         return;
 
-    nx = std::clamp<int>(nx, 1, whole->width);
-    ny = std::clamp<int>(ny, 1, whole->height);
-    const int width = whole->width / nx, height = whole->height / ny;
-    VN_PictureRGBA *made = allocateLike(*whole, int64_t{width} * nx, int64_t{height} * ny);
+    nx = std::clamp<int>(nx, 1, source->width);
+    ny = std::clamp<int>(ny, 1, source->height);
+    const int width = source->width / nx, height = source->height / ny;
+    VN_PictureRGBA *made = allocateLike(*source, int64_t{width} * nx, int64_t{height} * ny);
     for (int kind = 0; made && kind < 4; ++kind) {
         if (kind & ~mode)
             continue;
@@ -290,14 +290,14 @@ void VN_pictureFlipY(VN_Picture *picture)
 // kinds of pixels have an integer length, and only the result is rounded.
 static void scaleRow(const uint8_t *from, int width, uint8_t *to, int newWidth)
 {
-    int place = 0, pixelEnd = newWidth;
+    int position = 0, pixelEnd = newWidth;
     for (int x = 0; x < newWidth; ++x) {
         const int end = (x + 1) * width;
         int sum = 0;
-        while (place < end) {
+        while (position < end) {
             const int next = std::min(pixelEnd, end);
-            sum += *from * (next - place);
-            place = next;
+            sum += *from * (next - position);
+            position = next;
             if (next == pixelEnd) {
                 ++from;
                 pixelEnd += newWidth;

@@ -25,13 +25,13 @@ class ChunkWriter
 
     // Adds a chunk of `length` pixels, of which `pixels` are stored: one for a run, else all.
     template <int count>
-    void put(int length, bool run, const uint8_t *const *channels, int at, int pixels)
+    void put(int length, bool isRun, const uint8_t *const *channels, int at, int pixels)
     {
         if (used > sizeof bytes - most)
             flush();
 
         uint8_t *to = bytes + used;
-        if (!run) {
+        if (!isRun) {
             *to++ = uint8_t(length - 1);
         } else if (length < 128) {
             *to++ = uint8_t(length + 127);
@@ -225,6 +225,18 @@ void vn_tellUnfinished(const char *name)
 int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment)
 {
     return writePicture(name, *picture, comment, [picture](int y) { return VN_pictureFromRow(*picture, y); });
+}
+
+bool vn_markRendered(const char *path)
+{
+    FILE *file = fopen(path, "rb+");
+    if (!file)
+        return false;
+
+    constexpr long offset = sizeof(VN_FileChunk) + 4 + offsetof(VN_PictChunk, pad);
+    const uint8_t mark[] = {0, VN_PICTURE_COMPLETE};
+    const bool isSet = fseek(file, offset, SEEK_SET) == 0 && fwrite(mark, 1, 2, file) == 2;
+    return fclose(file) == 0 && isSet;
 }
 
 int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *comment)

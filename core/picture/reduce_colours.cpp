@@ -93,13 +93,13 @@ class Division
         std::priority_queue<size_t, std::vector<size_t>, decltype(isSmaller)> queue(isSmaller);
         queue.push(0);
         while (groups.size() < most && groups[queue.top()].size() > 1) {
-            const size_t place = queue.top();
+            const size_t index = queue.top();
             queue.pop();
-            const Group whole = groups[place];
-            const size_t middle = cut(whole);
-            groups[place] = {whole.first, middle};
-            groups.push_back({middle, whole.end});
-            queue.push(place);
+            const Group group = groups[index];
+            const size_t middle = cut(group);
+            groups[index] = {group.first, middle};
+            groups.push_back({middle, group.end});
+            queue.push(index);
             queue.push(groups.size() - 1);
         }
         return groups;
@@ -202,7 +202,8 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
         return;
 
     std::vector<vn_PaletteEntry> others = made->entries, late;
-    std::vector<int> places(size, -1); // numbers of locked entries that keep their place; -1: a new entry
+    std::vector<int> lockedEntries(size,
+                                   -1); // numbers of locked entries that keep their place; -1: a new entry
     for (size_t i = 0; i < former.entries.size(); ++i) {
         vn_PaletteEntry locked = former.entries[i];
         if (!locked.isLocked)
@@ -213,7 +214,7 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
         others.erase(std::ranges::min_element(
             others, {}, [&](const vn_PaletteEntry &one) { return distance(one.channels, locked.channels); }));
         if (i < size) {
-            places[i] = int(i);
+            lockedEntries[i] = int(i);
             made->entries[i] = locked;
         } else {
             late.push_back(locked);
@@ -221,7 +222,7 @@ void vn_keepLockedEntries(vn_Palette *made, const vn_Palette &former)
     }
     others.insert(others.end(), late.begin(), late.end());
     for (size_t i = 0, next = 0; i < size; ++i)
-        if (places[i] < 0)
+        if (lockedEntries[i] < 0)
             made->entries[i] = others[next++];
 }
 
@@ -244,11 +245,11 @@ class NearestColour
 
     uint16_t find(const vn_Channels &colour)
     {
-        const auto [place, isNew] = known.try_emplace(packed(colour), uint16_t(0));
+        const auto [entry, isNew] = known.try_emplace(packed(colour), uint16_t(0));
         if (isNew)
-            place->second = *std::ranges::min_element(
+            entry->second = *std::ranges::min_element(
                 allowed, {}, [&](uint16_t i) { return distance(colours[i], colour, nbChannels); });
-        return place->second;
+        return entry->second;
     }
 
     const vn_Channels &colour(uint16_t entry) const { return colours[entry]; }
@@ -279,9 +280,9 @@ class Dithering
         return colour;
     }
 
-    void spread(const vn_Channels &wanted, const vn_Channels &got, int x, int way, size_t nbChannels)
+    void spread(const vn_Channels &wanted, const vn_Channels &got, int x, int direction, size_t nbChannels)
     {
-        const auto at = size_t(x) + 1, ahead = at + size_t(way), behind = at - size_t(way);
+        const auto at = size_t(x) + 1, ahead = at + size_t(direction), behind = at - size_t(direction);
         for (size_t c = 0; c < nbChannels; ++c) {
             const int error = (wanted[c] - got[c]) * step;
             now[ahead][c] += error * 7 / 16;
@@ -309,16 +310,16 @@ bool vn_mapToPalette(const VN_PictureRGBA &picture, const vn_Palette &palette, b
         if (progress && !progress(100 * y / height))
             return false;
         errors.beginRow();
-        const int way = dithers && y % 2 ? -1 : 1;
+        const int direction = dithers && y % 2 ? -1 : 1;
         for (int i = 0; i < width; ++i) {
-            const int x = way > 0 ? i : width - 1 - i;
-            const size_t place = size_t(y) * size_t(width) + size_t(x);
-            vn_Channels wanted = channelsOf(picture.pixels[place]);
+            const int x = direction > 0 ? i : width - 1 - i;
+            const size_t index = size_t(y) * size_t(width) + size_t(x);
+            vn_Channels wanted = channelsOf(picture.pixels[index]);
             if (dithers)
                 wanted = errors.adjusted(wanted, x);
-            made.pixels[place] = nearest.find(wanted);
+            made.pixels[index] = nearest.find(wanted);
             if (dithers)
-                errors.spread(wanted, nearest.colour(made.pixels[place]), x, way, nearest.nbChannels);
+                errors.spread(wanted, nearest.colour(made.pixels[index]), x, direction, nearest.nbChannels);
         }
     }
     *mapped = std::move(made);

@@ -15,14 +15,14 @@ static const VN_ARelation *relationOf(__VN_Model *model, __VN_Elem **elem)
 {
     VN_ElemDict *dict = vn_currentDict();
     *elem = vn_elementOf(model);
-    const VN_ARelation *found = nullptr;
+    const VN_ARelation *result = nullptr;
     if (*elem)
         vn_anyRelated(dict, *elem, chapters::models, [&](const __VN_Elem *, const VN_ARelation &rel, int) {
             if (rel.id == VN_REL_QUICK_STRETCH && rel.data)
-                found = &rel;
-            return found != nullptr;
+                result = &rel;
+            return result != nullptr;
         });
-    return found;
+    return result;
 }
 
 int VN_quickStretchActive(__VN_Model *model)

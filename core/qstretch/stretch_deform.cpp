@@ -47,10 +47,10 @@ class Stretch
     void turnAlong(const VN_Vector &point, float turn[4][4]) const;
 
   private:
-    void flex(const Force &force, const AxisPoint &place, VN_Vector *sum) const;
-    void stretch(const Force &force, const AxisPoint &place, VN_Vector *sum) const;
-    void yield(const Force &force, const AxisPoint &place, VN_Vector *sum) const;
-    float flexAngle(const Force &force, const AxisPoint &place) const;
+    void flex(const Force &force, const AxisPoint &axisPoint, VN_Vector *sum) const;
+    void stretch(const Force &force, const AxisPoint &axisPoint, VN_Vector *sum) const;
+    void yield(const Force &force, const AxisPoint &axisPoint, VN_Vector *sum) const;
+    float flexAngle(const Force &force, const AxisPoint &axisPoint) const;
 
     std::vector<Force> forces;
     float radius = 0; // of the reference: the largest distance of a point from its centre
@@ -76,8 +76,8 @@ static float radiusOf(__VN_Model *reference)
         std::vector<float> largest(run.count / PIECE + 1);
         VN_parallelFor(run.count, PIECE, [&](int64_t first, int64_t last) {
             float own = 0;
-            for (int place = int(first); place < last; ++place) {
-                VN_Vector point = vn_readPosition(run, place);
+            for (int index = int(first); index < last; ++index) {
+                VN_Vector point = vn_readPosition(run, index);
                 VN_vectorMultiplyMatrix(&point, reference->gmat, &point, 1);
                 point -= reference->gtrs;
                 own = std::max(own, dot(point, point));
@@ -149,7 +149,7 @@ Stretch::Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSD
 
 // --- the effects
 
-static AxisPoint placeOf(const Force &force, const VN_Vector &point)
+static AxisPoint axisPointOf(const Force &force, const VN_Vector &point)
 {
     const VN_Vector away = point - dot(point, force.axis) * force.axis;
     const float distance = length(away);
@@ -157,13 +157,13 @@ static AxisPoint placeOf(const Force &force, const VN_Vector &point)
                                 : AxisPoint{point, {}, 0};
 }
 
-float Stretch::flexAngle(const Force &force, const AxisPoint &place) const
+float Stretch::flexAngle(const Force &force, const AxisPoint &axisPoint) const
 {
     if (!(radius * radius > SMALLEST))
         return 0;
     const VN_QSEffect &settings = *force.flexing.settings;
-    const float square =
-        settings.option == 0 ? dot(place.point, place.point) : place.distance * place.distance;
+    const float square = settings.option == 0 ? dot(axisPoint.point, axisPoint.point)
+                                              : axisPoint.distance * axisPoint.distance;
     return float(-M_PI * settings.sensitivity * force.flexing.size * square / (radius * radius));
 }
 
@@ -174,15 +174,15 @@ static VN_Vector turned(const VN_Vector &point, const VN_Vector &axis, float ang
 }
 
 // Linear motions bend the model back, the more the farther a point is from the axis; angular ones twist it.
-void Stretch::flex(const Force &force, const AxisPoint &place, VN_Vector *sum) const
+void Stretch::flex(const Force &force, const AxisPoint &axisPoint, VN_Vector *sum) const
 {
     const Force::Effect &effect = force.flexing;
     if (force.isAngular)
-        return add(*effect.settings, turned(place.point, force.axis, flexAngle(force, place)) - place.point,
-                   sum);
+        return add(*effect.settings,
+                   turned(axisPoint.point, force.axis, flexAngle(force, axisPoint)) - axisPoint.point, sum);
 
-    const float a = effect.settings->sensitivity, d = place.distance;
-    const VN_Vector &n = place.outwards;
+    const float a = effect.settings->sensitivity, d = axisPoint.distance;
+    const VN_Vector &n = axisPoint.outwards;
     if (effect.settings->option == 1)
         add(*effect.settings, effect.pull * -((fabsf(n.x) + fabsf(n.y) + fabsf(n.z)) * 0.5773f * d * a), sum);
     else if (radius > SMALLEST)
@@ -191,13 +191,13 @@ void Stretch::flex(const Force &force, const AxisPoint &place, VN_Vector *sum) c
 
 // Option 0 keeps the volume: a longer model gets thinner. Angular motions have the opposite effect: they flatten the
 // model.
-void Stretch::stretch(const Force &force, const AxisPoint &place, VN_Vector *sum) const
+void Stretch::stretch(const Force &force, const AxisPoint &axisPoint, VN_Vector *sum) const
 {
     const Force::Effect &effect = force.stretching;
     const float a = force.isAngular ? -effect.settings->sensitivity : effect.settings->sensitivity;
-    const float amount = fabsf(a) * effect.size, d = place.distance;
+    const float amount = fabsf(a) * effect.size, d = axisPoint.distance;
     const bool keepsVolume = effect.settings->option == 0;
-    const float along = dot(place.point, force.axis);
+    const float along = dot(axisPoint.point, force.axis);
 
     float longer = 0, wider = 0;
     if (a > 0) {
@@ -208,14 +208,14 @@ void Stretch::stretch(const Force &force, const AxisPoint &place, VN_Vector *sum
         longer = keepsVolume && effect.size * effect.size > SMALLEST ? 1 / square - 1 : 0;
         wider = amount;
     }
-    add(*effect.settings, force.axis * (along * longer) + place.outwards * (d * wider), sum);
+    add(*effect.settings, force.axis * (along * longer) + axisPoint.outwards * (d * wider), sum);
 }
 
-void Stretch::yield(const Force &force, const AxisPoint &place, VN_Vector *sum) const
+void Stretch::yield(const Force &force, const AxisPoint &axisPoint, VN_Vector *sum) const
 {
     const Force::Effect &effect = force.yielding;
-    const float a = effect.settings->sensitivity, d = place.distance;
-    const float along = dot(place.point, effect.pull);
+    const float a = effect.settings->sensitivity, d = axisPoint.distance;
+    const float along = dot(axisPoint.point, effect.pull);
     const bool first = effect.settings->option == 0;
 
     if (force.isAngular) {
@@ -226,26 +226,26 @@ void Stretch::yield(const Force &force, const AxisPoint &place, VN_Vector *sum) 
     }
     if (first) {
         if (radius > SMALLEST)
-            add(*effect.settings, place.outwards * -(d * along * a / radius), sum);
+            add(*effect.settings, axisPoint.outwards * -(d * along * a / radius), sum);
         return;
     }
-    const float reach = length(place.point) * effect.size;
+    const float reach = length(axisPoint.point) * effect.size;
     if (reach > SMALLEST)
         add(*effect.settings,
-            place.outwards * -((1 - sqrtf(1.17f * fabsf(1 - along / reach))) * d * effect.size * a), sum);
+            axisPoint.outwards * -((1 - sqrtf(1.17f * fabsf(1 - along / reach))) * d * effect.size * a), sum);
 }
 
 VN_Vector Stretch::displacement(const VN_Vector &point) const
 {
     VN_Vector sum = {};
     for (const Force &force : forces) {
-        const AxisPoint place = placeOf(force, point);
+        const AxisPoint axisPoint = axisPointOf(force, point);
         if (force.flexing.settings)
-            flex(force, place, &sum);
+            flex(force, axisPoint, &sum);
         if (force.stretching.settings)
-            stretch(force, place, &sum);
+            stretch(force, axisPoint, &sum);
         if (force.yielding.settings)
-            yield(force, place, &sum);
+            yield(force, axisPoint, &sum);
     }
     return sum;
 }
@@ -255,7 +255,7 @@ void Stretch::turnAlong(const VN_Vector &point, float turn[4][4]) const
     for (const Force &force : forces)
         if (force.isAngular && force.flexing.settings) {
             float own[4][4];
-            VN_matrixAxisRotation(flexAngle(force, placeOf(force, point)), &force.axis, own);
+            VN_matrixAxisRotation(flexAngle(force, axisPointOf(force, point)), &force.axis, own);
             VN_matrixMultiply(turn, own, turn);
         }
 }

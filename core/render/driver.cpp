@@ -44,7 +44,7 @@
 #include "core/system/temporary_value.h"
 #include "core/system/text.h"
 
-void (*VN_pictureProgress)(float part);
+void (*VN_pictureProgress)(float fraction);
 std::function<bool(int, int, const uint8_t *const (&)[4])> VN_pictureLine;
 
 // ---- Once for each render

@@ -12,7 +12,7 @@ class vn_RenderScene;
 bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene);
 
 // Set by a host: called on the render's thread with the finished part of the current picture, 0 to 1. = null
-extern void (*VN_pictureProgress)(float part);
+extern void (*VN_pictureProgress)(float fraction);
 
 // Set by a host: called with the lines of the picture from the top down, where line 0 is the lowest. If it returns
 // true, the line isn't written into the picture's file. = null

@@ -21,10 +21,10 @@ VN_LANES_INLINE void vn_storeColours(const vn_Colours &colours, int count, const
 #pragma GCC unroll 8 // else they are stored in memory
     for (int i = 0; i < 8; ++i)
         if (i < count) {
-            VN_RGBAZO *place = placeOf(i);
+            VN_RGBAZO *slot = placeOf(i);
             const Float4 rgba = __builtin_shufflevector(lanes[i], lanes[i], 0, 1, 2, 3);
             const Two zo = __builtin_shufflevector(lanes[i], lanes[i], 4, 5);
-            memcpy(&place->r, &rgba, sizeof rgba);
-            memcpy(&place->z, &zo, sizeof zo);
+            memcpy(&slot->r, &rgba, sizeof rgba);
+            memcpy(&slot->z, &zo, sizeof zo);
         }
 }

@@ -124,14 +124,14 @@ static bool invertForNormals(const float matrix[4][4], float inverse[4][4])
 static vn_VertexWay wayOf(const __VN_Model *model)
 {
     vn_VertexWay way;
-    const auto &place = (model->latdep ? model->latdep : model)->gmat;
+    const auto &matrix = (model->latdep ? model->latdep : model)->gmat;
     const auto &view = VN_database.viewMatrix;
     // Far from the scene's origin, the placements of model and camera nearly cancel each other, so the product is
     // computed in double precision.
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k)
-            way.points[i][k] = float(double(place[i][0]) * view[0][k] + double(place[i][1]) * view[1][k] +
-                                     double(place[i][2]) * view[2][k] + double(place[i][3]) * view[3][k]);
+            way.points[i][k] = float(double(matrix[i][0]) * view[0][k] + double(matrix[i][1]) * view[1][k] +
+                                     double(matrix[i][2]) * view[2][k] + double(matrix[i][3]) * view[3][k]);
     float inverse[4][4];
     way.isSolid = invertForNormals(way.points, inverse);
     if (way.isSolid) {

@@ -78,8 +78,8 @@ static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine
     const auto placeOf = [&lines](size_t end) { return end % 2 ? lines[end / 2].to : lines[end / 2].from; };
     std::vector<std::tuple<int, int, size_t>> ends; // sorted by position, rounded to a fraction of a pixel
     for (size_t end = 0; end < 2 * lines.size(); ++end) {
-        const VN_Fcoor2D place = placeOf(end);
-        ends.emplace_back(lrintf(place.x * 0x1p14f), lrintf(place.y * 0x1p14f), end);
+        const VN_Fcoor2D position = placeOf(end);
+        ends.emplace_back(lrintf(position.x * 0x1p14f), lrintf(position.y * 0x1p14f), end);
     }
     std::sort(ends.begin(), ends.end());
 
@@ -110,11 +110,11 @@ static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine
         writeFrom(end);
 }
 
-bool vn_writeLinesInSight(const char *file, const vn_LinesInSight &found)
+bool vn_writeLinesInSight(const char *file, const vn_LinesInSight &linesInSight)
 {
-    if (!vn_linInit(file, &found.half))
+    if (!vn_linInit(file, &linesInSight.half))
         return false;
-    writeStrokes(found.half, found.lines);
+    writeStrokes(linesInSight.half, linesInSight.lines);
     return vn_linClose();
 }
 
@@ -128,7 +128,7 @@ static vn_LineScene makeScene(VN_Camera *camera, bool allEdges)
     return {matrix, !VN_defaultControl.dobkcull, allEdges};
 }
 
-bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *found)
+bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *linesInSight)
 {
     const VN_Camera *camera = view ? view->camera : VN_getRenderCamera(0);
     if (!camera)
@@ -139,6 +139,6 @@ bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *fo
     vn_LineScene scene = makeScene(&look.camera, allEdges);
     const bool isWhole = addModels(&scene);
     if (isWhole)
-        *found = {look.half, vn_findVisibleLines(&scene), !scene.edges.empty()};
+        *linesInSight = {look.half, vn_findVisibleLines(&scene), !scene.edges.empty()};
     return isWhole;
 }

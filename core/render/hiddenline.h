@@ -28,7 +28,7 @@ __VN_Grafport *vn_viewOfLines();
 
 // Finds the lines of the current scene from the view's camera, or without a screen (null) from VN_defaultControl's
 // render camera. False: there is no camera, or the user has stopped it
-bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *found);
+bool vn_findLinesInSight(__VN_Grafport *view, bool allEdges, vn_LinesInSight *linesInSight);
 
 // False: the file is incomplete, and an older one stays
-bool vn_writeLinesInSight(const char *file, const vn_LinesInSight &found);
+bool vn_writeLinesInSight(const char *file, const vn_LinesInSight &linesInSight);

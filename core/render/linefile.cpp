@@ -79,7 +79,7 @@ class LineWriter
         flush();
         BinaryWriter out{stream};
         out.write<uint8_t>(0);
-        const bool isWhole = target ? target->keep() : out.whole();
+        const bool isWhole = target ? target->keep() : out.isComplete();
         if (!isWhole)
             vn_tellUnfinished(path.c_str());
         target.reset();

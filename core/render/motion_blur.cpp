@@ -77,8 +77,8 @@ class OpenShutter
     void askPrograms()
     {
         if (vn_cusAsking() != VN_CUS_ASKS_NOBODY)
-            for (const float part : {0.0f, 1.0f})
-                goTo(part);
+            for (const float fraction : {0.0f, 1.0f})
+                goTo(fraction);
     }
 
     // Evaluating the scene takes far less time than making frames of it. So this finds the first change by evaluation
@@ -89,11 +89,11 @@ class OpenShutter
         if (vn_cusHasInstances()) // effects may take long, and make new shapes each time
             return {std::begin(comparedTimes), std::end(comparedTimes)};
         uint64_t before = 0;
-        for (const float *part = std::begin(comparedTimes); part != std::end(comparedTimes); ++part) {
-            goTo(*part);
+        for (const float *time = std::begin(comparedTimes); time != std::end(comparedTimes); ++time) {
+            goTo(*time);
             const uint64_t state = vn_stateOfScene();
-            if (part != std::begin(comparedTimes) && (!state || state != before)) {
-                std::vector<float> changing(part - 1, std::end(comparedTimes));
+            if (time != std::begin(comparedTimes) && (!state || state != before)) {
+                std::vector<float> changing(time - 1, std::end(comparedTimes));
                 std::swap(changing[0], changing[1]);
                 return changing;
             }
@@ -103,12 +103,12 @@ class OpenShutter
     }
 
     // Prepares a frame: part 0 is when the shutter opens, 1 when it closes
-    void standAt(float part, const vn_Moment &moment)
+    void standAt(float fraction, const vn_Moment &moment)
     {
         VN_database.moment = moment;
         VN_database.moment.around = vn_Exposure::margin;
         VN_database.moment.divided = isAdaptive ? VN_ren.sampling : 1;
-        goTo(part);
+        goTo(fraction);
         vn_prepareFrame();
         if (vn_memoryRefusals() != refusals) // some data are missing
             throw std::bad_alloc();
@@ -116,12 +116,12 @@ class OpenShutter
 
   private:
     // Evaluates the scene at a time, unless it is there already: effects may take long, or count their calls
-    void goTo(float part)
+    void goTo(float fraction)
     {
-        if (part == standsAt)
+        if (fraction == standsAt)
             return;
-        standsAt = part;
-        const float framesLater = VN_ren.wshtspd * part;
+        standsAt = fraction;
+        const float framesLater = VN_ren.wshtspd * fraction;
         VN_framePart = framePart + framesLater; // formulas also read the time as a frame
         vn_evaluateScene(opens + framesLater / VN_frameRate);
     }
@@ -152,10 +152,10 @@ class Movement
         : exposure(exposure)
     {
         const int step = apart * VN_ren.sampling;
-        for (const float part : times) {
+        for (const float fraction : times) {
             const vn_FrameMemory memory;
-            shutter.standAt(part, {1, 1 << 20, step, step / 2, step / 2}); // this is hardly any progress
-            sinceLast = fabsf(part - std::exchange(last, part));
+            shutter.standAt(fraction, {1, 1 << 20, step, step / 2, step / 2}); // this is hardly any progress
+            sinceLast = fabsf(fraction - std::exchange(last, fraction));
             effort = 0;
             areMapsRemade = false;
             largestUnseen = 0;
@@ -180,7 +180,7 @@ class Movement
     using ScreenPoints = std::vector<VN_Vector>; // column, row and depth of points
     struct ModelState {
         int parts = 1; // subdivisions of each side of its triangles
-        ScreenPoints places;
+        ScreenPoints points;
         uint64_t state = 0, shape = 0, joints = 0;
     };
 
@@ -212,17 +212,18 @@ class Movement
             largestUnseen = std::max(largestUnseen, mirroringOf(model) * largestMovement());
         const uint64_t jointsNow = isRemade ? jointsOf(model) : joints;
         const bool isCutAnew = std::exchange(joints, jointsNow) != jointsNow;
-        ScreenPoints now = placesOf(model, parts);
+        ScreenPoints now = pointsOf(model, parts);
         if (isNew) {
             model.blurMove = 0;
         } else {
-            const float way = isCutAnew ? assumedMovement() : wayOf(before, now, state != stateBefore);
-            model.blurMove = std::max(model.blurMove, way);
+            const float distance =
+                isCutAnew ? assumedMovement() : distanceBetween(before, now, state != stateBefore);
+            model.blurMove = std::max(model.blurMove, distance);
             largest = std::max(largest, model.blurMove);
             if (state != stateBefore)
-                largestOwn = std::max(largestOwn, way);
+                largestOwn = std::max(largestOwn, distance);
             if (model.blurMove > leastSeen) // it may have moved farther between these two times
-                setMovement(before, now, (model.blurMove - way) * sinceLast / 2 / apart);
+                setMovement(before, now, (model.blurMove - distance) * sinceLast / 2 / apart);
         }
         model.blurred = model.blurMove > leastStreak();
         before = std::move(now);
@@ -339,14 +340,14 @@ class Movement
         return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / size, 1.0f, float(most)));
     }
 
-    static ScreenPoints placesOf(const __VN_Model &model, int parts)
+    static ScreenPoints pointsOf(const __VN_Model &model, int parts)
     {
-        ScreenPoints places;
+        ScreenPoints points;
         if (parts < 2) {
-            places.reserve(size_t(model.nbRenVrt));
+            points.reserve(size_t(model.nbRenVrt));
             for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex)
-                places.push_back({vertex->screen.x, vertex->screen.y, vertex->camPosition.z});
-            return places;
+                points.push_back({vertex->screen.x, vertex->screen.y, vertex->camPosition.z});
+            return points;
         }
         for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle) {
             const VN_RVertex *const *corners = triangle->vertex;
@@ -360,10 +361,10 @@ class Movement
                         from + a * (float(i) / float(parts)) + b * (float(k) / float(parts));
                     VN_Pspoint at;
                     VN_worldToPrsp1(&point, &at);
-                    places.push_back({at.x, at.y, point.z});
+                    points.push_back({at.x, at.y, point.z});
                 }
         }
-        return places;
+        return points;
     }
 
     static bool isBefore(const VN_Vector &at) { return at.z <= VN_database.nearZ; }
@@ -378,21 +379,21 @@ class Movement
     }
 
     // The distance that points move at this speed while the shutter is open
-    float wayOf(const ScreenPoints &before, const ScreenPoints &now, bool movesItself)
+    float distanceBetween(const ScreenPoints &before, const ScreenPoints &now, bool movesItself)
     {
         if (before.size() != now.size())
             return assumedMovement();
-        float way = 0;
+        float distance = 0;
         for (size_t i = 0; i < now.size(); ++i) {
             const VN_Vector &from = before[i], &to = now[i];
             const bool hasPlace = isBefore(from) && isBefore(to);
             const float own = hasPlace ? apart * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
             if (hasPlace && isSeen(from, to))
-                way = std::max(way, own);
+                distance = std::max(distance, own);
             else if (movesItself)
                 largestUnseen = std::max(largestUnseen, own);
         }
-        return way;
+        return distance;
     }
 
     // Marks the area between and around these positions as moving. around: margin in samples
@@ -401,13 +402,13 @@ class Movement
         const VN_FrameState &frame = VN_database;
         const float limits[] = {frame.winXMin, frame.winXMax, frame.winYMin, frame.winYMax};
         float box[] = {limits[1], limits[0], limits[3], limits[2]};
-        for (const ScreenPoints *places : {&before, &now})
-            for (const VN_Vector &at : *places)
+        for (const ScreenPoints *points : {&before, &now})
+            for (const VN_Vector &at : *points)
                 for (int i = 0; i < 4; i += 2) { // points behind the camera may project anywhere
-                    const float place = i == 0 ? at.x : at.y;
-                    box[i] = std::min(box[i], isBefore(at) ? std::max(place, limits[i]) : limits[i]);
-                    box[i + 1] =
-                        std::max(box[i + 1], isBefore(at) ? std::min(place, limits[i + 1]) : limits[i + 1]);
+                    const float coordinate = i == 0 ? at.x : at.y;
+                    box[i] = std::min(box[i], isBefore(at) ? std::max(coordinate, limits[i]) : limits[i]);
+                    box[i + 1] = std::max(box[i + 1],
+                                          isBefore(at) ? std::min(coordinate, limits[i + 1]) : limits[i + 1]);
                 }
         const float below = around + float(2 * frame.margin()); // positions have a margin that samples lack
         if (box[0] <= box[1] && box[2] <= box[3])
@@ -436,7 +437,7 @@ namespace
 // picture varies. At each moment, one of `apart` x `apart` pixels gets a sample.
 struct Plan {
     int first, more, apart = 1;
-    float way; // movement between two of the first moments, in pixels
+    float distance; // between two of the first moments, in pixels
 
     explicit Plan(const Movement &movement)
     {
@@ -472,7 +473,7 @@ struct Plan {
             rounds |= 1;
         first = sampling > 1 ? 1 : isFast ? 4 : 2;
         more = rounds - first;
-        way = movement.largest / float(first * each * apart * apart);
+        distance = movement.largest / float(first * each * apart * apart);
     }
 };
 
@@ -486,21 +487,21 @@ struct Pixel {
 static std::vector<Pixel> spreadPixels(int side)
 {
     const auto nearness = [side](int a, int b) {
-        const int apart = abs(a - b), way = std::min(apart, side - apart);
-        return expf(-0.5f * float(way * way));
+        const int apart = abs(a - b), distance = std::min(apart, side - apart);
+        return expf(-0.5f * float(distance * distance));
     };
     std::vector<float> crowd(size_t(side) * side);
-    std::vector<Pixel> places;
-    while (places.size() < crowd.size()) {
+    std::vector<Pixel> pixels;
+    while (pixels.size() < crowd.size()) {
         const int emptiest = int(std::min_element(crowd.begin(), crowd.end()) - crowd.begin());
         const Pixel next = {emptiest % side, emptiest / side};
-        places.push_back(next);
+        pixels.push_back(next);
         for (int row = 0; row < side; ++row)
             for (int column = 0; column < side; ++column)
                 crowd[row * side + column] += nearness(column, next.column) * nearness(row, next.row);
         crowd[emptiest] = INFINITY;
     }
-    return places;
+    return pixels;
 }
 
 // ---- The picture
@@ -523,8 +524,8 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
         exposure.beginMovement();
     }
 
-    const std::vector<Pixel> places = spreadPixels(step);
-    const int each = int(places.size()), count = each * passes;
+    const std::vector<Pixel> pixels = spreadPixels(step);
+    const int each = int(pixels.size()), count = each * passes;
     int number = each;
     // The moments of each place are evenly spaced, and so are the first moments of all places together, however few
     // these are
@@ -540,7 +541,7 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
             if (isOfFirst(i) != isFirst)
                 continue;
             const vn_FrameMemory memory;
-            const auto [column, row] = places[size_t(i % each)];
+            const auto [column, row] = pixels[size_t(i % each)];
             shutter.standAt((float(i) + 0.5f + spare / 2) / (float(each * rounds) + spare),
                             {number++, count, step, column, row});
             exposure.add();
@@ -549,7 +550,7 @@ static int expose(OpenShutter &shutter, const Plan &plan, vn_Exposure &exposure)
         }
     };
     exposeRounds(true);
-    if (plan.more > 0 && exposure.goOnWhereItVaries(plan.way))
+    if (plan.more > 0 && exposure.goOnWhereItVaries(plan.distance))
         exposeRounds(false);
     exposure.end(plan.first, plan.more);
     return passes;

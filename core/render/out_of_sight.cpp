@@ -38,8 +38,8 @@ struct ClipPlane {
 static ClipPlane planeAt(int direction, double limit, int sign)
 {
     const float(&m)[4][4] = VN_database.projMatrix;
-    const auto part = [&](int i) { return sign * (m[i][direction] - limit * m[i][3]); };
-    return {part(0), part(1), part(2), part(3)};
+    const auto coefficient = [&](int i) { return sign * (m[i][direction] - limit * m[i][3]); };
+    return {coefficient(0), coefficient(1), coefficient(2), coefficient(3)};
 }
 
 // Whether the surface's bounding box lies beyond one of the planes. There is some margin, since vertices are converted
@@ -54,24 +54,25 @@ static bool isBeside(const VN_Bound &box, const __VN_Model *model)
                                 planeAt(1, frame.winYMax + room, 1),
                                 {0, 0, 1, -frame.nearZ},
                                 {0, 0, -1, frame.farZ}};
-    float way[4][4];
-    VN_mmul((model->latdep ? model->latdep : model)->gmat, frame.viewMatrix, way);
-    if (way[0][3] != 0 || way[1][3] != 0 || way[2][3] != 0 || way[3][3] != 1)
+    float toView[4][4];
+    VN_mmul((model->latdep ? model->latdep : model)->gmat, frame.viewMatrix, toView);
+    if (toView[0][3] != 0 || toView[1][3] != 0 || toView[2][3] != 0 || toView[3][3] != 1)
         return false;
 
     unsigned beyond = (1 << std::size(planes)) - 1;
     for (int corner = 0; corner < 8; ++corner) {
         const VN_Vector at = vn_cornerOf(box, corner);
         const double p[3] = {at.x, at.y, at.z};
-        double place[3], largest = 0;
+        double position[3], largest = 0;
         for (int i = 0; i < 3; ++i) {
-            const double parts[] = {p[0] * way[0][i], p[1] * way[1][i], p[2] * way[2][i], way[3][i]};
-            place[i] = parts[0] + parts[1] + parts[2] + parts[3];
-            for (const double part : parts)
-                largest = std::max(largest, fabs(part));
+            const double parts[] = {p[0] * toView[0][i], p[1] * toView[1][i], p[2] * toView[2][i],
+                                    toView[3][i]};
+            position[i] = parts[0] + parts[1] + parts[2] + parts[3];
+            for (const double term : parts)
+                largest = std::max(largest, fabs(term));
         }
         for (size_t i = 0; i < std::size(planes); ++i)
-            if (!(planes[i].beyond(place) > 1e-4 * largest * planes[i].size()))
+            if (!(planes[i].beyond(position) > 1e-4 * largest * planes[i].size()))
                 beyond &= ~(1u << i);
     }
     return beyond != 0;

@@ -59,10 +59,10 @@ static void forModels(VN_ElemDict *dict, const std::function<void(__VN_Elem *)> 
 
 static std::vector<__VN_Elem *> sons(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    std::vector<__VN_Elem *> found;
+    std::vector<__VN_Elem *> result;
     for (__VN_Elem *son = VN_elemdictFindSon(dict, elem); son; son = VN_elemdictFindNextSon(dict, elem))
-        found.push_back(son);
-    return found;
+        result.push_back(son);
+    return result;
 }
 
 __VN_Elem *VN_instanceElem(int index, VN_ElemDict *scene, VN_ElemDict *render)

@@ -120,13 +120,14 @@ void vn_treestatus()
 
     const VN_Bound &scene = VN_database.tracedBound;
     const TreeCounts counts = countTree(VN_database.bspRoot, scene);
-    const double whole = volume(scene);
+    const double totalVolume = volume(scene);
 
     const PlainNumbers plain;
     fprintf(file, "\ntree statisics\n");
     for (auto [triangles, leaves] : counts.leavesByTriangles)
         fprintf(file, "%d triangles in %d leaves\n", triangles, leaves);
-    fprintf(file, "\nempty leaves %f of total volume\n\n", whole > 0 ? counts.emptyVolume / whole : 0);
+    fprintf(file, "\nempty leaves %f of total volume\n\n",
+            totalVolume > 0 ? counts.emptyVolume / totalVolume : 0);
     for (auto [depth, leaves] : counts.leavesByDepth)
         fprintf(file, "depth %d: %d leaves\n", depth, leaves);
     fprintf(file, "\n");

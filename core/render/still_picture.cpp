@@ -173,8 +173,8 @@ class MaterialStates
         });
         vn_Digest all;
         all.add(map.width);
-        for (const vn_Digest &part : parts)
-            all.add(part.value());
+        for (const vn_Digest &digest : parts)
+            all.add(digest.value());
         return entry->second = all.value();
     }
 
@@ -224,7 +224,7 @@ uint64_t vn_stateOfScene()
     return isKnown ? digest.value() : 0;
 }
 
-static const float (&placeOf(const __VN_Model *model))[4][4]
+static const float (&matrixOf(const __VN_Model *model))[4][4]
 {
     return (model->latdep ? model->latdep : model)->gmat;
 }
@@ -236,7 +236,7 @@ static MaterialState materialStateOf(const __VN_Model *model, MaterialStates *ma
         return {};
     vn_Digest digest;
     digest.add(model->renSource);
-    digest.add(&placeOf(model), sizeof(float[4][4]));
+    digest.add(&matrixOf(model), sizeof(float[4][4]));
     digest.add(vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags);
     materialStates->addTextures(&digest, model->txt, model->txt3D);
     bool showsOthers = vn_sceneModel(const_cast<__VN_Model *>(model))->triFlags & VN_RENDER_NEEDS_RAYS;
@@ -276,8 +276,8 @@ static void widen(VN_Vector (&corners)[8], float width)
 {
     VN_Bound bound = vn_emptyBound;
     for (const VN_Vector &corner : corners)
-        for (const float way : {-width, width})
-            vn_include(&bound, corner + VN_Vector{way, way, way});
+        for (const float offset : {-width, width})
+            vn_include(&bound, corner + VN_Vector{offset, offset, offset});
     for (int i = 0; i < 8; ++i)
         corners[i] = vn_cornerOf(bound, i);
 }
@@ -323,14 +323,14 @@ static Area areaOf(const VN_Vector (&points)[count])
         VN_rawToWorld(&point, &seen);
         if (!(seen.z <= VN_database.nearZ))
             return everywhere;
-        VN_Pspoint place;
-        VN_worldToPrsp2(&seen, &place);
-        if (!(fabsf(place.x) < 1e6f && fabsf(place.y) < 1e6f))
+        VN_Pspoint position;
+        VN_worldToPrsp2(&seen, &position);
+        if (!(fabsf(position.x) < 1e6f && fabsf(position.y) < 1e6f))
             return everywhere;
-        left = std::min(left, place.x);
-        right = std::max(right, place.x);
-        low = std::min(low, place.y);
-        high = std::max(high, place.y);
+        left = std::min(left, position.x);
+        right = std::max(right, position.x);
+        low = std::min(low, position.y);
+        high = std::max(high, position.y);
     }
     constexpr float margin = 3;
     const auto sampling = float(VN_ren.sampling);
@@ -375,14 +375,15 @@ static Area shadowArea(const VN_Vector (&caster)[8], const VN_Vector (&receiver)
         if (low > high)
             return {}; // the receiver is between light and caster
 
-        VN_Vector places[16];
+        VN_Vector positions[16];
         for (int i = 0; i < 16; ++i) {
             const VN_Vector &corner = caster[i / 2];
-            const VN_Vector way = isFar ? from : corner - from;
+            const VN_Vector direction = isFar ? from : corner - from;
             const float start = isFar ? corner.*axis : from.*axis;
-            places[i] = (isFar ? corner : from) + ((i % 2 ? high : low) - start) / (way.*axis) * way;
+            positions[i] =
+                (isFar ? corner : from) + ((i % 2 ? high : low) - start) / (direction.*axis) * direction;
         }
-        area.cut(areaOf(places));
+        area.cut(areaOf(positions));
     }
     return area;
 }
@@ -406,7 +407,7 @@ struct ShownModel {
         source = model->renSource;
         for (int i = 0; i < 8; ++i) {
             const VN_Vector corner = vn_cornerOf(box, i);
-            vn_pointThrough(&corner, placeOf(model), &corners[i]);
+            vn_pointThrough(&corner, matrixOf(model), &corners[i]);
         }
         if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
             widen(corners, model->mtrl[0]->blurWidth); // the blur reaches beyond the triangles
@@ -546,8 +547,8 @@ Area vn_StillPicture::changedArea()
 void vn_StillPicture::leaveOut()
 {
     VN_FrameState &frame = VN_database;
-    const vn_PictureArea whole = vn_renderedArea();
-    const Area picture = {whole.left, whole.right(), whole.low, whole.high()};
+    const vn_PictureArea rendered = vn_renderedArea();
+    const Area picture = {rendered.left, rendered.right(), rendered.low, rendered.high()};
     sampled = everywhere;
     isKept &= std::exchange(isCompared, false); // a frame that wasn't compared can't be reused
     if (isKept) {
@@ -556,7 +557,7 @@ void vn_StillPicture::leaveOut()
     }
     const Area seen = {frame.colMin, frame.colMax, frame.lineMin, frame.lineMax};
     goesOn &= isKept && (changed.empty() || sampled.size() < seen.size());
-    const size_t size = widthOfLines() * size_t(whole.height);
+    const size_t size = widthOfLines() * size_t(rendered.height);
     colours.resize(4 * size);
     depths.resize(VN_ren.zinfo || vn_gathersPicture() ? size : 0);
     if (goesOn && !samplesAll) {

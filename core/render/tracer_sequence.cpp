@@ -15,6 +15,7 @@
 #include "core/matter/udf.h"
 #include "core/model/instance.h"
 #include "core/mrTrans/tracer_run.h"
+#include "core/picture/picture.h"
 #include "core/render/render_dictionary.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sequence.h"
@@ -133,7 +134,7 @@ static bool trace(bool batch, std::vector<vn_FinishedPicture> *pictures)
         return false;
     }
 
-    const TemporaryValue whole(VN_defaultControl.prvsbfrm, 0);
+    const TemporaryValue wholeFrame(VN_defaultControl.prvsbfrm, 0);
     VN_RenControl control = VN_defaultControl;
     chooseOutput(&control, batch);
     std::string file = VN_emptyString(control.tracer.mroutnam) ? "out.mi" : control.tracer.mroutnam;
@@ -150,6 +151,9 @@ int VN_sequenceRenderMental(int batch)
     std::vector<vn_FinishedPicture> pictures;
     const bool done = trace(batch, &pictures);
     vn_workOnPictureFiles(pictures);
+    for (const vn_FinishedPicture &each : pictures)
+        if (each.path.ends_with(".pic"))
+            vn_markRendered(each.path.c_str());
     return done;
 }
 
@@ -194,7 +198,7 @@ void VN_mentalPreview(int mode)
         return VN_pause(2);
     vn_dopeCatchUp();
     RenderDictionary dictionary;
-    const TemporaryValue whole(VN_defaultControl.rndsbfrm, 0);
+    const TemporaryValue wholeFrame(VN_defaultControl.rndsbfrm, 0);
     if (!VN_checkAllModels(&dictionary.render, mode))
         return tell(mode == 2 ? "No models visible or selected for preview" : "No models visible",
                     VN_SEVERITY_WARNING, 2);

@@ -18,8 +18,8 @@ static const VN_RVertex nowhere = [] { // stands for missing vertices
 
 // Reads one corner of each triangle: its position in camera space and on the picture. These fields are adjacent in
 // memory, and are read at once
-VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int corner, VN_Vectors &place, VN_Floats &column,
-                            VN_Floats &row)
+VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int corner, VN_Vectors &positions,
+                            VN_Floats &column, VN_Floats &row)
 {
     constexpr size_t from = offsetof(VN_RVertex, camPosition), to = offsetof(VN_RVertex, screen);
     static_assert(to == from + sizeof(VN_Vector) && from + sizeof(VN_Floats) <= sizeof(VN_RVertex));
@@ -31,7 +31,7 @@ VN_LANES_INLINE void gather(const tn *const (&triangles)[8], int corner, VN_Vect
         memcpy(&lanes[i], reinterpret_cast<const char *>(vertex ? vertex : &nowhere) + from, sizeof lanes[i]);
     }
     vn_turnOver(lanes);
-    place = {lanes[0], lanes[1], lanes[2]};
+    positions = {lanes[0], lanes[1], lanes[2]};
     column = lanes[3];
     row = lanes[4];
 }

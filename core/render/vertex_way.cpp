@@ -36,11 +36,12 @@ VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_
     const VN_Vectors point = {lanes[0], lanes[1], lanes[2]}, normal = {lanes[3], lanes[4], lanes[5]};
 
     const VN_Floats w = vn_columnOf(point, way.points, 3), normalW = vn_columnOf(normal, way.normals, 3);
-    const VN_Vectors place = {vn_columnOf(point, way.points, 0) / w, vn_columnOf(point, way.points, 1) / w,
-                              vn_columnOf(point, way.points, 2) / w};
+    const VN_Vectors positions = {vn_columnOf(point, way.points, 0) / w,
+                                  vn_columnOf(point, way.points, 1) / w,
+                                  vn_columnOf(point, way.points, 2) / w};
     const auto &projection = VN_database.projMatrix;
-    const VN_Floats depth = vn_columnOf(place, projection, 3);
-    const VN_Ints isInFront = place.z <= VN_database.nearZ;
+    const VN_Floats depth = vn_columnOf(positions, projection, 3);
+    const VN_Ints isInFront = positions.z <= VN_database.nearZ;
     if (vn_laneBits((w == 0.0f) | (normalW == 0.0f) | (isInFront & (depth == 0.0f))))
         return false;
 
@@ -48,11 +49,11 @@ VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_
                                vn_columnOf(normal, way.normals, 1) / normalW,
                                vn_columnOf(normal, way.normals, 2) / normalW},
                      unit = vn_unit(turned);
-    VN_Floats results[8] = {place.x,
-                            place.y,
-                            place.z,
-                            isInFront ? vn_columnOf(place, projection, 0) / depth : 0.0f,
-                            isInFront ? vn_columnOf(place, projection, 1) / depth : 0.0f,
+    VN_Floats results[8] = {positions.x,
+                            positions.y,
+                            positions.z,
+                            isInFront ? vn_columnOf(positions, projection, 0) / depth : 0.0f,
+                            isInFront ? vn_columnOf(positions, projection, 1) / depth : 0.0f,
                             unit.x,
                             unit.y,
                             unit.z};

@@ -23,9 +23,9 @@ static size_t roundUp(size_t size, size_t to)
     return (size + to - 1) / to * to;
 }
 
-static char *roundUp(char *place, size_t to)
+static char *roundUp(char *address, size_t to)
 {
-    return reinterpret_cast<char *>(roundUp(reinterpret_cast<uintptr_t>(place), to));
+    return reinterpret_cast<char *>(roundUp(reinterpret_cast<uintptr_t>(address), to));
 }
 
 // Blocks from this size on are mapped separately. Smaller ones would leave gaps between large pages.
@@ -33,10 +33,10 @@ static constexpr size_t alone = 32 << 20;
 
 static void *allocateOnLargePages(size_t size)
 {
-    const size_t whole = roundUp(size, largePage);
-    void *block = whole < size ? nullptr : aligned_alloc(largePage, whole);
+    const size_t rounded = roundUp(size, largePage);
+    void *block = rounded < size ? nullptr : aligned_alloc(largePage, rounded);
     if (block)
-        madvise(block, whole, MADV_HUGEPAGE);
+        madvise(block, rounded, MADV_HUGEPAGE);
     return block;
 }
 
@@ -66,13 +66,13 @@ static void prepareHeap()
 {
 #ifndef __SANITIZE_ADDRESS__
     // malloc maps large blocks apart from the heap until a block of their size has been freed.
-    constexpr size_t part = 28 << 20;
+    constexpr size_t blockSize = 28 << 20;
     static std::atomic<bool> first{true};
     if (first.exchange(false)) {
-        void *volatile apart = malloc(part + part / 8);
+        void *volatile apart = malloc(blockSize + blockSize / 8);
         free(apart);
     }
-    free(moveToLargePages(malloc(part), part));
+    free(moveToLargePages(malloc(blockSize), blockSize));
 #endif
 }
 
@@ -280,7 +280,7 @@ void VN_memtrackReset(VN_memtrackParms *parms)
 
 int VN_memtrackCheck(VN_memtrackParms *parms)
 {
-    int found = 0, number = 0;
+    int result = 0, number = 0;
     for (const VN_MemtrackNode *node = parms->list; node; node = node->next) {
         ++number;
         if (!node->data)
@@ -289,8 +289,8 @@ int VN_memtrackCheck(VN_memtrackParms *parms)
         const long address = reinterpret_cast<intptr_t>(node->data);
         fprintf(stderr, "Node: %05d size: %8ld [%8ld Ko] data: %ld [0x%08lX]\n", number, long(node->size),
                 long(node->size / 1024), address, address);
-        found = 1;
+        result = 1;
     }
 
-    return found;
+    return result;
 }

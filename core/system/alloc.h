@@ -39,12 +39,12 @@ struct VN_LargeAllocator {
     }
     void deallocate(Item *items, size_t) { free(items); }
     template <class Made, class... Arguments>
-    void construct(Made *place, Arguments &&...arguments)
+    void construct(Made *object, Arguments &&...arguments)
     {
         if constexpr (sizeof...(arguments) > 0)
-            ::new (static_cast<void *>(place)) Made(std::forward<Arguments>(arguments)...);
+            ::new (static_cast<void *>(object)) Made(std::forward<Arguments>(arguments)...);
         else
-            ::new (static_cast<void *>(place)) Made;
+            ::new (static_cast<void *>(object)) Made;
     }
     bool operator==(const VN_LargeAllocator &) const = default;
 };

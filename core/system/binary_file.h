@@ -102,7 +102,7 @@ struct BinaryWriter {
     void write(const T *items, size_t count);
 
     // Call this last. False if anything was lost on the way, as on a full disk.
-    bool whole() { return fflush(file) == 0 && !ferror(file); }
+    bool isComplete() { return fflush(file) == 0 && !ferror(file); }
 };
 
 template <class T>
@@ -143,13 +143,13 @@ bool BinaryReader::read(T *value)
 {
     constexpr size_t width = BinaryWidth<T>::value, numbers = sizeof(T) / width;
 
-    T whole;
-    if (VN_byteswap_fread(&whole, width, numbers, file) != numbers) {
+    T copy;
+    if (VN_byteswap_fread(&copy, width, numbers, file) != numbers) {
         ended = true;
         return false;
     }
-    vn_makeFinite(&whole, 1);
-    memcpy(value, &whole, sizeof(T));
+    vn_makeFinite(&copy, 1);
+    memcpy(value, &copy, sizeof(T));
 
     return true;
 }

@@ -26,10 +26,10 @@ constexpr size_t readBlock = 256 << 10, writeBlock = 4 << 20;
 // Reverses whole vectors, as many as fit, and returns how many bytes that were.
 __attribute__((target("avx2"))) size_t reverseVectors(char *to, const char *from, size_t width, size_t bytes)
 {
-    alignas(32) char places[32];
+    alignas(32) char reversed[32];
     for (size_t i = 0; i < 32; ++i)
-        places[i] = char((i % 16) ^ (width - 1));
-    const __m256i order = _mm256_load_si256(reinterpret_cast<const __m256i *>(places));
+        reversed[i] = char((i % 16) ^ (width - 1));
+    const __m256i order = _mm256_load_si256(reinterpret_cast<const __m256i *>(reversed));
 
     size_t at = 0;
     for (; at + 32 <= bytes; at += 32) {

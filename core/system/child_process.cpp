@@ -132,15 +132,15 @@ static std::istringstream statusOf(pid_t process)
 // Each thread of a process has a list of the children that it has started.
 static std::vector<pid_t> childrenOf(pid_t process)
 {
-    std::vector<pid_t> found;
+    std::vector<pid_t> result;
     std::error_code gone;
     std::filesystem::directory_iterator thread("/proc/" + std::to_string(process) + "/task", gone), last;
     for (; !gone && thread != last; thread.increment(gone)) {
         std::ifstream children(thread->path() / "children");
         for (pid_t child; children >> child;)
-            found.push_back(child);
+            result.push_back(child);
     }
-    return found;
+    return result;
 }
 
 // A process's time includes that of children that have ended.
@@ -150,9 +150,9 @@ static double processorTimeOf(pid_t process)
     std::string skipped;
     for (int i = 0; i < 11; ++i)
         values >> skipped;
-    double ticks = 0, part;
-    for (int i = 0; i < 4 && values >> part; ++i) // user and system time, its own and that of its children
-        ticks += part;
+    double ticks = 0, time;
+    for (int i = 0; i < 4 && values >> time; ++i) // user and system time, its own and that of its children
+        ticks += time;
 
     double seconds = ticks / double(sysconf(_SC_CLK_TCK));
     for (const pid_t child : childrenOf(process))

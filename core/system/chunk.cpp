@@ -132,10 +132,10 @@ int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark)
         return 0;
 
     // If a block was full when the mark was saved, the mark lies right behind its last byte.
-    char *const place = arena->marks[mark];
+    char *const address = arena->marks[mark];
     int slot = arena->current;
-    while (slot >= 0 &&
-           (place < arena->blocks[slot].base || place > arena->blocks[slot].base + arena->blocks[slot].size))
+    while (slot >= 0 && (address < arena->blocks[slot].base ||
+                         address > arena->blocks[slot].base + arena->blocks[slot].size))
         --slot;
     if (slot < 0)
         return 0;
@@ -144,7 +144,7 @@ int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark)
     arena->current = slot;
     arena->start = block.base;
     arena->end = block.base + block.size - 1;
-    arena->next = place;
+    arena->next = address;
     arena->markCount = mark;
 
     return 1;

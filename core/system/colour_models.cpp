@@ -12,8 +12,8 @@
 // blue
 static float share(float hue, float offset)
 {
-    const float place = (hue + offset - floorf(hue + offset)) * 6;
-    return std::clamp(place < 3 ? place : 4 - place, 0.0f, 1.0f);
+    const float position = (hue + offset - floorf(hue + offset)) * 6;
+    return std::clamp(position < 3 ? position : 4 - position, 0.0f, 1.0f);
 }
 
 static VN_RGBA mixed(float hue, float least, float most)

@@ -128,10 +128,10 @@ void VN_agetString(FILE *file, char **text)
         c = getc(file);
     while (c != '"' && c != EOF);
 
-    std::string found;
+    std::string result;
     while (c != EOF && (c = getc(file)) != '"' && c != EOF)
-        found += char(c);
-    *text = stringCopy(found.c_str());
+        result += char(c);
+    *text = stringCopy(result.c_str());
 }
 
 char *vn_stringReading(FILE *stream)

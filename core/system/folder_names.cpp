@@ -39,14 +39,14 @@ struct Names {
     void drop(std::string_view name)
     {
         for (auto *names : {&files, &others})
-            if (const auto found = names->find(name); found != names->end())
-                names->erase(found);
+            if (const auto entry = names->find(name); entry != names->end())
+                names->erase(entry);
     }
 };
 
 // Calls found(name, whether it is a plain file) for each entry, in the folder's own order
 template <class Found>
-void read(const std::string &folder, Found found)
+void read(const std::string &folder, Found visit)
 {
     DIR *stream = opendir(folder.c_str());
     if (!stream)
@@ -54,7 +54,7 @@ void read(const std::string &folder, Found found)
     while (const dirent *entry = readdir(stream)) {
         const std::string_view name = entry->d_name;
         if (name != "." && name != "..")
-            found(name, entry->d_type != DT_DIR && entry->d_type != DT_LNK && entry->d_type != DT_UNKNOWN);
+            visit(name, entry->d_type != DT_DIR && entry->d_type != DT_LNK && entry->d_type != DT_UNKNOWN);
     }
     closedir(stream);
 }
@@ -141,17 +141,17 @@ class LargeFolders
     {
         if (event.mask & IN_Q_OVERFLOW)
             return kept.clear();
-        const auto found = kept.find(event.wd);
-        if (found == kept.end())
+        const auto entry = kept.find(event.wd);
+        if (entry == kept.end())
             return;
         if (event.mask & IN_IGNORED) {
-            kept.erase(found);
+            kept.erase(entry);
             return;
         }
         if (event.len == 0)
             return;
 
-        CachedNames &names = found->second;
+        CachedNames &names = entry->second;
         names.drop(event.name);
         struct stat status;
         if (event.mask & (IN_CREATE | IN_MOVED_TO))

@@ -443,23 +443,23 @@ GenTreeElem *VN_genTreeInsertS(GenTree *tree, void *data, VN_GenCompare inside)
     if (!tree->root)
         return tree->root = createTreeElem(tree, data, nullptr);
 
-    GenTreeElem *place = tree->root;
+    GenTreeElem *node = tree->root;
     for (;;) {
-        if (inside(data, place->data)) {
-            if (!place->child)
-                return place->child = createTreeElem(tree, data, place);
-            place = place->child;
-        } else if (inside(place->data, data)) {
-            GenTreeElem *elem = createTreeElem(tree, data, place->parent);
+        if (inside(data, node->data)) {
+            if (!node->child)
+                return node->child = createTreeElem(tree, data, node);
+            node = node->child;
+        } else if (inside(node->data, data)) {
+            GenTreeElem *elem = createTreeElem(tree, data, node->parent);
             if (elem)
-                insertAround(elem, place, inside);
+                insertAround(elem, node, inside);
             return elem;
-        } else if (place->next) {
-            place = place->next;
+        } else if (node->next) {
+            node = node->next;
         } else {
-            GenTreeElem *elem = createTreeElem(tree, data, place->parent);
+            GenTreeElem *elem = createTreeElem(tree, data, node->parent);
             if (elem)
-                appendSibling(&place, elem, place->parent);
+                appendSibling(&node, elem, node->parent);
             return elem;
         }
     }

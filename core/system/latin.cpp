@@ -59,23 +59,23 @@ std::string VN_diskPath(const std::string &path)
     if (isAscii(path))
         return path;
 
-    std::string found;
+    std::string result;
     for (size_t from = 0; from < path.size();) {
         const size_t end = std::min(path.find('/', from), path.size() - 1) + 1;
-        const std::string part = path.substr(from, end - from), today = VN_utf8FromLatin(part);
+        const std::string component = path.substr(from, end - from), today = VN_utf8FromLatin(component);
         std::string name = today;
-        if (!isAscii(part) && access((found + today).c_str(), F_OK) != 0)
-            for (const std::string &former : {part, VN_latinFromUtf8(today)})
-                if (access((found + former).c_str(), F_OK) == 0)
+        if (!isAscii(component) && access((result + today).c_str(), F_OK) != 0)
+            for (const std::string &former : {component, VN_latinFromUtf8(today)})
+                if (access((result + former).c_str(), F_OK) == 0)
                     name = former;
-        found += name;
+        result += name;
         from = end;
     }
-    return found;
+    return result;
 }
 
 std::string VN_diskPath(const std::string &path, const std::string &suffix)
 {
-    const std::string whole = VN_diskPath(path + suffix);
-    return whole.substr(0, whole.size() - suffix.size());
+    const std::string fullPath = VN_diskPath(path + suffix);
+    return fullPath.substr(0, fullPath.size() - suffix.size());
 }

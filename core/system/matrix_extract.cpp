@@ -92,19 +92,20 @@ void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles)
     const VN_Dvector former = {turnedInto(given.x, -pi), turnedInto(given.y, -pi), turnedInto(given.z, -pi)};
     const double y = arcSine(-m[0][2]);
 
-    VN_Dvector found;
+    VN_Dvector solution;
     if (std::fabs(std::cos(y)) > 0.00001) {
         const VN_Dvector one = anglesForY(m, y);
         const VN_Dvector two = anglesForY(m, otherArc(y));
-        found = angleDistance(former, one) < angleDistance(former, two) ? one : two;
+        solution = angleDistance(former, one) < angleDistance(former, two) ? one : two;
     } else {
-        found = lockedAngles(m, y, former);
+        solution = lockedAngles(m, y, former);
     }
 
     // The angles of animated rotations may go beyond a whole turn.
     if (VN_glbManip.continuousRotation)
-        found = {turnedTo(found.x, given.x), turnedTo(found.y, given.y), turnedTo(found.z, given.z)};
-    *angles = toFloat(found + VN_Dvector{0.0, 0.0, 0.0}); // turns -0 into 0, since users read these values
+        solution = {turnedTo(solution.x, given.x), turnedTo(solution.y, given.y),
+                    turnedTo(solution.z, given.z)};
+    *angles = toFloat(solution + VN_Dvector{0.0, 0.0, 0.0}); // turns -0 into 0, since users read these values
 }
 
 void VN_matrixExtractYawPitchRoll(const float m[4][4], VN_Vector *out)

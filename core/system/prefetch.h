@@ -3,9 +3,9 @@
 #include <stddef.h>
 
 // Prefetches memory into the processor's cache. Any address will do.
-inline void vn_prefetch(const void *place)
+inline void vn_prefetch(const void *address)
 {
-    __builtin_prefetch(place);
+    __builtin_prefetch(address);
     asm volatile(""); // keeps the compiler from dropping calls of functions that only prefetch
 }
 

@@ -78,11 +78,11 @@ void sortRecorded(Key *keys, void **data, int first, int last, Less less)
             continue;
         }
 
-        const Key *found = findPivot(keys, range, less);
-        if (!found)
+        const Key *pivotKey = findPivot(keys, range, less);
+        if (!pivotKey)
             continue;
 
-        const Key pivot = *found;
+        const Key pivot = *pivotKey;
         int l = range.first, r = range.last;
         do {
             exchanges.push_back({l, r});

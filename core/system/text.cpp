@@ -54,9 +54,9 @@ char *VN_strAddDir(const char *directory, const char *name)
 
 char *VN_strGetDir(const char *path)
 {
-    const string_view whole = path;
-    const size_t slash = whole.rfind('/');
-    return newText(slash == whole.npos ? "" : whole.substr(0, slash));
+    const string_view text = path;
+    const size_t slash = text.rfind('/');
+    return newText(slash == text.npos ? "" : text.substr(0, slash));
 }
 
 char *VN_strStripDir(const char *path)
@@ -89,11 +89,11 @@ char *strAddSuffix(const char *name, const char *suffix)
 
 char *VN_strStripSuffix(const char *name)
 {
-    const string_view whole = name;
-    const size_t dot = whole.rfind('.');
-    if (dot == whole.npos || whole.find_first_of("/-", dot) != whole.npos)
-        return newText(whole);
-    return newText(whole.substr(0, dot));
+    const string_view text = name;
+    const size_t dot = text.rfind('.');
+    if (dot == text.npos || text.find_first_of("/-", dot) != text.npos)
+        return newText(text);
+    return newText(text.substr(0, dot));
 }
 
 char *vn_strGetSuffix(const char *name)
@@ -117,15 +117,15 @@ const char *VN_shortName(const char *path)
 
 char *VN_strAbbreviatePath(const char *path, char *buffer, int width)
 {
-    const string_view whole = path;
+    const string_view text = path;
     const size_t room = static_cast<size_t>(std::max(width, 3));
-    if (whole.size() <= room) {
+    if (text.size() <= room) {
         strncpy(buffer, path, room + 1);
         return buffer;
     }
 
     // The end consists of whole folder names, if at least one fits.
-    string_view tail = whole.substr(whole.size() - (room - 3));
+    string_view tail = text.substr(text.size() - (room - 3));
     if (const size_t slash = tail.find('/'); slash != tail.npos)
         tail.remove_prefix(slash);
     memcpy(buffer, "...", 3);
@@ -244,15 +244,15 @@ int VN_splitElementName(const char *fullName, char **prefix, char **name)
     if (!fullName || !prefix || !name)
         return 0;
 
-    const string_view whole = fullName;
-    const size_t dash = whole.find('-', 1);
-    if (dash == whole.npos) {
-        *name = newText(whole);
+    const string_view text = fullName;
+    const size_t dash = text.find('-', 1);
+    if (dash == text.npos) {
+        *name = newText(text);
         return !*name;
     }
 
-    *prefix = newText(whole.substr(0, dash));
-    *name = newText(whole.substr(dash + 1));
+    *prefix = newText(text.substr(0, dash));
+    *name = newText(text.substr(dash + 1));
     return !*prefix || !*name;
 }
 

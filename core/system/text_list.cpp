@@ -32,16 +32,16 @@ int VN_strStripString(const char *text, const char *separators, char ***list, in
 
     *list = nullptr;
     *count = 0;
-    const std::string whole = text;
-    for (size_t start = whole.find_first_not_of(separators); start != whole.npos;) {
-        const size_t end = whole.find_first_of(separators, start);
-        if (!VN_strListAppend(whole.substr(start, end - start).c_str(), list, count)) {
+    const std::string joined = text;
+    for (size_t start = joined.find_first_not_of(separators); start != joined.npos;) {
+        const size_t end = joined.find_first_of(separators, start);
+        if (!VN_strListAppend(joined.substr(start, end - start).c_str(), list, count)) {
             VN_strListDestroy(*list, *count);
             *list = nullptr;
             *count = 0;
             return 0;
         }
-        start = whole.find_first_not_of(separators, end);
+        start = joined.find_first_not_of(separators, end);
     }
     return 1;
 }

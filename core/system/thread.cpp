@@ -75,14 +75,14 @@ int VN_mrthreadCreate(VN_ThreadFunction function, void *argument, int priority)
 int VN_mrthreadIsAlive(int id)
 {
     std::lock_guard lock(threadsLock);
-    const auto found = threads.find(id);
-    if (found == threads.end())
+    const auto entry = threads.find(id);
+    if (entry == threads.end())
         return 0;
-    if (!found->second->ended)
+    if (!entry->second->ended)
         return 1;
 
-    pthread_join(found->second->handle, nullptr);
-    threads.erase(found);
+    pthread_join(entry->second->handle, nullptr);
+    threads.erase(entry);
 
     return 0;
 }
@@ -92,9 +92,9 @@ int VN_mrthreadWait(int id)
     std::unique_ptr<Thread> thread;
     {
         std::lock_guard lock(threadsLock);
-        if (const auto found = threads.find(id); found != threads.end()) {
-            thread = std::move(found->second);
-            threads.erase(found);
+        if (const auto entry = threads.find(id); entry != threads.end()) {
+            thread = std::move(entry->second);
+            threads.erase(entry);
         }
     }
     return thread && pthread_join(thread->handle, nullptr) == 0;

@@ -27,8 +27,8 @@ int VN_metaballHitContour(__VN_Grafport *view, VN_MetaSystem *system, const floa
     const int hit = vn_pickPiece(view, matrix, system->nbPolygons, [&](int piece) {
         gl::bgnclosedline();
         for (const int corner : {2, 1, 0}) {
-            const VN_Vector place = vn_metaCorner(system, piece, corner);
-            gl::v3f(&place.x);
+            const VN_Vector position = vn_metaCorner(system, piece, corner);
+            gl::v3f(&position.x);
         }
         gl::endclosedline();
     });

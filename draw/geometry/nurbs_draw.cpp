@@ -143,7 +143,11 @@ int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][
     // vn_pickPiece calls in order, so `line` and `point` move on by one step in each call.
     const VN_NurbsLine *line = srf->lines;
     int point = 0;
-    const int place = vn_pickPiece(view, matrix, int(std::min<int64_t>(all, INT32_MAX)), [&](int) {
+    const int index = vn_pickPiece(view, matrix, int(std::min<int64_t>(all, INT32_MAX)), [&](int piece) {
+        if (piece == 0) {
+            line = srf->lines;
+            point = 0;
+        }
         while (point == line->noPoints) {
             ++line;
             point = 0;
@@ -155,10 +159,10 @@ int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][
         gl::v3d(&line->points[point].x);
         gl::endline();
     });
-    if (place < 0)
+    if (index < 0)
         return 0;
 
-    *hit = place;
+    *hit = index;
     return 1;
 }
 

@@ -1,3 +1,5 @@
+#include <vector>
+
 #include "core/database/settings.h"
 #include "core/geometry/patch/patch_grid.h"
 #include "core/geometry/patch/patch_net.h"
@@ -84,17 +86,15 @@ void VN_patchHit(VN_Patch *patch)
 
 int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit)
 {
-    int before = 0, found = 0;
+    std::vector<const VN_Vector *> pieces; // their first samples; null after the end of a line
     eachLine(patch, [&](int, const VN_Vector *samples, const uint16_t *, int count) {
-        if (found)
-            return;
-        const int piece =
-            vn_pickPiece(view, matrix, count - 1, [&](int piece) { drawLine(samples + piece, 2); });
-        if (piece >= 0) {
-            *hit = before + piece + 1;
-            found = 1;
-        }
-        before += count;
+        for (int i = 1; i <= count; ++i)
+            pieces.push_back(i < count ? samples + i - 1 : nullptr);
     });
-    return found;
+    const int piece = vn_pickPiece(view, matrix, int(pieces.size()), [&](int piece) {
+        drawLine(pieces[size_t(piece)], pieces[size_t(piece)] ? 2 : 0);
+    });
+    if (piece >= 0)
+        *hit = piece + 1;
+    return piece >= 0;
 }

@@ -16,9 +16,9 @@ static bool isStraight(const VN_Spline *spline, int segment)
             spline->keys[(segment + 1) % spline->nbKey].segment == VN_SEGMENT_STRAIGHT);
 }
 
-static void addVertex(vn_Lanes place)
+static void addVertex(vn_Lanes position)
 {
-    const VN_Vector point = toVector(place);
+    const VN_Vector point = toVector(position);
     gl::v3f(&point.x);
 }
 

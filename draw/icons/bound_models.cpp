@@ -114,9 +114,9 @@ void VN_envJntAreaLimDraw(__VN_Model *joint)
 
     const float length = end->trans.x * joint->gscl.x,
                 radius = 0.4f * joint->gscl.y * std::min(std::abs(end->trans.x), 1.0f);
-    const auto ring = [=](float place) {
+    const auto ring = [=](float position) {
         gl::pushmatrix();
-        gl::translate(length * place, 0, 0);
+        gl::translate(length * position, 0, 0);
         gl::rot(90, 'y');
         gl::circ(0, 0, radius);
         gl::popmatrix();

@@ -35,21 +35,21 @@ static void drawGlobe()
 // A line from the origin towards the light. The arrow head is at the origin, since the light has only a direction.
 void VN_drawInfLight(light *lig)
 {
-    const VN_Vector place = lig->position, tip = place * 0.2f;
+    const VN_Vector position = lig->position, tip = position * 0.2f;
 
     pushmatrix();
-    line({0, 0, 0}, place);
+    line({0, 0, 0}, position);
 
     VN_Vector corners[3] = {tip, tip, tip};
-    corners[0].x += place.x >= 0 ? 0.2f : -0.2f;
-    corners[1].y += place.y >= 0 ? 0.2f : -0.2f;
-    corners[2].z += place.z >= 0 ? 0.2f : -0.2f;
+    corners[0].x += position.x >= 0 ? 0.2f : -0.2f;
+    corners[1].y += position.y >= 0 ? 0.2f : -0.2f;
+    corners[2].z += position.z >= 0 ? 0.2f : -0.2f;
     for (const VN_Vector &corner : corners)
         line({0, 0, 0}, corner);
     for (const VN_Vector &corner : corners)
         line(corner, tip);
 
-    translate(place.x, place.y, place.z);
+    translate(position.x, position.y, position.z);
     scale(0.5f, 0.5f, 0.5f);
     drawGlobe();
     popmatrix();

@@ -109,20 +109,20 @@ float vn_pixelsApart(const __VN_Model *model)
         bool isSeen = false;
     };
     const auto placeOf = [](const VN_Vector &point) {
-        ShownPoint place;
+        ShownPoint shownPoint;
         gl::cmov(point.x, point.y, point.z);
-        place.isSeen = gl::textplace(&place.x, &place.y);
-        return place;
+        shownPoint.isSeen = gl::textplace(&shownPoint.x, &shownPoint.y);
+        return shownPoint;
     };
 
     constexpr int MOST = 200;
     std::vector<float> distances;
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
-        for (int place = 1, step = run.count / MOST + 1; place < run.count && distances.size() < MOST;
-             place += step) {
-            const ShownPoint a = placeOf(vn_readPosition(run, place - 1)),
-                             b = placeOf(vn_readPosition(run, place));
+        for (int index = 1, step = run.count / MOST + 1; index < run.count && distances.size() < MOST;
+             index += step) {
+            const ShownPoint a = placeOf(vn_readPosition(run, index - 1)),
+                             b = placeOf(vn_readPosition(run, index));
             if (a.isSeen && b.isSeen)
                 distances.push_back(hypotf(float(a.x - b.x), float(a.y - b.y)));
         }
@@ -161,42 +161,42 @@ static bool isSkin(const __VN_Model *model)
            model->envRole == VN_ENV_FLEXIBLE;
 }
 
-static void drawUnselectedPoint(const VN_Vector &place, bool tagged)
+static void drawUnselectedPoint(const VN_Vector &position, bool tagged)
 {
     if (tagged && VN_shwTagUns)
-        Marks::draw(place, BIG_POINT);
+        Marks::draw(position, BIG_POINT);
     else if (VN_shwPntUns)
-        Marks::draw(place, POINT);
+        Marks::draw(position, POINT);
 }
 
-static void drawSelectedPoint(const VN_Vector &place, bool tagged)
+static void drawSelectedPoint(const VN_Vector &position, bool tagged)
 {
     if (tagged && VN_shwTag) {
         VN_winColour(VN_select2WM);
-        Marks::draw(place, BIG_POINT);
+        Marks::draw(position, BIG_POINT);
     } else if (VN_shwPnt) {
         VN_winColour(VN_select1WM);
-        Marks::draw(place, POINT);
+        Marks::draw(position, POINT);
     }
 }
 
 // Has the colour of the joint with the largest weight
-static void drawSkinPoint(__VN_Model *model, int point, const VN_Vector &place, bool tagged)
+static void drawSkinPoint(__VN_Model *model, int point, const VN_Vector &position, bool tagged)
 {
     if (tagged) {
         VN_winColour(VN_select2WM);
-        Marks::draw(place, BIG_POINT);
+        Marks::draw(position, BIG_POINT);
     }
     if (const int colour = VN_envelopVrtColGet(model, point); colour > 0) {
         VN_winColour(colour);
-        Marks::draw(place, POINT);
+        Marks::draw(position, POINT);
     }
 }
 
-static void highlightPoint(const VN_Vector &place)
+static void highlightPoint(const VN_Vector &position)
 {
     VN_winColour(VN_select3WM);
-    Marks::draw(place, BIG_POINT);
+    Marks::draw(position, BIG_POINT);
 }
 
 // ---- Bezier handles
@@ -291,11 +291,11 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
             continue;
         }
         const int dragged = !dragging ? -1 : spline ? VN_mdlPnt / 3 : VN_mdlPnt;
-        for (int place = 0; place < run.count; ++place, ++number) {
-            if (place < phantoms || place >= run.count - phantoms)
+        for (int index = 0; index < run.count; ++index, ++number) {
+            if (index < phantoms || index >= run.count - phantoms)
                 continue;
-            const VN_Vector point = vn_readPosition(run, place);
-            const bool tagged = vn_isTagged(run, place);
+            const VN_Vector point = vn_readPosition(run, index);
+            const bool tagged = vn_isTagged(run, index);
             if (!selected)
                 drawUnselectedPoint(point, tagged);
             else if (asSkin)
@@ -304,7 +304,7 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
                 drawSelectedPoint(point, tagged);
             if (selected &&
                 (number == dragged || isInPickedRow(node, model, number) ||
-                 (dragging && run.rational && vn_readPoint(run, place).flags & VN_NURBSPT_MOVING)))
+                 (dragging && run.rational && vn_readPoint(run, index).flags & VN_NURBSPT_MOVING)))
                 highlightPoint(point);
         }
         if (withHandles && spline && spline->type == VN_SPLINETYPE_BEZIER)
@@ -337,8 +337,8 @@ void vn_drawPickedParameter(const __VN_Model *model)
         return;
 
     const Marks marks;
-    const VN_Dvector place = VN_nurbsCrvValue(curve, curve->pickParam, 0);
-    Marks::draw({float(place.x), float(place.y), float(place.z)}, BIG_POINT);
+    const VN_Dvector position = VN_nurbsCrvValue(curve, curve->pickParam, 0);
+    Marks::draw({float(position.x), float(position.y), float(position.z)}, BIG_POINT);
 }
 
 // ---- Hulls

@@ -30,9 +30,9 @@
 #include "draw/overlay/segments.h"
 #include "platform/gl/gl.h"
 
-static void addNormal(vn_Segments *normals, const VN_Vector &place, const VN_Vector &normal)
+static void addNormal(vn_Segments *normals, const VN_Vector &position, const VN_Vector &normal)
 {
-    normals->add(place, VN_rightHand ? place + normal : place - normal);
+    normals->add(position, VN_rightHand ? position + normal : position - normal);
 }
 
 // ---- Meshes
@@ -89,11 +89,11 @@ class Triangles
         if (count == 4 && !isConvex(corners))
             return false;
 
-        std::array<uint32_t, 4> places = {};
+        std::array<uint32_t, 4> indexes = {};
         for (int k = 0; k < count; ++k)
-            places[size_t(k)] = placeOf(polygon.nodes[k].vertex);
+            indexes[size_t(k)] = indexOf(polygon.nodes[k].vertex);
         for (size_t k = 2; k < size_t(count); ++k)
-            triangles.insert(triangles.end(), {places[0], places[k - 1], places[k]});
+            triangles.insert(triangles.end(), {indexes[0], indexes[k - 1], indexes[k]});
         constexpr size_t MOST = 1 << 18; // the largest number of vertices in one array
         if (vertices.size() >= MOST)
             draw();
@@ -109,7 +109,7 @@ class Triangles
     }
 
   private:
-    uint32_t placeOf(int vertex)
+    uint32_t indexOf(int vertex)
     {
         int &number = numbers[size_t(vertex)];
         if (number < first) {
@@ -228,9 +228,9 @@ static void drawSpanNormals(const VN_NurbsSrf &surface)
     for (int i = u.first; i < u.last; ++i)
         for (int k = v.first; k < v.last; ++k) {
             VN_Dvector normal = {0, 0, 0};
-            const VN_Dvector place =
+            const VN_Dvector position =
                 VN_nurbsSrfValueAndNormal(&surface, u.middle(i), v.middle(k), &normal, nullptr, nullptr);
-            addNormal(&normals, toFloat(place), toFloat(normal));
+            addNormal(&normals, toFloat(position), toFloat(normal));
         }
     normals.draw();
 }

@@ -117,20 +117,20 @@ static void drawSupport(const Support &support)
 // ---- The tiles ----
 
 // Draws the lines between tiles, and calls what(place) where they cross
-static void drawTiles(const __VN_LclMap &texture, int steps, const PointOfPicture &place,
-                      const std::function<void(const VN_Vector &place)> &what)
+static void drawTiles(const __VN_LclMap &texture, int steps, const PointOfPicture &pointAt,
+                      const std::function<void(const VN_Vector &position)> &what)
 {
     const int nbU = std::max<int>(texture.uRepeat, 1), nbV = std::max<int>(texture.vRepeat, 1);
     const auto u = [&](float t) { return texture.uOffset + t * texture.uScale; };
     const auto v = [&](float t) { return texture.vOffset + t * texture.vScale; };
     for (int i = 0; i <= nbU; ++i)
-        drawStrip(steps, [&](float t) { return place(u(float(i) / float(nbU)), v(t)); });
+        drawStrip(steps, [&](float t) { return pointAt(u(float(i) / float(nbU)), v(t)); });
     for (int j = 0; j <= nbV; ++j)
-        drawStrip(steps, [&](float t) { return place(u(t), v(float(j) / float(nbV))); });
+        drawStrip(steps, [&](float t) { return pointAt(u(t), v(float(j) / float(nbV))); });
     for (int i = 0; VN_shwPrj && what && i <= nbU; ++i)
         for (int j = 0; j <= nbV; ++j)
             if (const std::optional<VN_Vector> crossing =
-                    place(u(float(i) / float(nbU)), v(float(j) / float(nbV))))
+                    pointAt(u(float(i) / float(nbU)), v(float(j) / float(nbV))))
                 what(*crossing);
 }
 
@@ -141,11 +141,11 @@ static void drawProjection(const Support &support)
         for (const bool far : {false, true})
             drawTiles(
                 texture, 1, [&](float u, float v) { return support.onFlat(u, v, far); },
-                [&](const VN_Vector &place) {
+                [&](const VN_Vector &position) {
                     if (far) // one line connects the two faces
-                        drawLine(place, {texture.method == VN_T2D_YZ ? support.bound.xMax : place.x,
-                                         texture.method == VN_T2D_XZ ? support.bound.yMax : place.y,
-                                         texture.method == VN_T2D_XY ? support.bound.zMax : place.z});
+                        drawLine(position, {texture.method == VN_T2D_YZ ? support.bound.xMax : position.x,
+                                            texture.method == VN_T2D_XZ ? support.bound.yMax : position.y,
+                                            texture.method == VN_T2D_XY ? support.bound.zMax : position.z});
                 });
         return;
     }
@@ -158,23 +158,23 @@ static void drawProjection(const Support &support)
         [&](float u, float v) -> std::optional<VN_Vector> {
             return fabsf(lastU - u) > 1.0001f ? std::nullopt : support.onRound(u, v);
         },
-        [&](const VN_Vector &place) {
+        [&](const VN_Vector &position) {
             const bool fromAxis = texture.method == VN_T2D_CYLINDRICAL;
-            drawLine({middle.x, fromAxis ? place.y : middle.y, middle.z}, place);
+            drawLine({middle.x, fromAxis ? position.y : middle.y, middle.z}, position);
         });
 }
 
 // ---- On the surface itself ----
 
 // Returns a value from 0 to 1, or nothing beyond an open border
-static std::optional<float> inside(float part, bool closed)
+static std::optional<float> inside(float fraction, bool closed)
 {
     constexpr float rounding = 0.0001f;
     if (closed)
-        return part - floorf(part);
-    if (part < -rounding || part > 1 + rounding)
+        return fraction - floorf(fraction);
+    if (fraction < -rounding || fraction > 1 + rounding)
         return {};
-    return std::clamp(part, 0.f, 1.f);
+    return std::clamp(fraction, 0.f, 1.f);
 }
 
 static void drawOnPatch(VN_Patch *patch, const __VN_LclMap &texture)
@@ -182,7 +182,7 @@ static void drawOnPatch(VN_Patch *patch, const __VN_LclMap &texture)
     int nbU, nbV, step;
     VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, patch->uClosed, &nbU, &step);
     VN_splineNbSegmentStep(patch->vType, patch->vNbPoints, patch->vClosed, &nbV, &step);
-    const PointOfPicture place = [&](float u, float v) -> std::optional<VN_Vector> {
+    const PointOfPicture pointAt = [&](float u, float v) -> std::optional<VN_Vector> {
         const std::optional<float> s = inside(1 - u, patch->uClosed), t = inside(1 - v, patch->vClosed);
         VN_Vector point, tangents[2];
         if (!s || !t ||
@@ -191,22 +191,22 @@ static void drawOnPatch(VN_Patch *patch, const __VN_LclMap &texture)
             return {};
         return point;
     };
-    drawTiles(texture, 5 * std::max(nbU, nbV) + 1, place, nullptr);
+    drawTiles(texture, 5 * std::max(nbU, nbV) + 1, pointAt, nullptr);
 }
 
 static void drawOnNurbs(const VN_NurbsSrf &srf, const __VN_LclMap &texture)
 {
-    const auto at = [](const VN_NurbsDir &dir, float part) {
-        return dir.start + double(part) * (dir.end - dir.start);
+    const auto at = [](const VN_NurbsDir &dir, float fraction) {
+        return dir.start + double(fraction) * (dir.end - dir.start);
     };
-    const PointOfPicture place = [&](float u, float v) -> std::optional<VN_Vector> {
+    const PointOfPicture pointAt = [&](float u, float v) -> std::optional<VN_Vector> {
         const std::optional<float> s = inside(u, srf.uDir.closed), t = inside(1 - v, srf.vDir.closed);
         if (!s || !t)
             return {};
         return toFloat(VN_nurbsSrfValue(&srf, at(srf.uDir, *s), at(srf.vDir, *t)));
     };
     const int spans = std::max(srf.uDir.noPoints * srf.uNoStep, srf.vDir.noPoints * srf.vNoStep);
-    drawTiles(texture, std::clamp(spans, 1, 1000), place, nullptr);
+    drawTiles(texture, std::clamp(spans, 1, 1000), pointAt, nullptr);
 }
 
 // ---- All kinds ----

@@ -201,8 +201,8 @@ static bool associateNode(__VN_GrafNode *node, __VN_Elem *file, bool associate, 
         return vn_animDissociate(chapter, elem, file);
 
     const VN_HierAnim *anim = vn_animationOf(file);
-    for (const VN_ChapKind part : {VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES})
-        if (anim && anim->chapid == VN_cid.id[part])
+    for (const VN_ChapKind kind : {VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES})
+        if (anim && anim->chapid == VN_cid.id[kind])
             return refuse("Lattice, shape and cluster keys can't be associated.");
     if (anim && anim->chapid != chapter)
         return refuse("Anim file not compatible with selected element.");

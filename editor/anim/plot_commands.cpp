@@ -33,13 +33,13 @@
 
 static std::vector<VN_PathItem> selectedModels()
 {
-    std::vector<VN_PathItem> found;
+    std::vector<VN_PathItem> result;
     for (const __VN_GrafNode *node : vn_selectedPathItems())
         if (vn_graftypeIsModel(node->type))
-            found.push_back(vn_pathItem(node->data, node->type));
-    if (found.empty())
+            result.push_back(vn_pathItem(node->data, node->type));
+    if (result.empty())
         VN_displayStatusError("Plot requires at least one model to be selected");
-    return found;
+    return result;
 }
 
 // --- What is plotted
@@ -58,14 +58,14 @@ static VN_Vector added(__VN_Model *model, int firstType)
 
 static VN_Vector inWorld(__VN_Model *model)
 {
-    VN_Vector place = {}, way[] = {{}, added(model, VN_FCV_MODEL_TRANSLATION_X)};
+    VN_Vector position = {}, offset[] = {{}, added(model, VN_FCV_MODEL_TRANSLATION_X)};
     if (model->role == VN_ALGO_EFFECTOR &&
-        length(way[1]) > 0) // with the added part, the goal may be out of reach
-        return vn_goalOf(model) - way[1];
-    VN_constrLocation(model, VN_GRAF_MODEL, &place);
+        length(offset[1]) > 0) // with the added part, the goal may be out of reach
+        return vn_goalOf(model) - offset[1];
+    VN_constrLocation(model, VN_GRAF_MODEL, &position);
     if (model->father)
-        VN_vectorMultiplyMatrix(way, model->father->gmat, way, 2);
-    return place - (way[1] - way[0]);
+        VN_vectorMultiplyMatrix(offset, model->father->gmat, offset, 2);
+    return position - (offset[1] - offset[0]);
 }
 
 static VN_Vector belowFather(__VN_Model *model)

@@ -24,12 +24,12 @@
 // Without icons, whose copies would add further effects to the originals
 static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
 {
-    std::vector<__VN_GrafNode *> found;
+    std::vector<__VN_GrafNode *> result;
     for (__VN_GrafNode *node : vn_nodes(list))
         if (const __VN_Model *model = vn_modelOf(node);
             model && node->selected != VN_SELECTED_NOT && model->role != VN_ALGO_CUS_ICON)
-            found.push_back(node);
-    return found;
+            result.push_back(node);
+    return result;
 }
 
 static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, bool instance)
@@ -47,9 +47,9 @@ static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, 
 static bool easesAlongPath(const __VN_GrafNode *node)
 {
     const VN_PathItem item = vn_pathItem(node->data, node->type);
-    const fcurve *way = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-    return way && std::any_of(way->keys, way->keys + way->nbKeys,
-                              [](const VN_Fcvkey &key) { return key.interp > VN_INTERP_LINEAR; });
+    const fcurve *curve = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+    return curve && std::any_of(curve->keys, curve->keys + curve->nbKeys,
+                                [](const VN_Fcvkey &key) { return key.interp > VN_INTERP_LINEAR; });
 }
 
 void VN_duplicateFromAnim(float step, int instance)

@@ -30,6 +30,7 @@
 #include "editor/ui/canvas/main_window.h"
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/run_dialog.h"
+#include "editor/ui/event.h"
 #include "editor/ui/file_browser.h"
 #include "editor/ui/file_lists.h"
 #include "editor/ui/file_view.h"
@@ -152,7 +153,7 @@ static void endHighlights()
 {
     if (VN_standaloneRenderer)
         return;
-    VN_pause(2);
+    vn_letSee(2);
     VN_resetBackbuffer();
     {
         const InMainWindow current;

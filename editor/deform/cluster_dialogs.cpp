@@ -100,8 +100,8 @@ static void addCentre(__VN_GrafNode *node, __VN_Model *model, kluster *cluster)
         return;
 
     VN_modelCreateParent(node, added, 0);
-    const VN_Vector place = vn_klusterCentre(model, cluster);
-    VN_modelSetTranslation(centre, &place, VN_SELECT_NODE, 0);
+    const VN_Vector position = vn_klusterCentre(model, cluster);
+    VN_modelSetTranslation(centre, &position, VN_SELECT_NODE, 0);
     VN_itemSetConstraint(model, VN_GRAF_MODEL, centre, VN_GRAF_MODEL, VN_REL_CLUSTER_CENTRE_MATRIX);
 }
 

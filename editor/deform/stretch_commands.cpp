@@ -4,9 +4,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -14,6 +12,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
 #include "editor/deform/stretch_models.h"
@@ -35,7 +34,7 @@ static std::vector<__VN_Model *> selectedStretched()
 static void showScene()
 {
     vn_checkScene();
-    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    vn_evaluatePresentFrame();
 }
 
 void VN_QuickStretchGetControl()

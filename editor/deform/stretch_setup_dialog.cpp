@@ -6,9 +6,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
-#include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -21,6 +19,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/scene_valid.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
@@ -205,7 +204,7 @@ void StretchDialog::apply()
     for (__VN_Model *model : models)
         stretch(model, settings);
     vn_checkScene();
-    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    vn_evaluatePresentFrame();
 }
 
 void StretchDialog::saveKeys(int firstPage, int lastPage)

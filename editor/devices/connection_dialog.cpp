@@ -153,9 +153,9 @@ class ConnectionDialog
     {
         int count = 0, *rows = nullptr;
         VN_getTexviewMultSel(dialog, item, &count, &rows);
-        std::vector<int> found(rows, rows + count);
+        std::vector<int> result(rows, rows + count);
         free(rows);
-        return found;
+        return result;
     }
 
     // ---- Display
@@ -215,10 +215,10 @@ class ConnectionDialog
 
     std::vector<int> chosenRows() const // indexes in the setup
     {
-        std::vector<int> places;
+        std::vector<int> indexes;
         for (const int row : selected(CONNECTIONS))
-            places.push_back(shown[size_t(row)]);
-        return places;
+            indexes.push_back(shown[size_t(row)]);
+        return indexes;
     }
 
     // Shows a number if it is the same for all selected connections, else an empty field.
@@ -234,22 +234,22 @@ class ConnectionDialog
 
     void showFields()
     {
-        const std::vector<int> places = chosenRows();
-        scaled = places;
+        const std::vector<int> indexes = chosenRows();
+        scaled = indexes;
         std::set<float> factors, shifts;
         float factor = 1, shift = 0;
-        for (const int place : places)
-            if (vn_chnScaling(setup.items[size_t(place)], &factor, &shift)) {
+        for (const int index : indexes)
+            if (vn_chnScaling(setup.items[size_t(index)], &factor, &shift)) {
                 factors.insert(factor);
                 shifts.insert(shift);
             }
         showNumber(OFFSET, shifts);
         showNumber(SCALE, factors);
         for (const int item : {ON, REMOVE})
-            VN_setStateGhost(dialog, item, places.empty());
+            VN_setStateGhost(dialog, item, indexes.empty());
         for (const int item : {EDIT, MOVE})
-            VN_setStateGhost(dialog, item, places.size() != 1);
-        VN_setStateItem(dialog, ON, !places.empty() && setup.items[size_t(places.back())].active);
+            VN_setStateGhost(dialog, item, indexes.size() != 1);
+        VN_setStateItem(dialog, ON, !indexes.empty() && setup.items[size_t(indexes.back())].active);
         isMoving = false;
     }
 
@@ -319,11 +319,11 @@ class ConnectionDialog
             all.push_back(sources[size_t(row)]);
         for (size_t i = 0; i < to.size(); ++i) {
             const bool inPairs = to.size() > 1 && from.size() > 1;
-            const int place = connect(
+            const int index = connect(
                 setup, formulaOf(targets[size_t(to[i])], inPairs ? std::vector{all[i]} : all), &replaced);
-            if (place < 0)
+            if (index < 0)
                 break;
-            made.push_back(place);
+            made.push_back(index);
         }
         if (replaced)
             vn_printMessage(VN_SEVERITY_WARNING, to.size() == 1
@@ -350,8 +350,8 @@ class ConnectionDialog
     void followSelection()
     {
         bool has[3] = {};
-        for (const int place : chosenRows()) {
-            const channel_item_strct &connection = setup.items[size_t(place)];
+        for (const int index : chosenRows()) {
+            const channel_item_strct &connection = setup.items[size_t(index)];
             const bool reads = vn_chnReads(connection, {-1, -1});
             if (vn_chnIsChannel(vn_chnTarget(connection)))
                 has[reads ? BETWEEN_CHANNELS : FROM_OBJECT] = true;
@@ -372,8 +372,8 @@ class ConnectionDialog
     {
         followSelection();
         const auto isEnd = [this](const std::string &name, bool asTarget) {
-            return std::ranges::any_of(chosenRows(), [&](int place) {
-                const vn_ChnFormula &formula = setup.items[size_t(place)].formula;
+            return std::ranges::any_of(chosenRows(), [&](int index) {
+                const vn_ChnFormula &formula = setup.items[size_t(index)].formula;
                 if (asTarget)
                     return formula.text(formula.target()) == name;
                 bool found = false;
@@ -390,18 +390,18 @@ class ConnectionDialog
     }
 
     template <class Change>
-    void change(const std::vector<int> &places, Change work)
+    void change(const std::vector<int> &indexes, Change work)
     {
-        for (const int place : places)
-            work(setup.items[size_t(place)]);
+        for (const int index : indexes)
+            work(setup.items[size_t(index)]);
         showConnections(chosenRows());
     }
 
     void switchSelected()
     {
-        const std::vector<int> places = chosenRows();
-        const bool on = !places.empty() && !setup.items[size_t(places.back())].active;
-        change(places, [=](channel_item_strct &connection) { connection.active = on; });
+        const std::vector<int> indexes = chosenRows();
+        const bool on = !indexes.empty() && !setup.items[size_t(indexes.back())].active;
+        change(indexes, [=](channel_item_strct &connection) { connection.active = on; });
     }
 
     // Applies offset and scale. A field that is empty or unchanged keeps the number of each connection. The connections
@@ -422,32 +422,32 @@ class ConnectionDialog
 
     void edit()
     {
-        const std::vector<int> places = chosenRows();
-        if (places.size() != 1)
+        const std::vector<int> indexes = chosenRows();
+        if (indexes.size() != 1)
             return;
-        vn_ChnFormula &formula = setup.items[size_t(places[0])].formula;
+        vn_ChnFormula &formula = setup.items[size_t(indexes[0])].formula;
         VN_Expression *edited = formula.get();
         if (VN_expressDialogBox(VN_EXPRDIALOG_CHANNEL, &edited) && edited != formula.get())
             formula = vn_ChnFormula(edited);
-        showConnections(places);
+        showConnections(indexes);
     }
 
     void remove()
     {
-        std::vector<int> places = chosenRows();
-        for (; !places.empty(); places.pop_back())
-            setup.items.erase(setup.items.begin() + places.back());
+        std::vector<int> indexes = chosenRows();
+        for (; !indexes.empty(); indexes.pop_back())
+            setup.items.erase(setup.items.begin() + indexes.back());
         showConnections({});
     }
 
     // Moves the connection to the clicked target. With Shift, copies it there.
     void move()
     {
-        const std::vector<int> places = chosenRows(), to = selected(TARGETS);
-        if (places.size() != 1)
+        const std::vector<int> indexes = chosenRows(), to = selected(TARGETS);
+        if (indexes.size() != 1)
             return;
-        int place = places[0];
-        channel_item_strct moved = setup.items[size_t(place)];
+        int index = indexes[0];
+        channel_item_strct moved = setup.items[size_t(index)];
         const std::string own = moved.formula.text(moved.formula.target());
         const auto other = std::ranges::find_if(to, [&](int row) { return targets[size_t(row)] != own; });
         if (other == to.end())
@@ -461,17 +461,17 @@ class ConnectionDialog
         const channel_item_strct *former = vn_chnFindTarget(setup, vn_chnTarget(moved));
         const int overwritten = former ? int(former - setup.items.data()) : -1;
         if (vn_shiftHeld()) {
-            place = int(setup.items.size());
+            index = int(setup.items.size());
             setup.items.push_back(std::move(moved));
         } else {
-            setup.items[size_t(place)] = std::move(moved);
+            setup.items[size_t(index)] = std::move(moved);
         }
         if (overwritten >= 0) {
             setup.items.erase(setup.items.begin() + overwritten);
-            place -= overwritten < place;
+            index -= overwritten < index;
             vn_printMessage(VN_SEVERITY_WARNING, "The previous connection has been overwritten");
         }
-        showConnections({place});
+        showConnections({index});
         showEnds();
     }
 

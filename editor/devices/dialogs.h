@@ -11,7 +11,7 @@ struct __VN_Dialog;
 
 std::string vn_chnFirstWord(__VN_Dialog *dialog, int item); // of a text field, as names have no blanks
 void vn_chnShowNumber(__VN_Dialog *dialog, int item, float value, const char *format);
-std::string vn_chnDriverRow(const _vn_Chns &setup, int place); // state, type, name, mode and machine
+std::string vn_chnDriverRow(const _vn_Chns &setup, int index); // state, type, name, mode and machine
 
 // Opens the dialog for the connections of an object; node null: for those between channels. first: index of the
 // connection that is selected; -1: any

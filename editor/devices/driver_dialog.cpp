@@ -147,15 +147,15 @@ static std::string machineText(const _vn_ChnDrv &driver)
     return driver.remote == VN_CHN_BROADCAST ? "<" + shown + ">" : "(" + shown + ")";
 }
 
-std::string vn_chnDriverRow(const _vn_Chns &setup, int place)
+std::string vn_chnDriverRow(const _vn_Chns &setup, int index)
 {
-    const _vn_ChnDrv &driver = setup.drivers[size_t(place)];
+    const _vn_ChnDrv &driver = setup.drivers[size_t(index)];
     const auto has = [&](int type) {
         return std::ranges::any_of(driver.dofs, [=](const _vn_ChnDof &dof) { return dof.type == type; });
     };
     const std::string kind = std::string(has(VN_CHN_INPUT) ? "I" : "") + (has(VN_CHN_OUTPUT) ? "O" : "");
     return padded(padded(driver.on ? "on" : "off", 5) + padded(kind.empty() ? "No" : kind, 5) +
-                      vn_chnDriverName(setup, place).substr(0, 20),
+                      vn_chnDriverName(setup, index).substr(0, 20),
                   32) +
            padded(modeText(driver), 9) + " " + machineText(driver);
 }
@@ -306,9 +306,9 @@ class DriverDialog
     }
 
     // Selects the object and opens the dialog of its connections.
-    void editConnection(int place)
+    void editConnection(int index)
     {
-        const channel_item_strct &connection = setup.items[size_t(place)];
+        const channel_item_strct &connection = setup.items[size_t(index)];
         __VN_GrafNode *node = vn_chnDrivenNode(connection);
         if (!node && vn_chnIsParameter(vn_chnTarget(connection)) && !vn_chnDrivesSetting(connection))
             return VN_displayStatusError("Something wrong with that connection");
@@ -316,7 +316,7 @@ class DriverDialog
             VN_graflistUnselectAll(vn_currentGrafList());
             VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
         }
-        vn_chnEditConnections(node, place);
+        vn_chnEditConnections(node, index);
     }
 
     static void tellUnless(bool fits)

@@ -434,14 +434,14 @@ void LiveConnections::keep(const Live &live)
             continue;
         const float first = pass.front().time - tolerance(), last = pass.back().time + tolerance();
         std::erase_if(keys, [=](const VN_Fcvkey &key) { return key.time >= first && key.time <= last; });
-        auto place = std::ranges::upper_bound(keys, first, {}, &VN_Fcvkey::time);
+        auto next = std::ranges::upper_bound(keys, first, {}, &VN_Fcvkey::time);
         for (const Sample &sample : pass) {
             VN_Fcvkey key = {};
             key.interp = pass.size() > 1 ? int16_t(VN_INTERP_LINEAR) : curve->interp;
             VN_fkeyInitialize(&key);
             key.time = sample.time;
             key.value = sample.value;
-            place = keys.insert(place, key) + 1;
+            next = keys.insert(next, key) + 1;
         }
     }
     vn_fcurveSetKeys(curve, keys.data(), int(keys.size()));

@@ -166,8 +166,8 @@ class ChannelRun
     bool startDrivers()
     {
         const std::vector<int> needed = connections.drivers();
-        for (const int place : needed)
-            vn_chnReadErrors(&setup.drivers[size_t(place)]);
+        for (const int index : needed)
+            vn_chnReadErrors(&setup.drivers[size_t(index)]);
         return drivers.start(needed);
     }
 
@@ -564,11 +564,11 @@ class ChannelRun
         const int device = gl::qtest();
         if (device != VN_buttonLeft && device != VN_buttonMiddle && device != VN_buttonRight)
             return false;
-        short isDown, place;
+        short isDown, value;
         gl::qread(&isDown);
         for (const int valuator : {VN_coordx, VN_coordy})
             if (gl::qtest() == valuator)
-                gl::qread(&place);
+                gl::qread(&value);
         if (isDown)
             press(device);
         return true;

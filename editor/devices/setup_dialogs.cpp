@@ -114,8 +114,8 @@ int VN_dialogChnSetupGet(int keepDrivers)
 
 static bool isFolder(const std::string &path, int access)
 {
-    struct stat found;
-    if (stat(path.c_str(), &found) == 0 && !S_ISDIR(found.st_mode)) {
+    struct stat status;
+    if (stat(path.c_str(), &status) == 0 && !S_ISDIR(status.st_mode)) {
         vn_printMessage(VN_SEVERITY_ERROR, "'%s' is not a directory", path.c_str());
         return false;
     }

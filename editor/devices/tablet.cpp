@@ -46,7 +46,7 @@ Tablet tablet;
 // ---- Settings
 
 template <size_t Count>
-int placeOf(const char *const (&names)[Count], const char *value, int former)
+int indexOf(const char *const (&names)[Count], const char *value, int former)
 {
     for (size_t i = 1; i < Count; ++i)
         if (strncmp(value, names[i], strlen(names[i])) == 0)
@@ -68,9 +68,9 @@ void readLine(const char *line)
     else if (keyword == "PORT")
         tablet.port = value;
     else if (keyword == "NAME")
-        tablet.kind = Kind(placeOf(kinds, value, tablet.kind));
+        tablet.kind = Kind(indexOf(kinds, value, tablet.kind));
     else if (keyword == "MODE")
-        tablet.protocol = Protocol(placeOf(protocols, value, tablet.protocol));
+        tablet.protocol = Protocol(indexOf(protocols, value, tablet.protocol));
     else if (keyword == "PRESSURE")
         tablet.pressure = atoi(value);
     else if (keyword == "BUTTON")
@@ -115,8 +115,8 @@ constexpr Area hitachi[] = {{812, 297.6f, 221.5f}, {1217, 432.4f, 297.6f}, {2222
 template <size_t Count>
 Area find(const Area (&areas)[Count])
 {
-    const Area *found = std::ranges::find(areas, tablet.number, &Area::model);
-    return found == std::end(areas) ? Area{} : *found;
+    const Area *area = std::ranges::find(areas, tablet.number, &Area::model);
+    return area == std::end(areas) ? Area{} : *area;
 }
 
 int numberFrom(size_t letter)
@@ -184,11 +184,11 @@ void send(int port, const std::string &command)
 
 // ---- Packets
 
-int bits(const uint8_t *bytes, std::initializer_list<int> places, int width)
+int bits(const uint8_t *bytes, std::initializer_list<int> indexes, int width)
 {
     int value = 0;
-    for (const int place : places)
-        value = value << width | (bytes[place] & ((1 << width) - 1));
+    for (const int index : indexes)
+        value = value << width | (bytes[index] & ((1 << width) - 1));
     return value;
 }
 

@@ -73,11 +73,11 @@ static bool clickName(__VN_Grafport *view, const VN_Event &press)
 {
     const vn_DopeArea area(view);
     const float height = area.heightAt(press.y);
-    const vn_DopeRow *found = vn_dopeRowAt(height, true);
-    if (!found)
+    const vn_DopeRow *pointedRow = vn_dopeRowAt(height, true);
+    if (!pointedRow)
         return false;
 
-    const vn_DopeRow row = *found;
+    const vn_DopeRow row = *pointedRow;
     const vn_DopeItem &item = vn_itemOf(row);
     if (height >= float(row.top)) {
         const __VN_Elem *elem = vn_dopeOwner(item.chapter, item.elem);
@@ -171,12 +171,12 @@ static vn_DopeBox follow(__VN_Grafport *view, const vn_DopeBox &box, const Drag 
 static bool draw(__VN_Grafport *view, const VN_Event &press)
 {
     const vn_DopeArea area(view);
-    const vn_DopeRow *found = vn_dopeRowAt(area.heightAt(press.y));
-    if (!found)
+    const vn_DopeRow *pointedRow = vn_dopeRowAt(area.heightAt(press.y));
+    if (!pointedRow)
         return false;
 
     VN_statusDisplayMessage("Create editing box", VN_SEVERITY_STATUS);
-    const vn_DopeRow row = *found;
+    const vn_DopeRow row = *pointedRow;
     const int frame = area.frameAt(press.x);
     const vn_DopeBox box = follow(view, {frame, frame, float(row.bottom), float(row.top)},
                                   {vn_DopePart::RIGHT_EDGE, false}, press);

@@ -25,9 +25,9 @@ namespace
 {
 struct CopiedCurve {
     const fcurve *source;          // only compared, as it may be gone
-    std::string object, part;      // part: the name of a cluster
+    std::string object, clusterName;
     int relation, attribute, type; // attribute: relation to the curve itself
-    int place;                     // index among the curves of this type in the same relation
+    int index;                     // among the curves of this type in the same relation
     std::vector<VN_Fcvkey> keys;   // without an owner; times from the start of the zone
 };
 struct Clipboard {
@@ -50,13 +50,13 @@ static std::string partName(const vn_DopeRelation &relation)
     return relation.id == VN_REL_MODEL_CLUSTER ? vn_dopeName(relation) : "";
 }
 
-static int placeOf(const vn_DopeRelation &relation, const vn_DopeCurve &curve, int type)
+static int indexOf(const vn_DopeRelation &relation, const vn_DopeCurve &curve, int type)
 {
-    int place = 0;
+    int index = 0;
     for (const vn_DopeCurve *before = relation.curves.data(); before != &curve; ++before)
         if (const fcurve *fcv = vn_dopeFcurve(*before))
-            place += fcv->type == type;
-    return place;
+            index += fcv->type == type;
+    return index;
 }
 
 void vn_dopeCopy()
@@ -75,7 +75,7 @@ void vn_dopeCopy()
                             relation.id,
                             curve.relation,
                             fcv->type,
-                            placeOf(relation, curve, fcv->type),
+                            indexOf(relation, curve, fcv->type),
                             {}};
         for (int i = 0; i < fcv->nbKeys; ++i) {
             VN_Fcvkey key = fcv->keys[i];
@@ -133,10 +133,10 @@ static fcurve *newCurve(const vn_DopeItem &item, const CopiedCurve &copied)
 static fcurve *target(const vn_DopeItem &item, const CopiedCurve &copied)
 {
     for (const vn_DopeRelation &relation : item.relations)
-        if (relation.id == copied.relation && partName(relation) == copied.part)
+        if (relation.id == copied.relation && partName(relation) == copied.clusterName)
             for (const vn_DopeCurve &curve : relation.curves) {
                 fcurve *fcv = vn_dopeFcurve(curve);
-                if (fcv && fcv->type == copied.type && placeOf(relation, curve, fcv->type) == copied.place)
+                if (fcv && fcv->type == copied.type && indexOf(relation, curve, fcv->type) == copied.index)
                     return fcv;
             }
     return newCurve(item, copied);

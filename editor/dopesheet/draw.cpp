@@ -46,8 +46,8 @@ static float share(int pixel, int from, int to, const VN_Vector &seen)
 
 static int pixelOf(float value, int from, int to, const VN_Vector &seen)
 {
-    const float part = seen.y > seen.x ? (value - seen.x) / (seen.y - seen.x) : 0;
-    return int(std::clamp(float(from) + part * float(to - from), -30000.0f, 30000.0f));
+    const float fraction = seen.y > seen.x ? (value - seen.x) / (seen.y - seen.x) : 0;
+    return int(std::clamp(float(from) + fraction * float(to - from), -30000.0f, 30000.0f));
 }
 
 int vn_DopeArea::frameAt(int x) const

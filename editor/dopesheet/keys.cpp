@@ -20,6 +20,7 @@
 #include "core/database/settings.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
 #include "editor/dopesheet.h"
@@ -210,7 +211,7 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
         displayStatusWarning("Moved keys have replaced others at the same frame");
     vn_dopeShowZone(vn_dopeZoneRow, newStart, newEnd);
     VN_dopeFlagsSet(1, 0, 0, 1);
-    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_evaluatePresentFrame();
 }
 
 // ---- Operations
@@ -302,7 +303,7 @@ void VN_dopeItemOper(VN_DopeOper oper)
         VN_historyCloseCluster();
 
     VN_dopeFlagsSet(1, 0, 1, 1);
-    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_evaluatePresentFrame();
     vn_checkScene();
 }
 

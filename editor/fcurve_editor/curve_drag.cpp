@@ -159,12 +159,12 @@ static void drag(const VN_Event *event, bool taggedOnly)
         curves.push_back(curve.fcv);
     int x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
-        VN_Vector place;
-        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, true, &place))
+        VN_Vector position;
+        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
             continue;
         vn_curvesMove(curves);
 
-        const float seconds = place.x / VN_frameRate - grabbed.time, value = place.y - grabbed.value;
+        const float seconds = position.x / VN_frameRate - grabbed.time, value = position.y - grabbed.value;
         if (event->code == gl::MIDDLEMOUSE)
             scaleTimes(grip, seconds);
         else if (event->code == gl::RIGHTMOUSE)
@@ -172,7 +172,7 @@ static void drag(const VN_Event *event, bool taggedOnly)
         else
             move(grip, seconds, value);
         vn_printMessage(VN_SEVERITY_STATUS, "Edit point # %d: x = %10.4f y = %10.4f", grip.key + 1,
-                        double(place.x), double(place.y));
+                        double(position.x), double(position.y));
         vn_refreshFcurves();
     }
     vn_showCurves();

@@ -44,8 +44,8 @@ int VN_fcurveKeySetVectorFrame(fcurve *fcv, int number, const VN_Vector *point)
     else
         std::rotate(keys + from, keys + from + 1, keys + to + 1);
 
-    for (const int place : {from, to})
-        for (int i = place - 1; i <= place + 1; ++i)
+    for (const int index : {from, to})
+        for (int i = index - 1; i <= index + 1; ++i)
             VN_fcnManageSlope(fcv, i);
     return to + 1;
 }
@@ -79,19 +79,19 @@ static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool free
     const bool keepsFrame = event->code == gl::RIGHTMOUSE && !freely;
     int number = picked.key + 1, x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
-        VN_Vector place;
-        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, true, &place))
+        VN_Vector position;
+        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
             continue;
         vn_curvesMove({fcv});
 
         const VN_Fcvkey &key = fcv->keys[number - 1];
         if (keepsValue)
-            place.y = key.value;
+            position.y = key.value;
         if (keepsFrame)
-            place.x = VN_secAsFrame(key.time);
-        number = VN_fcurveKeySetVectorFrame(fcv, number, &place);
-        vn_printMessage(VN_SEVERITY_STATUS, "Edit point # %d: x = %10.4f y = %10.4f", number, double(place.x),
-                        double(place.y));
+            position.x = VN_secAsFrame(key.time);
+        number = VN_fcurveKeySetVectorFrame(fcv, number, &position);
+        vn_printMessage(VN_SEVERITY_STATUS, "Edit point # %d: x = %10.4f y = %10.4f", number,
+                        double(position.x), double(position.y));
         vn_refreshFcurves();
     }
     vn_keysChanged(fcv);
@@ -100,8 +100,8 @@ static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool free
 static void setSlope(VN_Fcvkey &key, const VN_Vector &handle, bool out)
 {
     constexpr float leastWay = 0.001f; // frames
-    const float way = handle.x - VN_secAsFrame(key.time);
-    const float slope = (handle.y - key.value) / (way != 0 ? way : leastWay) * VN_frameRate;
+    const float distance = handle.x - VN_secAsFrame(key.time);
+    const float slope = (handle.y - key.value) / (distance != 0 ? distance : leastWay) * VN_frameRate;
     const bool differ = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
     if (out || !differ)
         key.rightSlope = slope;
@@ -117,11 +117,11 @@ static void dragHandle(const VN_Event *event, const vn_PickedKey &picked)
     vn_printMessage(VN_SEVERITY_STATUS, "Edit point # %d.", picked.key + 1);
     int x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
-        VN_Vector place;
-        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, false, &place))
+        VN_Vector position;
+        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, false, &position))
             continue;
         vn_curvesMove({picked.curve});
-        setSlope(picked.curve->keys[picked.key], place, picked.part == vn_KeyPart::OUT_HANDLE);
+        setSlope(picked.curve->keys[picked.key], position, picked.part == vn_KeyPart::OUT_HANDLE);
         vn_refreshFcurves();
     }
     vn_keysChanged(picked.curve);
@@ -155,20 +155,21 @@ static void holdNeighbours(fcurve *fcv, float time)
 static void addKey(const VN_Event *event)
 {
     fcurve *fcv = vn_getSelectedFcurvePointer();
-    VN_Vector place;
-    if (!fcv || !vn_curvePlace(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &place))
+    VN_Vector position;
+    if (!fcv ||
+        !vn_curvePlace(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
         return;
     if (isTransition(fcv))
         return VN_displayStatusError("Cannot add a Transition fcurve key here");
 
-    const float time = place.x / VN_frameRate;
+    const float time = position.x / VN_frameRate;
     const bool onCurve = vn_shiftHeld() && fcv->nbKeys > 0;
     const VN_Fcvkey there = vn_keyOnCurve(fcv, time);
     vn_curvesMove({fcv});
     if (onCurve)
         holdNeighbours(fcv, time);
-    const int slot =
-        VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there) : VN_fkeyCreate(time, place.y, 0, 0, fcv->interp));
+    const int slot = VN_fcurveAddKey(fcv, onCurve ? VN_fkeyCopy(&there)
+                                                  : VN_fkeyCreate(time, position.y, 0, 0, fcv->interp));
     if (slot < 0)
         return;
     vn_refreshFcurves();

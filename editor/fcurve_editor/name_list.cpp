@@ -98,17 +98,17 @@ static VN_Scroll *listOf(const __VN_Grafport *view)
     if (rows.empty() || area.ymax - area.ymin < ROW || area.xmax - area.xmin < BAR)
         return nullptr;
 
-    const int place = view->position & 3, height = ROW * std::max(int(rows.size()), LEAST_ROWS);
-    VN_Scroll &item = items[place];
+    const int index = view->position & 3, height = ROW * std::max(int(rows.size()), LEAST_ROWS);
+    VN_Scroll &item = items[index];
     item.type = VN_ITEM_TEXTVIEW;
-    item.data = &texts[place];
+    item.data = &texts[index];
     item.visible = 1;
     item.x1 = std::max(area.xmin, area.xmax - BAR - widthFor(rows));
     item.x2 = area.xmax - BAR;
     item.y1 = std::max(area.ymin, area.ymax - height - 1);
     item.y2 = area.ymax;
-    texts[place].multiSelect = VN_scngl && VN_scngl->multiSelect;
-    vn_texViewSet(&item, rows.data(), int(rows.size()), texts[place].topRow, 0, 0);
+    texts[index].multiSelect = VN_scngl && VN_scngl->multiSelect;
+    vn_texViewSet(&item, rows.data(), int(rows.size()), texts[index].topRow, 0, 0);
     return &item;
 }
 

@@ -42,12 +42,12 @@ static void copyTagged(fcurve *fcv, bool cut)
 
 static void pasteTagged(fcurve *fcv, const VN_Event *event)
 {
-    VN_Vector place;
-    if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &place))
+    VN_Vector position;
+    if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
         return;
     vn_curvesMove({fcv});
-    const int count = vn_pasteFkeyToBuffer(fcv, place.x / VN_frameRate);
-    vn_printMessage(VN_SEVERITY_STATUS, "%d keys pasted at time %g.", count, double(place.x));
+    const int count = vn_pasteFkeyToBuffer(fcv, position.x / VN_frameRate);
+    vn_printMessage(VN_SEVERITY_STATUS, "%d keys pasted at time %g.", count, double(position.x));
 }
 
 void VN_fcurveCopyCutPasteTag(VN_Event *event)

@@ -130,8 +130,8 @@ static void dragHandle(__VN_Dialog *dialog)
     int x, y, nearest = 50, taken = -1;
     VN_getMouse(&x, &y);
     for (int i = 0; i < 3; ++i) {
-        const GraphPoint place = graph.at(edited.profile[2 * i], edited.profile[2 * i + 1]);
-        const int distance = (place.x - x) * (place.x - x) + (place.y - y) * (place.y - y);
+        const GraphPoint point = graph.at(edited.profile[2 * i], edited.profile[2 * i + 1]);
+        const int distance = (point.x - x) * (point.x - x) + (point.y - y) * (point.y - y);
         if (distance < nearest) {
             nearest = distance;
             taken = i;

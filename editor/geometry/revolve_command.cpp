@@ -132,8 +132,8 @@ static DataPtr askHow(bool isNurbs)
 static __VN_Model *newAxis()
 {
     VN_Spline *spline = VN_splineAllocate();
-    for (const VN_Vector &place : {VN_Vector{0, 0, 0}, VN_Vector{2, 2, 0}})
-        VN_splineAddPoint(spline, spline->nbKey, &place);
+    for (const VN_Vector &position : {VN_Vector{0, 0, 0}, VN_Vector{2, 2, 0}})
+        VN_splineAddPoint(spline, spline->nbKey, &position);
     VN_splineUpdateMatrix(spline);
     __VN_Model *axis = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline");
     VN_graflistAddData(vn_currentGrafList(), axis, VN_GRAF_MODEL, 0);

@@ -53,8 +53,8 @@ class KeyEditor
     void click(int item)
     {
         const auto placeIn = [item](const auto &group) {
-            const auto found = std::find(std::begin(group), std::end(group), item);
-            return found == std::end(group) ? -1 : int(found - std::begin(group));
+            const auto match = std::find(std::begin(group), std::end(group), item);
+            return match == std::end(group) ? -1 : int(match - std::begin(group));
         };
         VN_Spline &curve = *spline();
         if (item == CLOSED) {
@@ -80,10 +80,10 @@ class KeyEditor
             showKey();
         } else if (item == APPLY) {
             apply();
-        } else if (const int place = placeIn(handles); place >= 0) {
-            constrain(constraints[place]);
-        } else if (const int place = placeIn(segments); place >= 0) {
-            curve.keys[key].segment = int16_t(place + 1);
+        } else if (const int index = placeIn(handles); index >= 0) {
+            constrain(constraints[index]);
+        } else if (const int index = placeIn(segments); index >= 0) {
+            curve.keys[key].segment = int16_t(index + 1);
             edited();
         }
     }
@@ -138,12 +138,12 @@ class KeyEditor
         const bool any = curve.nbKey > 0;
         VN_setItemTitle(dialog, KEY, any ? std::to_string(key).c_str() : "-");
         const VN_SplineKey shown = any ? curve.keys[key] : VN_SplineKey();
-        const VN_Vector *const places[] = {&shown.inHandle, &shown.position, &shown.outHandle};
+        const VN_Vector *const positions[] = {&shown.inHandle, &shown.position, &shown.outHandle};
         for (int i = 0; i < 3; ++i) {
-            VN_Vector place = *places[i];
+            VN_Vector position = *positions[i];
             if (isGlobal())
-                VN_vectorMultiplyMatrix(places[i], model->gmat, &place, 1);
-            const float values[] = {place.x, place.y, place.z};
+                VN_vectorMultiplyMatrix(positions[i], model->gmat, &position, 1);
+            const float values[] = {position.x, position.y, position.z};
             for (int axis = 0; axis < 3; ++axis) {
                 char text[64];
                 snprintf(text, sizeof text, "%5.3f", double(values[axis]));
@@ -175,14 +175,14 @@ class KeyEditor
         if (isGlobal() && !vn_placementInverse(model->gmat, inverse))
             return;
         VN_SplineKey &to = spline()->keys[key];
-        VN_Vector *const places[] = {&to.inHandle, &to.position, &to.outHandle};
+        VN_Vector *const positions[] = {&to.inHandle, &to.position, &to.outHandle};
         for (int i = 0; i < 3; ++i) {
-            VN_Vector place = *places[i];
+            VN_Vector position = *positions[i];
             if (isGlobal())
-                VN_vectorMultiplyMatrix(places[i], model->gmat, &place, 1);
+                VN_vectorMultiplyMatrix(positions[i], model->gmat, &position, 1);
             bool typed = false;
             int item = points[i];
-            for (float *value : {&place.x, &place.y, &place.z}) {
+            for (float *value : {&position.x, &position.y, &position.z}) {
                 const float now = VN_getTexedFloat(dialog, item++);
                 if (now > *value - 0.0006f && now < *value + 0.0006f)
                     continue;
@@ -192,9 +192,9 @@ class KeyEditor
             if (!typed)
                 continue;
             if (isGlobal())
-                VN_vectorMultiplyMatrix(&place, inverse, places[i], 1);
+                VN_vectorMultiplyMatrix(&position, inverse, positions[i], 1);
             else
-                *places[i] = place;
+                *positions[i] = position;
         }
         takeSteps();
         edited();

@@ -2,11 +2,11 @@
 
 #include "core/anim/dopesheet.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/model/present_frame.h"
 #include "dialogs/point_list.h"
 #include "editor/info_dialog/point_list.h"
 #include "editor/ui/dialog/run_dialog.h"
@@ -52,7 +52,7 @@ void vn_dialogCurveKeys(__VN_GrafNode *node)
         VN_fcvMinMaxValue(fcv);
         vn_fcurveSetChanged(fcv);
         VN_dopeFlagsSet(1, 0, 0, 1);
-        VN_sceneFrameUpdate(VN_frameCurrent);
+        vn_evaluatePresentFrame();
     };
     vn_runDialog(DIALOG, fill, clicked, accept);
     if (__VN_Dialog *dialog = VN_dialogGet(DIALOG))

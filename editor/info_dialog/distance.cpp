@@ -27,15 +27,15 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-static std::optional<VN_Vector> placeOf(const __VN_GrafNode &node)
+static std::optional<VN_Vector> positionOf(const __VN_GrafNode &node)
 {
     if (const __VN_Model *model = vn_modelOf(&node))
         return VN_Vector{model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
-    const VN_Vector *place = vn_placeOfNode(node.data, node.type);
-    return place ? std::optional(*place) : std::nullopt;
+    const VN_Vector *position = vn_placeOfNode(node.data, node.type);
+    return position ? std::optional(*position) : std::nullopt;
 }
 
-static bool centreUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
+static bool centreUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
 {
     __VN_GrafNode *node = nullptr;
     float matrix[4][4];
@@ -43,14 +43,14 @@ static bool centreUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
         VN_getNearestCenterProjection(view, &node, matrix, x, y);
     if (!node)
         node = VN_gLSelect(view);
-    const std::optional<VN_Vector> found = node ? placeOf(*node) : std::nullopt;
-    if (found)
-        *place = *found;
-    return found.has_value();
+    const std::optional<VN_Vector> centre = node ? positionOf(*node) : std::nullopt;
+    if (centre)
+        *position = *centre;
+    return centre.has_value();
 }
 
 // Gets the nearest vertex on the screen, at any distance from the pointer.
-static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
+static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
 {
     enum { FARTHEST = 2147483645, USUAL = 50 };
     __VN_GrafNode *node = nullptr;
@@ -60,9 +60,9 @@ static bool vertexUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
     VN_setHitSize(USUAL);
     vn_PickedPoint picked;
     if (!vn_pickedPoint(node, number, &picked))
-        return centreUnder(view, x, y, place);
-    *place = vn_pickedPosition(picked);
-    VN_vectorMultiplyMatrix(place, picked.model->gmat, place, 1);
+        return centreUnder(view, x, y, position);
+    *position = vn_pickedPosition(picked);
+    VN_vectorMultiplyMatrix(position, picked.model->gmat, position, 1);
     return true;
 }
 
@@ -129,15 +129,15 @@ static bool pick(const VN_Event &press, VN_Vector *points, int known)
                 continue;
             }
         }
-        VN_Vector place = view->camera->interest;
-        found = free             ? VN_screenToWorld(view, x, y, &place, 0, 0) == 0
-                : vn_shiftHeld() ? centreUnder(view, x, y, &place)
-                                 : vertexUnder(view, x, y, &place);
+        VN_Vector position = view->camera->interest;
+        found = free             ? VN_screenToWorld(view, x, y, &position, 0, 0) == 0
+                : vn_shiftHeld() ? centreUnder(view, x, y, &position)
+                                 : vertexUnder(view, x, y, &position);
         if (!found) {
             drawLine(points, known);
             continue;
         }
-        points[known] = place;
+        points[known] = position;
         drawLine(points, known + 1);
         char text[80] = "";
         if (known)

@@ -43,7 +43,7 @@ static __VN_Model *selectedSpline()
 
 // The last choices of the user, which the items keep
 static int plane = 0; // 0 across z, 1 across y, 2 across x
-static float place;
+static float position;
 
 static bool askForPlane()
 {
@@ -57,14 +57,14 @@ static bool askForPlane()
             plane = item - FIRST_PLANE;
             vn_chooseRadio(dialog, planes, item);
         },
-        [](__VN_Dialog *dialog) { place = VN_getTexedFloat(dialog, FIRST_VALUE + plane); });
+        [](__VN_Dialog *dialog) { position = VN_getTexedFloat(dialog, FIRST_VALUE + plane); });
 }
 
-static void showList(VN_IntersectionList *found)
+static void showList(VN_IntersectionList *intersections)
 {
     using enum dialogs::intersection_points::Item;
     if (__VN_Dialog *dialog = VN_dialogOpen(DIALOG)) {
-        VN_setTexview(dialog, LIST, found->count, found->entries);
+        VN_setTexview(dialog, LIST, intersections->count, intersections->entries);
         VN_dialDraw(dialog, 1);
         while (VN_dialogGetEvent(dialog) != 1) {
         }
@@ -73,13 +73,13 @@ static void showList(VN_IntersectionList *found)
     }
 }
 
-static void release(VN_IntersectionList *found)
+static void release(VN_IntersectionList *intersections)
 {
-    for (int i = 0; found && i < found->count; ++i)
-        free(found->entries[i].text);
-    if (found)
-        free(found->entries);
-    free(found);
+    for (int i = 0; intersections && i < intersections->count; ++i)
+        free(intersections->entries[i].text);
+    if (intersections)
+        free(intersections->entries);
+    free(intersections);
 }
 
 // Gives the clusters of the source to the new spline, which has the same keys, with others between them.
@@ -121,12 +121,13 @@ int VN_intersectionInfo(int insert)
             VN_splineDispose(&curve);
             curve = bezier;
         }
-    VN_IntersectionList *found = VN_intersectionPerform(
-        curve, plane, plane == 2 ? place : 0, plane == 1 ? place : 0, plane == 0 ? place : 0, insert);
-    if (!found) {
+    VN_IntersectionList *intersections =
+        VN_intersectionPerform(curve, plane, plane == 2 ? position : 0, plane == 1 ? position : 0,
+                               plane == 0 ? position : 0, insert);
+    if (!intersections) {
         displayStatusWarning("No intersection found.");
     } else if (!insert) {
-        showList(found);
+        showList(intersections);
     } else {
         __VN_Model *made = VN_modelAllocate("spline");
         VN_modelAddDefinition(made, VN_MODELTYPE_SPLINE, curve);
@@ -139,7 +140,7 @@ int VN_intersectionInfo(int insert)
         VN_clusterModelUpdate(made);
         vn_checkScene();
     }
-    release(found);
+    release(intersections);
     if (curve)
         VN_splineDispose(&curve);
     VN_mdlStatusMessages();

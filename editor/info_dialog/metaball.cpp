@@ -165,7 +165,7 @@ class BallItems
     VN_Metaball &ball;
     std::array<std::string, 6> shown;
 
-    static size_t placeOf(int item)
+    static size_t indexOf(int item)
     {
         return item == WEIGHT  ? 0
                : item == RATIO ? 1
@@ -173,7 +173,7 @@ class BallItems
                                : size_t(3 + (item - FIELD) / FIELD_STEP);
     }
     double valueOf(int item) const { return double(VN_getTexedFloat(dialog, item)); }
-    bool isTyped(int item) const { return numberOf(valueOf(item)) != shown[placeOf(item)]; }
+    bool isTyped(int item) const { return numberOf(valueOf(item)) != shown[indexOf(item)]; }
 
     void show()
     {
@@ -186,7 +186,7 @@ class BallItems
                                                  {FIELD + 2 * FIELD_STEP, ball.exponents[2]}};
         for (const auto &[item, value] : values) {
             VN_setTexed(dialog, item, numberOf(value).c_str());
-            shown[placeOf(item)] = numberOf(valueOf(item));
+            shown[indexOf(item)] = numberOf(valueOf(item));
         }
     }
 };

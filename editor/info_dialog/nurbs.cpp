@@ -169,16 +169,16 @@ class DrawnCurves
 
     VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(model->definition); }
 
-    static int take(std::vector<__VN_NurbsCrv *> *curves, __VN_NurbsCrv **found, int count)
+    static int take(std::vector<__VN_NurbsCrv *> *curves, __VN_NurbsCrv **results, int count)
     {
         int taken = 0;
-        for (int i = 0; found && i < count; ++i)
-            if (found[i]) {
-                found[i]->flags |= VN_NURBS_PLAIN;
-                curves->push_back(found[i]);
+        for (int i = 0; results && i < count; ++i)
+            if (results[i]) {
+                results[i]->flags |= VN_NURBS_PLAIN;
+                curves->push_back(results[i]);
                 ++taken;
             }
-        free(found);
+        free(results);
         return taken;
     }
     int chosen() const { return VN_getTexviewSel(dialog, CURVES); }

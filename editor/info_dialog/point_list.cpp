@@ -13,9 +13,9 @@ using enum dialogs::point_list::Item;
 
 static vn_PointRow through(const vn_PointRow &row, const float matrix[4][4])
 {
-    VN_Vector place = {float(row.values[0]), float(row.values[1]), float(row.values[2])};
-    VN_vectorMultiplyMatrix(&place, matrix, &place, 1);
-    return {{double(place.x), double(place.y), double(place.z), row.values[3]}, row.changed};
+    VN_Vector position = {float(row.values[0]), float(row.values[1]), float(row.values[2])};
+    VN_vectorMultiplyMatrix(&position, matrix, &position, 1);
+    return {{double(position.x), double(position.y), double(position.z), row.values[3]}, row.changed};
 }
 
 void vn_PointList::show(__VN_Dialog *dialog, int row)

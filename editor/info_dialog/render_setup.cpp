@@ -121,11 +121,11 @@ static void grey(__VN_Dialog *dialog, std::initializer_list<int> items, bool gre
 
 static int chosenOf(__VN_Dialog *dialog, std::initializer_list<int> group)
 {
-    int place = 0;
+    int index = 0;
     for (const int item : group) {
         if (vn_itemIsOn(dialog, item))
-            return place;
-        ++place;
+            return index;
+        ++index;
     }
     return 0;
 }

@@ -35,15 +35,15 @@ using enum dialogs::texture_coordinates::Item;
 constexpr int orders[] = {BY_POLYGON, BY_VERTEX};
 
 struct Corner {
-    int polygon, place, vertex;
+    int polygon, node, vertex;
     float u, v;
 };
 
 class CornerList
 {
   public:
-    CornerList(__VN_Dialog *dialog, VN_Mesh *seen, std::vector<Corner> found)
-        : corners(std::move(found)), dialog(dialog), mesh(seen), rows(dialog, LIST)
+    CornerList(__VN_Dialog *dialog, VN_Mesh *seen, std::vector<Corner> listed)
+        : corners(std::move(listed)), dialog(dialog), mesh(seen), rows(dialog, LIST)
     {
         VN_shwPol = 1;
         sort(vn_itemIsOn(dialog, BY_VERTEX) ? BY_VERTEX : BY_POLYGON);
@@ -92,8 +92,8 @@ class CornerList
         vn_chooseRadio(dialog, orders, order);
         const Corner chosen = shown < 0 ? Corner{} : corners[size_t(shown)];
         const auto key = [order](const Corner &corner) {
-            return order == BY_VERTEX ? std::tuple(corner.vertex, corner.polygon, corner.place)
-                                      : std::tuple(corner.polygon, corner.vertex, corner.place);
+            return order == BY_VERTEX ? std::tuple(corner.vertex, corner.polygon, corner.node)
+                                      : std::tuple(corner.polygon, corner.vertex, corner.node);
         };
         std::sort(corners.begin(), corners.end(),
                   [&](const Corner &a, const Corner &b) { return key(a) < key(b); });
@@ -241,7 +241,7 @@ void DIALOGMeshUVTxtCoord(int global)
             vn_layByCorners(texture, model);
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         for (const Corner &corner : corners) {
-            VN_Node &at = mesh->polygons[corner.polygon].nodes[corner.place];
+            VN_Node &at = mesh->polygons[corner.polygon].nodes[corner.node];
             at.u = corner.u;
             at.v = corner.v;
         }

@@ -43,18 +43,19 @@ static bool isAnimated(int chapter, __VN_Elem *elem)
     return VN_edIsElementAnimated(vn_currentDict(), VN_cid.id[chapter], elem, 0, 0);
 }
 
-static void add(std::vector<Texture> &textures, const Texture &found)
+static void add(std::vector<Texture> &textures, const Texture &texture)
 {
-    const auto same = std::ranges::find_if(
-        textures, [&](const Texture &each) { return each.name == found.name && each.is3d == found.is3d; });
+    const auto same = std::ranges::find_if(textures, [&](const Texture &each) {
+        return each.name == texture.name && each.is3d == texture.is3d;
+    });
     if (same == textures.end()) {
-        textures.push_back(found);
+        textures.push_back(texture);
         return;
     }
-    same->isAnimated |= found.isAnimated;
+    same->isAnimated |= texture.isAnimated;
     if (std::ranges::none_of(same->users,
-                             [&](const Texture::User &user) { return user.model == found.users[0].model; }))
-        same->users.push_back(found.users[0]);
+                             [&](const Texture::User &user) { return user.model == texture.users[0].model; }))
+        same->users.push_back(texture.users[0]);
 }
 
 static void add(std::vector<Texture> &textures, __VN_LclMap *first, Texture::User user)

@@ -20,6 +20,7 @@
 #include "core/system/question.h"
 #include "core/system/status.h"
 #include "editor/kinematics/dynamic_link_commands.h"
+#include "editor/ui/event.h"
 #include "editor/ui/message_field.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -51,7 +52,7 @@ static void letSee()
     if (VN_standaloneRenderer)
         return;
     gl::swapbuffers();
-    VN_pause(0.4f);
+    vn_letSee(0.4f);
 }
 
 // ---- Linking

@@ -49,13 +49,13 @@ static bool showsScene(const __VN_Grafport *view)
 }
 
 // Gets the place under the pointer, in the plane on which the view draws. Returns false if there is none.
-static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *place)
+static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
 {
-    VN_Vector found = view->camera->interest;
-    VN_getVisiblePlane(view->camera, &found);
-    if (VN_screenToWorld(view, x, y, &found, 0, 0) != 0)
+    VN_Vector inWorld = view->camera->interest;
+    VN_getVisiblePlane(view->camera, &inWorld);
+    if (VN_screenToWorld(view, x, y, &inWorld, 0, 0) != 0)
         return false;
-    *place = found;
+    *position = inWorld;
     return true;
 }
 
@@ -66,12 +66,12 @@ static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
     while (vn_heldButtons().any()) {
         int x, y;
         VN_getMouse(&x, &y);
-        VN_Vector place;
-        if (!placeUnder(view, x, y, &place) || length(place - last) == 0) {
+        VN_Vector position;
+        if (!placeUnder(view, x, y, &position) || length(position - last) == 0) {
             gl::gsync();
             continue;
         }
-        move(last = place);
+        move(last = position);
         vn_refreshDragged(VN_REFRESH_GHOSTED);
         VN_refreshCounter();
     }
@@ -89,20 +89,20 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
         VN_systemNotice("To create a chain,", "you must be in single selection mode.", "");
         return 0;
     }
-    VN_Vector place;
-    if (!showsScene(view) || !placeUnder(view, event->x, event->y, &place))
+    VN_Vector position;
+    if (!showsScene(view) || !placeUnder(view, event->x, event->y, &position))
         return 0;
 
     // A planar chain lies in the plane of the view.
     constexpr float quarter = std::numbers::pi_v<float> / 2;
     const int kind = is3D ? int(VN_VIEW_FRONT) : int(view->camera->viewType);
-    __VN_Model *root =
-        VN_chainCreate(place, {kind == VN_VIEW_TOP ? -quarter : 0, kind == VN_VIEW_RIGHT ? quarter : 0, 0});
+    __VN_Model *root = VN_chainCreate(
+        position, {kind == VN_VIEW_TOP ? -quarter : 0, kind == VN_VIEW_RIGHT ? quarter : 0, 0});
     if (!root)
         return 0;
     vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     VN_refreshCounter();
-    followPointer(view, place, [root](const VN_Vector &to) {
+    followPointer(view, position, [root](const VN_Vector &to) {
         root->trans = to;
         VN_modelUpdateSonState(nullptr, root, 0);
     });
@@ -112,13 +112,14 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
 
 // The length from which a click adds a bone, so that a double click adds none. In a scene in metres, fingers are far
 // shorter than the usual limit, so a close view has a lower one.
-static float shortestBone(__VN_Grafport *view, const VN_Event *event, const VN_Vector &place)
+static float shortestBone(__VN_Grafport *view, const VN_Event *event, const VN_Vector &position)
 {
     constexpr float usual = 0.2f; // units
     constexpr int onScreen = 10;  // pixels
     VN_Vector beside;
-    return placeUnder(view, event->x + onScreen, event->y, &beside) ? std::min(usual, length(beside - place))
-                                                                    : usual;
+    return placeUnder(view, event->x + onScreen, event->y, &beside)
+               ? std::min(usual, length(beside - position))
+               : usual;
 }
 
 // Puts the up vector of a new chain on the side on which the chain bends as it was drawn. From the other side it would
@@ -132,9 +133,9 @@ static void placeUpVector(const __VN_Model *effector)
     if (!holder || holder->father != root || holder->trans.x != 0 || holder->trans.z != 0)
         return;
 
-    const VN_Vector way = effector->gtrs - root->gtrs;
+    const VN_Vector offset = effector->gtrs - root->gtrs;
     const bool isBackwards =
-        root->grot[0][0] * way.x + root->grot[0][1] * way.y + root->grot[0][2] * way.z < 0;
+        root->grot[0][0] * offset.x + root->grot[0][1] * offset.y + root->grot[0][2] * offset.z < 0;
     holder->trans.y = std::copysign(holder->trans.y, isBackwards ? -1.0f : 1.0f);
     VN_modelUpdateSonState(root, holder, 0);
 }
@@ -144,18 +145,18 @@ static void insertJoint(const VN_Event *event, bool is3D)
     const VN_GrafList *list = vn_currentGrafList();
     auto *view = static_cast<__VN_Grafport *>(event->data);
     __VN_Model *model = list && list->first && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr;
-    VN_Vector place;
-    if (!model || !showsScene(view) || !placeUnder(view, event->x, event->y, &place))
+    VN_Vector position;
+    if (!model || !showsScene(view) || !placeUnder(view, event->x, event->y, &position))
         return;
 
     const bool isNewChain = !vn_modelIsSkeletonPart(model);
-    __VN_Model *effector = vn_chainAddBone(model, is3D, true, place, 0, VN_IKCnsType(VN_glbAnim.ikCnsType),
-                                           shortestBone(view, event, place));
+    __VN_Model *effector = vn_chainAddBone(model, is3D, true, position, 0, VN_IKCnsType(VN_glbAnim.ikCnsType),
+                                           shortestBone(view, event, position));
     if (!effector)
         return;
     vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     VN_refreshCounter();
-    followPointer(view, place,
+    followPointer(view, position,
                   [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to, true, false); });
 
     __VN_Model *joint = effector->father;
@@ -178,10 +179,10 @@ bool vn_jointIsFirst(const __VN_Model *model)
     return model->type == VN_MODELTYPE_JOINT && model->father && vn_modelIsChainRoot(model->father);
 }
 
-static void moveRoot(__VN_Model *root, const VN_Vector &way, bool isBranch)
+static void moveRoot(__VN_Model *root, const VN_Vector &offset, bool isBranch)
 {
-    const VN_Vector place = root->gtrs + way;
-    VN_elemConvertPos(nullptr, root->father, &place, &root->trans);
+    const VN_Vector position = root->gtrs + offset;
+    VN_elemConvertPos(nullptr, root->father, &position, &root->trans);
     vn_modelMarkChanged(root, VN_CHANGED_TRANSLATION);
     if (isBranch || !root->son || !root->son->son)
         return VN_modelUpdateSonState(root->father, root, 1);
@@ -206,16 +207,16 @@ static void drag(__VN_Grafport *view, __VN_Model *model, bool branch)
     for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
         if (held.left || held.middle)
             aims = held.middle;
-        VN_Vector way = snap(vn_dragStep(DRAG_FREELY));
-        if (length(way) == 0) {
+        VN_Vector offset = snap(vn_dragStep(DRAG_FREELY));
+        if (length(offset) == 0) {
             gl::gsync();
             continue;
         }
 
         if (model == root)
-            moveRoot(root, way, branch);
+            moveRoot(root, offset, branch);
         else
-            vn_skeJointBranchTranslate(model, &way, aims, branch);
+            vn_skeJointBranchTranslate(model, &offset, aims, branch);
         VN_envelopHierUpdate(root);
         vn_refreshDragged(VN_REFRESH_GHOSTED);
         VN_displayModelTrans(model, 1);
@@ -223,14 +224,14 @@ static void drag(__VN_Grafport *view, __VN_Model *model, bool branch)
     vn_checkScene();
 }
 
-void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &place)
+void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &position)
 {
     // If only the length of the bone changes, it must keep its roll.
     VN_Vector onBone;
-    VN_elemConvertPos(nullptr, joint->father, &place, &onBone);
+    VN_elemConvertPos(nullptr, joint->father, &position, &onBone);
     const bool aims = onBone.x <= 0 || std::hypot(onBone.y, onBone.z) > 1e-4f * onBone.x;
-    VN_Vector way = place - joint->gtrs;
-    vn_skeJointBranchTranslate(joint, &way, aims, false);
+    VN_Vector offset = position - joint->gtrs;
+    vn_skeJointBranchTranslate(joint, &offset, aims, false);
     VN_envelopHierUpdate(VN_skeChainRoot(joint));
 }
 

@@ -13,7 +13,7 @@ void vn_jointInsert(VN_Event *event, int mode, int is3D); // mode: value of vn_a
 void vn_jointBranchMove(VN_Event *event, int branch); // the joint that the user picks
 void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch);
 bool vn_jointIsFirst(const __VN_Model *model);                  // of its chain; it stays at the root
-void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &place); // in the world, as by a drag
+void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &position); // in the world, as by a drag
 __VN_Model *vn_dialogJointSelected(); // the user chooses one of the selected joints; null: cancelled
 
 // 0: the model isn't part of a chain, and nothing was done

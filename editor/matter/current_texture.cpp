@@ -82,7 +82,7 @@ void VN_currentCurrentMap(int transform, int verbose)
 // ---- Changes
 
 // Makes another texture current. way -1: the previous one, 1: the next one; after the last one follows the first
-static void step(__VN_Model *model, int way, int transform)
+static void step(__VN_Model *model, int direction, int transform)
 {
     __VN_Material *material = vn_modelCurrentMaterial(model);
     __VN_LclMap *first = VN_globalTextures ? model->txt : material ? material->texture2D : nullptr;
@@ -96,9 +96,9 @@ static void step(__VN_Model *model, int way, int transform)
 
     __VN_LclMap *&current = VN_globalTextures ? model->gTxt : material->lastTexture2D;
     __VN_LclMap *next = first;
-    if (way > 0 && current)
+    if (direction > 0 && current)
         next = current->next ? current->next : first;
-    else if (way < 0)
+    else if (direction < 0)
         while (next->next && (next->next != current || current == first))
             next = next->next;
     current = next;
@@ -106,11 +106,11 @@ static void step(__VN_Model *model, int way, int transform)
     tellCurrent(current, transform);
 }
 
-static void stepSelected(int way, int transform)
+static void stepSelected(int direction, int transform)
 {
     vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *) {
         if (model)
-            step(model, way, transform);
+            step(model, direction, transform);
     });
 }
 

@@ -8,6 +8,7 @@
 #include "core/system/event.h"
 #include "core/system/process.h"
 #include "core/system/status.h"
+#include "editor/ui/event.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
@@ -31,7 +32,7 @@ void vn_flashNodes(const std::vector<__VN_GrafNode *> &nodes)
     // Use the second selection colour, as the first one looks almost like unselected lines.
     vn_showNodes(2, nodes);
     gl::swapbuffers();
-    VN_pause(0.5f);
+    vn_letSee(0.5f);
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
 }
 

@@ -45,8 +45,8 @@ struct SelectedNode {
 
     __VN_GrafNode *node() const
     {
-        __VN_GrafNode *found = VN_findGlData(vn_currentGrafList(), data, type);
-        return found && VN_grafNodeIsSelected(found) ? found : nullptr;
+        __VN_GrafNode *grafNode = VN_findGlData(vn_currentGrafList(), data, type);
+        return grafNode && VN_grafNodeIsSelected(grafNode) ? grafNode : nullptr;
     }
 };
 

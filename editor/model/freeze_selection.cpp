@@ -230,13 +230,13 @@ static void tellOfShear()
     displayStatusWarning("An instance changes its form: it can't be sheared.");
 }
 
-static bool isSheared(const float wanted[4][4], const float found[4][4])
+static bool isSheared(const float wanted[4][4], const float reached[4][4])
 {
     float most = 0, off = 0;
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             most = std::max(most, fabsf(wanted[i][j]));
-            off = std::max(off, fabsf(wanted[i][j] - found[i][j]));
+            off = std::max(off, fabsf(wanted[i][j] - reached[i][j]));
         }
     return off > 0.001f * most;
 }
@@ -258,17 +258,17 @@ static void holdInstance(__VN_GrafNode *node, const __VN_Model *master, const __
     VN_Vector signs = signsOf(master->gscl);
     if (VN_matrixEqual(former.grot, master->grot))
         signs = signsOf(vn_scaleTimes(vn_scaleTimes(signs, former.gscl), instance->gscl));
-    float back[4][4], place[4][4], upright[4][4];
+    float back[4][4], matrix[4][4], upright[4][4];
     VN_matrixInverse(former.gmat, back);
-    VN_matrixMultiply(master->gmat, back, place);
-    VN_matrixMultiply(place, instance->gmat, place);
+    VN_matrixMultiply(master->gmat, back, matrix);
+    VN_matrixMultiply(matrix, instance->gmat, matrix);
     VN_matrixScaling(&signs, upright);
-    VN_matrixMultiply(upright, place, upright);
+    VN_matrixMultiply(upright, matrix, upright);
     VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
     VN_modelTransformationMatrix(instance, upright, 0, VN_SELECT_NODE, 0, 0);
     const VN_Vector size = vn_scaleTimes(instance->scal, signs);
     VN_modelSetScaling(instance, &size, VN_SELECT_NODE, 0);
-    if (isSheared(place, instance->gmat))
+    if (isSheared(matrix, instance->gmat))
         tellOfShear();
 }
 
@@ -312,7 +312,7 @@ using Stretched = std::array<const __VN_Model *, 3>;
 
 static Stretched mostStretched(__VN_Model *group)
 {
-    Stretched found = {};
+    Stretched result = {};
     std::array<float, 3> most = {};
     for (const __VN_Elem *elem : vn_relationSources(vn_currentDict(), vn_elementOf(group), VN_RELGR_CUSTOM,
                                                     VN_REL_INSTANCE_MASTER, chapters::models)) {
@@ -320,13 +320,13 @@ static Stretched mostStretched(__VN_Model *group)
         const VN_Vector size = vn_scaleOver(instance->gscl, group->gscl, 1e-4f);
         const float differences[] = {fabsf(size.x - size.y), fabsf(size.x - size.z), fabsf(size.y - size.z)};
         const float largest = std::max({1.0f, fabsf(size.x), fabsf(size.y), fabsf(size.z)});
-        for (size_t i = 0; i < found.size(); ++i)
+        for (size_t i = 0; i < result.size(); ++i)
             if (differences[i] > most[i] * largest) {
                 most[i] = differences[i] / largest;
-                found[i] = instance;
+                result[i] = instance;
             }
     }
-    return found;
+    return result;
 }
 
 // Returns whether a freeze shears the model in an instance of one of its ancestors: such instances can be scaled
@@ -356,13 +356,13 @@ static bool shearsInInstances(const __VN_Model &former, const __VN_Model *model,
 }
 
 // Gives the transformation of an object of the scene. Cameras, lights and their interests only have a position.
-static void placeOf(const __VN_GrafNode *node, float place[4][4])
+static void matrixOf(const __VN_GrafNode *node, float matrix[4][4])
 {
     const __VN_Model *model = vn_modelOf(node);
     const VN_Vector *position = model ? nullptr : vn_placeOfNode(node->data, node->type);
-    VN_matrixCopy(model ? model->gmat : VN_identite, place);
+    VN_matrixCopy(model ? model->gmat : VN_identite, matrix);
     for (int axis = 0; position && axis < 3; ++axis)
-        place[3][axis] = (&position->x)[axis];
+        matrix[3][axis] = (&position->x)[axis];
 }
 
 // Updates the scene and warns if an object jumps: keys and constraints set the transformation of a frozen model again,
@@ -373,15 +373,15 @@ static void refreshAndTellWhatJumps()
         __VN_GrafNode *node;
         float matrix[4][4];
     };
-    std::vector<NodeMatrix> places;
+    std::vector<NodeMatrix> matrices;
     for (__VN_GrafNode *node : vn_nodes(vn_currentGrafList())) {
-        places.push_back({node, {}});
-        placeOf(node, places.back().matrix);
+        matrices.push_back({node, {}});
+        matrixOf(node, matrices.back().matrix);
     }
     VN_sceneRefresh();
-    for (const NodeMatrix &before : places) {
+    for (const NodeMatrix &before : matrices) {
         float now[4][4];
-        placeOf(before.node, now);
+        matrixOf(before.node, now);
         __VN_Model *model = vn_modelOf(before.node);
         const bool isMadeAnew = model && VN_modelHasRegenModellingRel(model); // its points stay in place
         if (isElsewhere(before.matrix, now) && !isMadeAnew)
@@ -401,10 +401,10 @@ static bool followsOtherwise(__VN_Model *model, const AttributeRange &frozen)
 // Returns false if no model could be frozen.
 static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
 {
-    void (*const ways[])(__VN_Model *) = {VN_modelFreeze,
-                                          [](__VN_Model *model) { VN_modelFreezeScaling(model); },
-                                          VN_modelFreezeRotation, VN_modelFreezeTranslation};
-    const auto freeze = ways[kind];
+    void (*const functions[])(__VN_Model *) = {VN_modelFreeze,
+                                               [](__VN_Model *model) { VN_modelFreezeScaling(model); },
+                                               VN_modelFreezeRotation, VN_modelFreezeTranslation};
+    const auto freeze = functions[kind];
     for (const __VN_GrafNode *node : models)
         if (!mayFreeze(vn_modelOf(node), kind, freeze))
             return false;

@@ -252,7 +252,7 @@ static __VN_GrafNode *expand(__VN_Model *instance, bool all, vn_MasterMotion &mo
             continue;
         if (!motion.read({instance}))
             break;
-        const WholeCopies whole;
+        const WholeCopies wholeCopies;
         __VN_Model *copy = VN_modelCopy(master, nullptr);
         if (!copy)
             continue;

@@ -200,13 +200,13 @@ static bool isReadByFormula(const __VN_Model *model)
 
 static void tellChangedValues(const std::vector<__VN_Model *> &children, const __VN_Model *father)
 {
-    const std::string place = father ? "\"" + std::string(father->name) + "\"" : "the world";
+    const std::string space = father ? "\"" + std::string(father->name) + "\"" : "the world";
     if (const auto read = std::ranges::find_if(children, isReadByFormula); read != children.end())
         vn_printMessage(VN_SEVERITY_WARNING, "Formulas now read \"%s\" relative to %s.", (*read)->name,
-                        place.c_str());
+                        space.c_str());
     if (const auto keyed = std::ranges::find_if(children, vn_isKeyedBelowParent); keyed != children.end())
         vn_printMessage(VN_SEVERITY_WARNING, "Keys of \"%s\" are now relative to %s.", (*keyed)->name,
-                        place.c_str());
+                        space.c_str());
 }
 
 // ---- Parent

@@ -61,8 +61,8 @@ static std::vector<bool> pointsInside(__VN_Model *model, const Rectangle &rectan
     }
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place)
-            inside.push_back(rectangle.holds(vn_readPosition(run, place), toScreen));
+        for (int index = 0; index < run.count; ++index)
+            inside.push_back(rectangle.holds(vn_readPosition(run, index), toScreen));
     return inside;
 }
 

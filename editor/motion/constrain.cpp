@@ -300,12 +300,12 @@ static void warnOfHovering(const std::vector<__VN_GrafNode *> &constrained, cons
         __VN_Model *model = vn_modelOf(node);
         const vn_Contact lowest = vn_planeLowestPoint(model, plane, VN_NO_CEILING),
                          surface = vn_planeLowestPoint(model, plane, VN_NO_CEILING, true);
-        if (!surface.model || surface.place.y - lowest.place.y <= 1e-3f)
+        if (!surface.model || surface.position.y - lowest.position.y <= 1e-3f)
             continue;
-        const std::string part = std::string("\"") + lowest.model->name + "\"",
+        const std::string name = std::string("\"") + lowest.model->name + "\"",
                           point = lowest.model == model                     ? "its own centre"
-                                  : lowest.model->type == VN_MODELTYPE_NULL ? "the centre of " + part
-                                                                            : "a point of " + part;
+                                  : lowest.model->type == VN_MODELTYPE_NULL ? "the centre of " + name
+                                                                            : "a point of " + name;
         return vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" stands on %s, not on a surface.", model->name,
                                point.c_str());
     }

@@ -114,11 +114,11 @@ struct AnimatedElement {
 
 static AnimatedElement animatedOf(__VN_GrafNode *node, const Curves &curves)
 {
-    AnimatedElement found = {node, nullptr, -1, -1};
+    AnimatedElement result = {node, nullptr, -1, -1};
     if (node && curves.areOf(*node))
-        found.elem =
-            vn_getDicInfoFromGrafnode(node, curves.menu, curves.choice, &found.chapter, &found.index);
-    return found;
+        result.elem =
+            vn_getDicInfoFromGrafnode(node, curves.menu, curves.choice, &result.chapter, &result.index);
+    return result;
 }
 
 // Returns the elements of the selected objects, each once: a camera and its interest share one. Tells the user if there
@@ -130,10 +130,11 @@ static std::vector<AnimatedElement> selectedOf(const Curves &curves, bool withMe
     while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
         const bool isSelected = curves.areOfScene() || VN_grafNodeIsSelected(node) ||
                                 (withMembers && node->selected != VN_SELECTED_NOT);
-        const AnimatedElement found = isSelected ? animatedOf(node, curves) : AnimatedElement{};
-        if (found.elem &&
-            std::ranges::none_of(all, [&](const AnimatedElement &each) { return each.elem == found.elem; }))
-            all.push_back(found);
+        const AnimatedElement animated = isSelected ? animatedOf(node, curves) : AnimatedElement{};
+        if (animated.elem && std::ranges::none_of(all, [&](const AnimatedElement &each) {
+                return each.elem == animated.elem;
+            }))
+            all.push_back(animated);
     }
     if (all.empty())
         displayStatusWarning("No valid element selected.");

@@ -51,9 +51,9 @@ static float valueNow(const __VN_GrafNode &node, int fcvType)
     if (__VN_Model *model = vn_modelOf(&node)) {
         if (relation == VN_ATTR_MODEL_SCALING || relation == VN_ATTR_MODEL_ROTATION ||
             relation == VN_ATTR_MODEL_TRANSLATION) {
-            const VN_Vector place = vn_placementInKeys(model, relation);
+            const VN_Vector position = vn_placementInKeys(model, relation);
             const int axis = fcvType - VN_relGetFcvType(relation);
-            return axis == 0 ? place.x : axis == 1 ? place.y : place.z;
+            return axis == 0 ? position.x : axis == 1 ? position.y : position.z;
         }
     }
     switch (fcvType) {

@@ -28,8 +28,8 @@ using enum dialogs::texture_paint::Item;
 vn_PaintArea vn_paintAllowed()
 {
     const vn_PaintSession &session = *vn_paintSession;
-    const vn_PaintArea whole = session.clip->picture.area();
-    return session.hasSelection ? session.selection.within(whole) : whole;
+    const vn_PaintArea pictureArea = session.clip->picture.area();
+    return session.hasSelection ? session.selection.within(pictureArea) : pictureArea;
 }
 
 uint32_t vn_paintChanged(uint32_t pixel, uint32_t painted)
@@ -39,14 +39,14 @@ uint32_t vn_paintChanged(uint32_t pixel, uint32_t painted)
                                                          : vn_paintFilterColorPick(pixel, painted);
 }
 
-static void plotIndex(vn_PaintClip &clip, size_t place)
+static void plotIndex(vn_PaintClip &clip, size_t pixelIndex)
 {
     vn_Palette &palette = clip.colours.palette;
-    uint16_t &index = clip.colours.picture.pixels[place];
+    uint16_t &index = clip.colours.picture.pixels[pixelIndex];
     --palette.entries[index].useCount;
     index = uint16_t(vn_paintSession->colourEntry);
     ++palette.entries[index].useCount;
-    clip.picture.pixels[place] = palette.shown(index);
+    clip.picture.pixels[pixelIndex] = palette.shown(index);
 }
 
 // Blends the colour with what the pixel was before the stroke, so that overlapping dabs never add up to more than one
@@ -57,20 +57,20 @@ void vn_paintPlotPixel(int x, int y, float coverage)
     vn_PaintClip &clip = *session.clip;
     VN_CHECK(vn_paintAllowed().holds(x, y));
     vn_undoAreaSave({x, y, x, y});
-    const size_t place = size_t(y) * size_t(clip.picture.width) + size_t(x);
-    uint8_t &covered = session.covered[place];
+    const size_t pixelIndex = size_t(y) * size_t(clip.picture.width) + size_t(x);
+    uint8_t &covered = session.covered[pixelIndex];
     if (covered == 255)
         return;
     if (clip.mode == VN_PAINT_INDEXES) {
         covered = 255;
-        return plotIndex(clip, place);
+        return plotIndex(clip, pixelIndex);
     }
 
     const float alpha = float(session.colour[3]) / 255, before = float(covered) / 255,
                 after = std::min(before + coverage, 1.0f);
     covered = uint8_t(255 * after);
     const float ofColour = (after - before) / (1 - alpha * before), ofAlpha = (after - before) / (1 - before);
-    uint32_t &pixel = clip.picture.pixels[place];
+    uint32_t &pixel = clip.picture.pixels[pixelIndex];
     uint32_t painted = 0;
     for (int i = 0; i < 4; ++i) {
         const float kept = i < 3 ? 1 - ofColour * alpha : 1 - ofAlpha, given = i < 3 ? ofColour : ofAlpha;
@@ -140,9 +140,9 @@ bool vn_paintSprayDab(int x, int y)
 {
     const auto reach = float(penReach());
     return vn_paintEachInReach(x, y, penReach(), [&](int pixelX, int pixelY, int distance) {
-        const float part = float(distance);
+        const float apart = float(distance);
         vn_paintPlotPixel(pixelX, pixelY,
-                          (1 - part / (reach + 1)) * (0.2f + (reach > 0 ? part / reach * 0.05f : 0)));
+                          (1 - apart / (reach + 1)) * (0.2f + (reach > 0 ? apart / reach * 0.05f : 0)));
     });
 }
 
@@ -165,13 +165,13 @@ bool vn_paintLuminanceDab(int x, int y)
     const float strength = float(vn_paintSession->colour[3]) / 255 / 16;
     return vn_paintEachInReach(x, y, reach, [&](int pixelX, int pixelY, int distance) {
         vn_undoAreaSave({pixelX, pixelY, pixelX, pixelY});
-        const size_t place = size_t(pixelY) * size_t(clip.picture.width) + size_t(pixelX);
-        if (luminance.isOnce && vn_paintSession->covered[place])
+        const size_t pixelIndex = size_t(pixelY) * size_t(clip.picture.width) + size_t(pixelX);
+        if (luminance.isOnce && vn_paintSession->covered[pixelIndex])
             return;
-        vn_paintSession->covered[place] = 1;
+        vn_paintSession->covered[pixelIndex] = 1;
         const int from = luminance.isOnce ? radius / 2 : distance;
         const float weight = 1 - (reach ? float(reach - from) / float(reach) : 1) * strength;
-        uint32_t &pixel = clip.picture.pixels[place];
+        uint32_t &pixel = clip.picture.pixels[pixelIndex];
         uint32_t changed = 0;
         for (int i = 0; i < 32; i += 8) {
             const auto value = float(pixel >> i & 255);

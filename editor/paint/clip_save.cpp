@@ -161,12 +161,12 @@ static void leave(const vn_PaintClip &clip)
         return;
     const auto &[state, savedWidth, savedHeight, isMirrored, quarters] = clip.saved;
     int width = clip.picture.width, height = clip.picture.height;
-    vn_PaintArea part = vn_paintAreaTurned(vn_paintClipCropped(clip), width, height, (4 - quarters) % 4);
+    vn_PaintArea area = vn_paintAreaTurned(vn_paintClipCropped(clip), width, height, (4 - quarters) % 4);
     if (quarters % 2)
         std::swap(width, height);
     if (isMirrored)
-        part = vn_paintAreaMirrored(part, width);
-    vn_paintTextureCrop(clip.texture, vn_paintAreaScaled(part, width, height, savedWidth, savedHeight),
+        area = vn_paintAreaMirrored(area, width);
+    vn_paintTextureCrop(clip.texture, vn_paintAreaScaled(area, width, height, savedWidth, savedHeight),
                         savedWidth, savedHeight);
 }
 

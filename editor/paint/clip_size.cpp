@@ -28,24 +28,24 @@ namespace
 // The two pixels of a row or column to mix for a position; beyond the outermost pixels, these count alone.
 struct Between {
     int first, second;
-    float part; // weight of the second pixel
+    float secondWeight;
 
-    Between(float place, int size)
+    Between(float position, int size)
     {
-        const float from = std::clamp(place - 0.5f, 0.0f, float(size - 1));
+        const float from = std::clamp(position - 0.5f, 0.0f, float(size - 1));
         first = int(from);
         second = std::min(first + 1, size - 1);
-        part = from - float(first);
+        secondWeight = from - float(first);
     }
 };
 } // namespace
 
-static uint32_t mixed(uint32_t a, uint32_t b, float part)
+static uint32_t mixed(uint32_t a, uint32_t b, float fraction)
 {
     uint32_t pixel = 0;
     for (int shift = 0; shift < 32; shift += 8) {
         const float from = float(a >> shift & 255), to = float(b >> shift & 255);
-        pixel |= uint32_t(from + (to - from) * part + 0.5f) << shift;
+        pixel |= uint32_t(from + (to - from) * fraction + 0.5f) << shift;
     }
     return pixel;
 }
@@ -81,9 +81,10 @@ vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int widt
         for (int x = 0; x < width; ++x) {
             const Between columns((float(x) + 0.5f) * sx, picture.width);
             const auto along = [&](int row) {
-                return mixed(picture.at(columns.first, row), picture.at(columns.second, row), columns.part);
+                return mixed(picture.at(columns.first, row), picture.at(columns.second, row),
+                             columns.secondWeight);
             };
-            made.pixels.push_back(mixed(along(rows.first), along(rows.second), rows.part));
+            made.pixels.push_back(mixed(along(rows.first), along(rows.second), rows.secondWeight));
         }
     }
     return made;
@@ -156,7 +157,9 @@ static bool askSize(const vn_PaintClip &clip, int *width, int *height, bool *fil
 
 vn_PaintArea vn_paintAreaScaled(const vn_PaintArea &area, int width, int height, int newWidth, int newHeight)
 {
-    const auto scaled = [](int place, int size, int newSize) { return int(int64_t(place) * newSize / size); };
+    const auto scaled = [](int coordinate, int size, int newSize) {
+        return int(int64_t(coordinate) * newSize / size);
+    };
     vn_PaintArea result = {scaled(area.x0, width, newWidth), scaled(area.y0, height, newHeight),
                            scaled(area.x1 + 1, width, newWidth) - 1,
                            scaled(area.y1 + 1, height, newHeight) - 1};
@@ -190,7 +193,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
 
     VN_cursorChange(VN_CURSOR_BUSY);
     const int oldWidth = clip.picture.width, oldHeight = clip.picture.height;
-    const vn_PaintArea part = vn_paintClipCropped(clip);
+    const vn_PaintArea area = vn_paintClipCropped(clip);
     try {
         vn_PaintPicture made = vn_paintPictureResample(clip.picture, width, height, filters);
         vn_IndexedPicture indexes = clip.colours.picture;
@@ -203,7 +206,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
         clip.picture = std::move(made);
         clip.colours.picture = std::move(indexes);
         clip.colours.count();
-        vn_paintClipCrop(clip, vn_paintAreaScaled(part, oldWidth, oldHeight, width, height));
+        vn_paintClipCrop(clip, vn_paintAreaScaled(area, oldWidth, oldHeight, width, height));
         vn_paintStopRemember(clip.history);
     } catch (const std::bad_alloc &) {
         VN_dialogRequest("Error: not enough memory to make clip", "", "", "Ok");

@@ -115,17 +115,17 @@ void vn_paintClipboardPreviewDraw()
     if (!picture)
         return;
 
-    const vn_PaintArea place = vn_paintPreviewPlace(picture, x1 - x0, y1 - y0);
+    const vn_PaintArea area = vn_paintPreviewPlace(picture, x1 - x0, y1 - y0);
     const bool showsAlpha = session.clip->mode == VN_PAINT_ALPHA;
     std::vector<uint32_t> pixels;
-    pixels.reserve(size_t(place.width()) * size_t(place.height()));
-    for (int y = 0; y < place.height(); ++y)
-        for (int x = 0; x < place.width(); ++x) {
+    pixels.reserve(size_t(area.width()) * size_t(area.height()));
+    for (int y = 0; y < area.height(); ++y)
+        for (int x = 0; x < area.width(); ++x) {
             const uint32_t pixel =
-                picture.at(x * picture.width / place.width(), y * picture.height / place.height());
+                picture.at(x * picture.width / area.width(), y * picture.height / area.height());
             pixels.push_back(showsAlpha ? (pixel >> 24) * 0x010101 : pixel);
         }
-    const int left = x0 - session.dialog->x1 + place.x0, low = y0 - session.dialog->y1 + place.y0;
+    const int left = x0 - session.dialog->x1 + area.x0, low = y0 - session.dialog->y1 + area.y0;
     gl::rectzoom(1, 1);
-    gl::lrectwrite(left, low, left + place.width() - 1, low + place.height() - 1, pixels.data());
+    gl::lrectwrite(left, low, left + area.width() - 1, low + area.height() - 1, pixels.data());
 }

@@ -74,10 +74,10 @@ bool vn_paintClipModified(const vn_PaintClip &clip)
 
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture)
 {
-    const std::string place = vn_picturePath(path);
-    vn_notePainted(place + ".pic");
+    const std::string picturePath = vn_picturePath(path);
+    vn_notePainted(picturePath + ".pic");
     VN_PictureRGBA *read = VN_PictureRGBAAllocate(0, 0);
-    if (!read || !VN_pictureReadRGBA(place.c_str(), read)) {
+    if (!read || !VN_pictureReadRGBA(picturePath.c_str(), read)) {
         VN_pictureDisposeRGBA(&read);
         return false;
     }

@@ -46,9 +46,9 @@ vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int
 // ---- Crop: the part of its picture that a texture shows
 
 vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip);
-void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &part);
+void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &crop);
 // Size of the picture
-void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &part, int width, int height);
+void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height);
 vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture);
 void vn_paintCropSet(__VN_LclMap *texture, const vn_PaintCrop &crop); // marks nothing as changed
 void vn_paintClipCropsRestore(); // restores those of all clips from the start of the session

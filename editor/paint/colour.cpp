@@ -119,9 +119,9 @@ class NewPlace
     bool look()
     {
         const std::pair now = {int(gl::getvaluator(VN_coordx)), int(gl::getvaluator(VN_coordy))};
-        return std::exchange(place, now) != now;
+        return std::exchange(position, now) != now;
     }
-    std::pair<int, int> place = {-1, -1};
+    std::pair<int, int> position = {-1, -1};
 };
 } // namespace
 
@@ -158,7 +158,7 @@ static void pickWhileHeld(int button, Lookup lookup)
     NewPlace pointer;
     do {
         uint32_t colour = 0;
-        if (pointer.look() && lookup(pointer.place.first, pointer.place.second, &colour))
+        if (pointer.look() && lookup(pointer.position.first, pointer.position.second, &colour))
             picking.take(colour);
     } while (vn_stillHeld(button));
 }

@@ -16,30 +16,30 @@ using enum dialogs::texture_paint::Item;
 // The crop of a texture counts rows from the top, the picture from the bottom.
 vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip)
 {
-    const vn_PaintArea whole = clip.picture.area();
+    const vn_PaintArea pictureArea = clip.picture.area();
     const __VN_LclMap *texture = clip.texture;
     if (!texture || !texture->cropOn)
-        return whole;
-    const vn_PaintArea part = vn_PaintArea{texture->cropU[0], whole.y1 - texture->cropV[1], texture->cropU[1],
-                                           whole.y1 - texture->cropV[0]}
-                                  .within(whole);
-    return part.isEmpty() ? whole : part;
+        return pictureArea;
+    const vn_PaintArea cropped = vn_PaintArea{texture->cropU[0], pictureArea.y1 - texture->cropV[1],
+                                              texture->cropU[1], pictureArea.y1 - texture->cropV[0]}
+                                     .within(pictureArea);
+    return cropped.isEmpty() ? pictureArea : cropped;
 }
 
-void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &part, int width, int height)
+void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &crop, int width, int height)
 {
-    texture->cropOn = part != vn_PaintArea{0, 0, width - 1, height - 1};
-    texture->cropU[0] = int16_t(part.x0);
-    texture->cropU[1] = int16_t(part.x1);
-    texture->cropV[0] = int16_t(height - 1 - part.y1);
-    texture->cropV[1] = int16_t(height - 1 - part.y0);
+    texture->cropOn = crop != vn_PaintArea{0, 0, width - 1, height - 1};
+    texture->cropU[0] = int16_t(crop.x0);
+    texture->cropU[1] = int16_t(crop.x1);
+    texture->cropV[0] = int16_t(height - 1 - crop.y1);
+    texture->cropV[1] = int16_t(height - 1 - crop.y0);
     VN_texture2DSetDirty(texture);
 }
 
-void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &part)
+void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &crop)
 {
     if (clip.texture)
-        vn_paintTextureCrop(clip.texture, part, clip.picture.width, clip.picture.height);
+        vn_paintTextureCrop(clip.texture, crop, clip.picture.width, clip.picture.height);
 }
 
 vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture)

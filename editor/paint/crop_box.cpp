@@ -34,9 +34,9 @@ void vn_paintCropModeOff()
 void vn_paintCropBoxDraw()
 {
     constexpr int handle = 13, cross = 5;
-    const vn_PaintArea part = vn_paintClipCropped(*vn_paintSession->clip);
-    const auto [x0, y0] = vn_paintToScreen(part.x0, part.y0);
-    const auto [endX, endY] = vn_paintToScreen(part.x1 + 1, part.y1 + 1);
+    const vn_PaintArea cropped = vn_paintClipCropped(*vn_paintSession->clip);
+    const auto [x0, y0] = vn_paintToScreen(cropped.x0, cropped.y0);
+    const auto [endX, endY] = vn_paintToScreen(cropped.x1 + 1, cropped.y1 + 1);
     const int x1 = endX - 1, y1 = endY - 1, midX = (x0 + x1) / 2, midY = (y0 + y1) / 2;
     const auto fill = [](int left, int low, int right, int top) {
         if (left <= right && low <= top)
@@ -76,14 +76,14 @@ struct Grip {
     bool any() const { return low || high; }
 
     // If both sides move, the box keeps its size.
-    void move(int *from, int *to, int way, int last) const
+    void move(int *from, int *to, int distance, int last) const
     {
         if (low && high)
-            way = std::clamp(way, -*from, last - *to);
+            distance = std::clamp(distance, -*from, last - *to);
         if (low)
-            *from = std::clamp(*from + way, 0, last);
+            *from = std::clamp(*from + distance, 0, last);
         if (high)
-            *to = std::clamp(*to + way, 0, last);
+            *to = std::clamp(*to + distance, 0, last);
     }
 };
 } // namespace
@@ -93,7 +93,7 @@ void vn_paintCropBoxDrag()
     vn_PaintSession &session = *vn_paintSession;
     vn_PaintClip &clip = *session.clip;
     const auto [startX, startY] = vn_paintPixel();
-    const vn_PaintArea start = vn_paintClipCropped(clip), whole = clip.picture.area();
+    const vn_PaintArea start = vn_paintClipCropped(clip), pictureArea = clip.picture.area();
     if (!clip.texture || !start.holds(startX, startY))
         return;
     const int reach = 10 / vn_paintView.zoom;
@@ -103,14 +103,14 @@ void vn_paintCropBoxDrag()
 
     do {
         const auto [x, y] = vn_paintPixel();
-        vn_PaintArea part = start;
-        alongX.move(&part.x0, &part.x1, x - startX, whole.x1);
-        alongY.move(&part.y0, &part.y1, y - startY, whole.y1);
-        part = part.ordered(); // a side can be dragged past the opposite one
-        if (part == vn_paintClipCropped(clip))
+        vn_PaintArea cropped = start;
+        alongX.move(&cropped.x0, &cropped.x1, x - startX, pictureArea.x1);
+        alongY.move(&cropped.y0, &cropped.y1, y - startY, pictureArea.y1);
+        cropped = cropped.ordered(); // a side can be dragged past the opposite one
+        if (cropped == vn_paintClipCropped(clip))
             continue;
         vn_paintCropBoxDraw();
-        vn_paintClipCrop(clip, part);
+        vn_paintClipCrop(clip, cropped);
         vn_paintCropBoxDraw();
         vn_paintClipTexture3D(clip);
         vn_paintElemDraw();

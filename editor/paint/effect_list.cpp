@@ -142,7 +142,7 @@ std::string vn_PainterlyEffect::path() const
     std::istringstream folders((chosen ? std::string(chosen) + ":" : "") +
                                vn_installedFolders("/3D/painterly"));
     for (std::string folder; std::getline(folders, folder, ':');)
-        if (const std::string found = folder + "/" + file(); access(found.c_str(), R_OK) == 0)
-            return found;
+        if (const std::string result = folder + "/" + file(); access(result.c_str(), R_OK) == 0)
+            return result;
     return "";
 }

@@ -46,10 +46,10 @@ bool isEmpty(const QLN_PaintRect &area)
     return area.bottom <= area.top || area.right <= area.left;
 }
 
-bool isInside(const QLN_PaintRect &area, const QLN_PaintRect &whole)
+bool isInside(const QLN_PaintRect &area, const QLN_PaintRect &outer)
 {
-    return isEmpty(area) || (area.top >= whole.top && area.left >= whole.left &&
-                             area.bottom <= whole.bottom && area.right <= whole.right);
+    return isEmpty(area) || (area.top >= outer.top && area.left >= outer.left &&
+                             area.bottom <= outer.bottom && area.right <= outer.right);
 }
 
 // Converts a part of a picture for effects: three bytes a pixel, from the top row
@@ -126,10 +126,11 @@ class Pass
   private:
     bool paint()
     {
-        const QLN_PaintRect whole = {0, 0, int16_t(source.height), int16_t(source.width)};
+        const QLN_PaintRect pictureRect = {0, 0, int16_t(source.height), int16_t(source.width)};
         while (!isEmpty(block.inRect) || !isEmpty(block.outRect)) {
             const bool isLate = irix::now() - work.heardAt > EffectProgram::timeLimit();
-            if (!isInside(block.inRect, whole) || !isInside(block.outRect, whole) || isLate || isStopped())
+            if (!isInside(block.inRect, pictureRect) || !isInside(block.outRect, pictureRect) || isLate ||
+                isStopped())
                 return false;
             in.take(source, block.inRect);
             out.take(made, block.outRect);

@@ -225,7 +225,7 @@ class EffectsDialog
     }
 
     // Returns the screen area of a picture, centred in the view and as large as possible.
-    VN_Irect placeOf(int item, const vn_PaintPicture &what) const
+    VN_Irect areaOf(int item, const vn_PaintPicture &what) const
     {
         const VN_Irect view = inside(item);
         const int width = view.xmax - view.xmin + 1, height = view.ymax - view.ymin + 1;
@@ -241,30 +241,30 @@ class EffectsDialog
         vn_dialogBox(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
         if (!what)
             return;
-        const VN_Irect place = placeOf(item, what);
-        const int width = place.xmax - place.xmin + 1, height = place.ymax - place.ymin + 1;
+        const VN_Irect area = areaOf(item, what);
+        const int width = area.xmax - area.xmin + 1, height = area.ymax - area.ymin + 1;
         std::vector<uint32_t> pixels;
         pixels.reserve(size_t(width) * size_t(height));
         for (int64_t y = 0; y < height; ++y)
             for (int64_t x = 0; x < width; ++x)
                 pixels.push_back(what.at(int(x * what.width / width), int(y * what.height / height)));
         gl::rectzoom(1, 1);
-        gl::lrectwrite(place.xmin - dialog->x1, place.ymin - dialog->y1, place.xmax - dialog->x1,
-                       place.ymax - dialog->y1, pixels.data());
+        gl::lrectwrite(area.xmin - dialog->x1, area.ymin - dialog->y1, area.xmax - dialog->x1,
+                       area.ymax - dialog->y1, pixels.data());
     }
 
     void drawRegion() const
     {
-        const VN_Irect place = placeOf(SOURCE, picture);
+        const VN_Irect area = areaOf(SOURCE, picture);
         const auto at = [](int pixel, int size, int from, int to) {
             return from + int(int64_t(pixel) * (to - from + 1) / size);
         };
         vn_dialogColour(VN_dialogLight);
         gl::setlinestyle(1);
-        gl::recti(at(region.x0, picture.width, place.xmin, place.xmax),
-                  at(region.y0, picture.height, place.ymin, place.ymax),
-                  at(region.x1 + 1, picture.width, place.xmin, place.xmax) - 1,
-                  at(region.y1 + 1, picture.height, place.ymin, place.ymax) - 1);
+        gl::recti(at(region.x0, picture.width, area.xmin, area.xmax),
+                  at(region.y0, picture.height, area.ymin, area.ymax),
+                  at(region.x1 + 1, picture.width, area.xmin, area.xmax) - 1,
+                  at(region.y1 + 1, picture.height, area.ymin, area.ymax) - 1);
         gl::setlinestyle(0);
     }
 
@@ -284,12 +284,12 @@ class EffectsDialog
 
     std::pair<int, int> pixelBelow() const
     {
-        const VN_Irect place = placeOf(SOURCE, picture);
+        const VN_Irect area = areaOf(SOURCE, picture);
         const auto at = [](int pointer, int size, int from, int to) {
             return std::clamp(int(int64_t(pointer - from) * size / (to - from + 1)), 0, size - 1);
         };
-        return {at(gl::getvaluator(VN_coordx), picture.width, place.xmin, place.xmax),
-                at(gl::getvaluator(VN_coordy), picture.height, place.ymin, place.ymax)};
+        return {at(gl::getvaluator(VN_coordx), picture.width, area.xmin, area.xmax),
+                at(gl::getvaluator(VN_coordy), picture.height, area.ymin, area.ymax)};
     }
 
     // A click without a drag selects the whole picture.

@@ -55,9 +55,9 @@ class Fillable
     }
     uint32_t valueAt(int x, int y) const
     {
-        const size_t place = size_t(y) * size_t(clip.picture.width) + size_t(x);
-        return clip.mode == VN_PAINT_INDEXES ? clip.colours.picture.pixels[place]
-                                             : clip.picture.pixels[place] & mask();
+        const size_t index = size_t(y) * size_t(clip.picture.width) + size_t(x);
+        return clip.mode == VN_PAINT_INDEXES ? clip.colours.picture.pixels[index]
+                                             : clip.picture.pixels[index] & mask();
     }
 
     const vn_PaintClip &clip;
@@ -129,9 +129,9 @@ static void fillLine(int x, int y, bool isRow, bool toBackground)
     if (!isFillable(x, y))
         return;
     const int stepX = isRow, stepY = !isRow;
-    const auto end = [&](int way) {
+    const auto end = [&](int direction) {
         int length = 0;
-        while (isFillable(x + (length + 1) * way * stepX, y + (length + 1) * way * stepY))
+        while (isFillable(x + (length + 1) * direction * stepX, y + (length + 1) * direction * stepY))
             ++length;
         return length;
     };

@@ -28,8 +28,8 @@ void vn_paintGridDialog()
             VN_setSliderMinMaxi(dialog, item, least, std::max(most, least + 1));
             if (VN_getTexedLong(dialog, item) != value)
                 vn_showNumber(dialog, item, value, 0);
-            for (int part = item; part < item + 3; ++part)
-                VN_setStateGhost(dialog, part, isGrey);
+            for (int field = item; field < item + 3; ++field)
+                VN_setStateGhost(dialog, field, isGrey);
         };
         number(COLUMNS, grid.columns, 1, picture.width - 1, false);
         number(ROWS, grid.rows, 1, picture.height - 1, false);

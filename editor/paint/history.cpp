@@ -100,18 +100,18 @@ class PixelRecord
         kept->insert(kept->end(), row + area.x0, row + area.x1 + 1);
     }
 
-    void exchange(size_t place, size_t at)
+    void exchange(size_t pixelIndex, size_t at)
     {
         if (indexes.empty()) {
-            std::swap(clip.picture.pixels[place], pixels[at]);
+            std::swap(clip.picture.pixels[pixelIndex], pixels[at]);
             return;
         }
         vn_Palette &palette = clip.colours.palette;
-        uint16_t &index = clip.colours.picture.pixels[place];
+        uint16_t &index = clip.colours.picture.pixels[pixelIndex];
         --palette.entries[index].useCount;
         std::swap(index, indexes[at]);
         ++palette.entries[index].useCount;
-        clip.picture.pixels[place] = palette.shown(index);
+        clip.picture.pixels[pixelIndex] = palette.shown(index);
     }
 
     vn_PaintClip &clip;
@@ -124,7 +124,7 @@ class PixelRecord
 void vn_undoAreaSave(const vn_PaintArea &area)
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
-    const vn_PaintArea whole = clip.picture.area(), touched = area.ordered().within(whole);
+    const vn_PaintArea pictureArea = clip.picture.area(), touched = area.ordered().within(pictureArea);
     if (touched.isEmpty())
         return;
     PixelRecord record(clip);
@@ -133,7 +133,7 @@ void vn_undoAreaSave(const vn_PaintArea &area)
             if (std::exchange(cells.isKept[size_t(row) * size_t(cells.columns) + size_t(column)], 1))
                 continue;
             const int x = column * cell, y = row * cell;
-            record.add(vn_PaintArea{x, y, x + cell - 1, y + cell - 1}.within(whole));
+            record.add(vn_PaintArea{x, y, x + cell - 1, y + cell - 1}.within(pictureArea));
         }
     if (!record.isEmpty())
         keep(clip, std::move(record));

@@ -140,8 +140,8 @@ static vn_PaintArea placeOfClipboard()
     const int width = session.clipboard.width, height = session.clipboard.height;
     auto [x, y] = vn_paintPixel();
     if (vn_paintSnaps()) {
-        const auto nearest = [](int place, int spacing, int offset) {
-            return int(lround(double(place - offset) / spacing)) * spacing + offset;
+        const auto nearest = [](int coordinate, int spacing, int offset) {
+            return int(lround(double(coordinate - offset) / spacing)) * spacing + offset;
         };
         const bool isFromRight =
                        grid.origin == vn_PaintGrid::BOTTOM_RIGHT || grid.origin == vn_PaintGrid::TOP_RIGHT,
@@ -163,26 +163,26 @@ static void pasteIntoView(int button)
         clip.mode == VN_PAINT_INDEXES ? translated(&palette) : std::vector<uint16_t>();
     const vn_Palette former = std::exchange(clip.colours.palette, palette);
 
-    vn_PaintArea place = placeOfClipboard();
-    Piece below(place);
+    vn_PaintArea area = placeOfClipboard();
+    Piece below(area);
     const auto show = [&] {
-        blend(place.x0, place.y0, button, indexes);
-        vn_paintViewRedrawRect(place);
-        vn_paintRubberBox(place);
+        blend(area.x0, area.y0, button, indexes);
+        vn_paintViewRedrawRect(area);
+        vn_paintRubberBox(area);
     };
     const auto remove = [&] {
-        vn_paintRubberBox(place);
+        vn_paintRubberBox(area);
         below.putBack();
-        vn_paintViewRedrawRect(place);
+        vn_paintViewRedrawRect(area);
     };
     show();
     while (vn_stillHeld(button)) {
         const vn_PaintArea now = placeOfClipboard();
-        if (now == place)
+        if (now == area)
             continue;
         remove();
-        place = now;
-        below = Piece(place);
+        area = now;
+        below = Piece(area);
         show();
     }
     remove();
@@ -190,14 +190,14 @@ static void pasteIntoView(int button)
     clip.colours.palette = former;
     vn_paintStartRemember(clip.history);
     if (palette == former)
-        vn_undoAreaSave(place);
+        vn_undoAreaSave(area);
     else
         vn_undoClipChangeSave();
     clip.colours.palette = palette;
-    blend(place.x0, place.y0, button, indexes);
+    blend(area.x0, area.y0, button, indexes);
     clip.colours.count();
     vn_paintStopRemember(clip.history);
-    vn_paintViewRedrawRect(place);
+    vn_paintViewRedrawRect(area);
     if (palette != former)
         vn_paintNotifyForegroundChanged(false);
 }
@@ -215,13 +215,14 @@ static void replacePicture()
         clip.unreduced = session.clipboard;
         clip.colours.count();
     }
-    const vn_PaintArea part = vn_paintClipCropped(clip);
+    const vn_PaintArea cropped = vn_paintClipCropped(clip);
     const int width = clip.picture.width, height = clip.picture.height;
     clip.picture = session.clipboard;
     if (clip.mode == VN_PAINT_INDEXES)
         for (size_t i = 0; i < clip.picture.pixels.size(); ++i)
             clip.picture.pixels[i] = clip.colours.palette.shown(clip.colours.picture.pixels[i]);
-    vn_paintClipCrop(clip, vn_paintAreaScaled(part, width, height, clip.picture.width, clip.picture.height));
+    vn_paintClipCrop(clip,
+                     vn_paintAreaScaled(cropped, width, height, clip.picture.width, clip.picture.height));
     vn_paintStopRemember(clip.history);
     vn_paintClipActivate(&clip);
 }

@@ -164,12 +164,12 @@ static void drawGrid()
     };
     gl::setlinestyle(2);
     for (int x = grid.xOffset; x < picture.width; x += grid.columns) {
-        const int place = vn_paintToScreen(x, 0).first + middle;
-        line(place, low, place, top - 1);
+        const int coordinate = vn_paintToScreen(x, 0).first + middle;
+        line(coordinate, low, coordinate, top - 1);
     }
     for (int y = grid.yOffset; y < picture.height; y += grid.rows) {
-        const int place = vn_paintToScreen(0, y).second + middle;
-        line(left, place, right - 1, place);
+        const int coordinate = vn_paintToScreen(0, y).second + middle;
+        line(left, coordinate, right - 1, coordinate);
     }
     gl::setlinestyle(0);
 }

@@ -142,8 +142,8 @@ void vn_paintViewFit()
 void vn_paintViewNewPicture()
 {
     vn_PaintSession &session = *vn_paintSession;
-    const vn_PaintArea whole = session.clip->picture.area();
-    session.hasSelection = session.hasSelection && session.selection.within(whole) == session.selection;
+    const vn_PaintArea pictureArea = session.clip->picture.area();
+    session.hasSelection = session.hasSelection && session.selection.within(pictureArea) == session.selection;
     vn_paintGridFit();
     vn_paintViewFit();
 }
@@ -203,12 +203,12 @@ bool vn_paintSnaps()
 }
 
 // Returns the nearest line of the grid.
-static int snapped(int place, int spacing, int origin, int size)
+static int snapped(int coordinate, int spacing, int origin, int size)
 {
     int last = size - 1 - (size - 1) % spacing + origin;
     if (last > size - 1)
         last -= spacing;
-    return std::clamp(floorDivided(place - origin + spacing / 2, spacing) * spacing + origin, origin,
+    return std::clamp(floorDivided(coordinate - origin + spacing / 2, spacing) * spacing + origin, origin,
                       std::max(last, origin));
 }
 

@@ -49,13 +49,13 @@ static std::pair<int, int> placeOfSquare(int startX, int startY)
 
 // Returns the last position of the pointer. show(x, y) draws the rubber band to there; a second call removes it.
 template <class Place, class Show>
-static std::pair<int, int> drag(int startX, int startY, Place place, Show show)
+static std::pair<int, int> drag(int startX, int startY, Place positionNow, Show show)
 {
     std::pair<int, int> end = {startX, startY};
     show(end.first, end.second);
     do {
         vn_paintShowToolHelp(false); // the help changes with the modifier keys
-        const std::pair<int, int> now = place();
+        const std::pair<int, int> now = positionNow();
         if (now != end) {
             show(end.first, end.second);
             end = now;
@@ -85,15 +85,16 @@ void vn_paintLineTool()
 {
     const auto [startX, startY] = placeOfPointer();
     const int x0 = startX, y0 = startY;
-    const auto place = [=] {
+    const auto positionNow = [=] {
         const auto [x, y] = placeOfPointer();
         if (!vn_shiftHeld())
             return std::pair(x, y);
         const bool isFlat = abs(y - y0) < abs(x - x0);
         return isFlat ? std::pair(x, y0) : std::pair(x0, y);
     };
-    const auto [x1, y1] =
-        drag(x0, y0, place, [=](int x, int y) { vn_paintLineWalk(x0, y0, x, y, true, vn_paintRubberPixel); });
+    const auto [x1, y1] = drag(x0, y0, positionNow, [=](int x, int y) {
+        vn_paintLineWalk(x0, y0, x, y, true, vn_paintRubberPixel);
+    });
     const int endX = x1, endY = y1;
     paintStep(vn_PaintArea{x0, y0, endX, endY}.ordered(),
               [=] { vn_paintLineWalk(x0, y0, endX, endY, true, vn_paintPenDab); });
@@ -107,8 +108,8 @@ template <class Visit>
 static void forEllipse(int rx, int ry, Visit visit)
 {
     const auto reach = [](int at, int along, int across) {
-        const double part = along > 0 ? double(at) / along : 0;
-        return int(across * sqrt(1 - part * part) + 0.5);
+        const double fraction = along > 0 ? double(at) / along : 0;
+        return int(across * sqrt(1 - fraction * fraction) + 0.5);
     };
     for (int x = 0; x <= rx; ++x)
         visit(x, reach(x, rx, ry));
@@ -167,7 +168,7 @@ void vn_paintEllipseTool()
 {
     const auto [startX, startY] = placeOfPointer();
     const int cx = startX, cy = startY;
-    const vn_PaintArea whole = vn_paintSession->clip->picture.area();
+    const vn_PaintArea pictureArea = vn_paintSession->clip->picture.area();
     const auto boxTo = [=](int x, int y) {
         int rx = abs(x - cx), ry = abs(y - cy);
         if (vn_shiftHeld())
@@ -176,14 +177,15 @@ void vn_paintEllipseTool()
     };
     drawCentre(cx, cy);
     // Includes the effect of Shift, which can change while the pointer rests.
-    const auto place = [&] {
+    const auto positionNow = [&] {
         const auto [x, y] = placeOfPointer();
         const vn_PaintArea box = boxTo(x, y);
         return std::pair(box.x1 - cx, box.y1 - cy);
     };
-    const auto [rx, ry] = drag(0, 0, place, [=](int halfWidth, int halfHeight) {
+    const auto [rx, ry] = drag(0, 0, positionNow, [=](int halfWidth, int halfHeight) {
         vn_paintRubberBox(
-            vn_PaintArea{cx - halfWidth, cy - halfHeight, cx + halfWidth, cy + halfHeight}.within(whole));
+            vn_PaintArea{cx - halfWidth, cy - halfHeight, cx + halfWidth, cy + halfHeight}.within(
+                pictureArea));
     });
     drawCentre(cx, cy);
     const int width = rx, height = ry;

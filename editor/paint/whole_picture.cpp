@@ -112,9 +112,9 @@ static void moveCrop(vn_PaintClip &clip, WholeChange how)
         return;
 
     int width = clip.picture.width, height = clip.picture.height;
-    const vn_PaintArea part = vn_paintClipCropped(clip);
+    const vn_PaintArea cropped = vn_paintClipCropped(clip);
     const vn_PaintArea moved =
-        vn_paintAreaTurned(mirrors ? vn_paintAreaMirrored(part, width) : part, width, height, quarters);
+        vn_paintAreaTurned(mirrors ? vn_paintAreaMirrored(cropped, width) : cropped, width, height, quarters);
     if (quarters % 2)
         std::swap(width, height);
     vn_paintTextureCrop(clip.texture, moved, width, height);
@@ -177,12 +177,12 @@ static void turnPart(std::vector<Pixel> *pixels, int width, const vn_PaintArea &
                      bool isLeft)
 {
     const auto row = [=](int y) { return pixels->begin() + ptrdiff_t(y) * width; };
-    std::vector<Pixel> part;
+    std::vector<Pixel> piece;
     for (int y = from.y0; y <= from.y1; ++y)
-        part.insert(part.end(), row(y) + from.x0, row(y) + from.x1 + 1);
-    part = turned(part, from.width(), from.height(), isLeft);
+        piece.insert(piece.end(), row(y) + from.x0, row(y) + from.x1 + 1);
+    piece = turned(piece, from.width(), from.height(), isLeft);
     for (int y = to.y0; y <= to.y1; ++y)
-        std::copy_n(part.begin() + ptrdiff_t(y - to.y0) * to.width(), to.width(), row(y) + to.x0);
+        std::copy_n(piece.begin() + ptrdiff_t(y - to.y0) * to.width(), to.width(), row(y) + to.x0);
 }
 
 // Rotates the selection about its centre, moved away from the borders where needed.

@@ -18,7 +18,7 @@ static bool refuse(const char *reason)
 static std::vector<int> changeable(const vn_Palette &palette, bool needsSelection)
 {
     const bool hasSelection = palette.selectedCount() > 0;
-    std::vector<int> found;
+    std::vector<int> result;
     bool isLeftOut = false;
     for (int i = 0; i < palette.size(); ++i) {
         const vn_PaletteEntry &entry = palette.entries[size_t(i)];
@@ -27,14 +27,14 @@ static std::vector<int> changeable(const vn_Palette &palette, bool needsSelectio
         if (entry.isLocked)
             isLeftOut = true;
         else
-            found.push_back(i);
+            result.push_back(i);
     }
-    if (found.empty() && isLeftOut)
+    if (result.empty() && isLeftOut)
         refuse(hasSelection ? "All selected palette entries are locked."
                             : "All palette entries are locked. No changes done.");
     else if (isLeftOut)
         VN_statusDisplayMessage("Locked palette entries are left unchanged.", VN_SEVERITY_WARNING);
-    return found;
+    return result;
 }
 
 std::vector<int> vn_changeableEntries(const vn_Palette &palette)
@@ -59,23 +59,23 @@ struct Slot {
 static void rearrange(vn_PaletteWork &work, const std::vector<Slot> &slots, bool follows)
 {
     vn_Palette &palette = work.palette;
-    std::vector<int> places(palette.entries.size(), -1);
+    std::vector<int> newIndexes(palette.entries.size(), -1);
     std::vector<vn_PaletteEntry> entries;
     for (const Slot &slot : slots) {
         if (slot.from >= 0)
-            places[size_t(slot.from)] = int(entries.size());
+            newIndexes[size_t(slot.from)] = int(entries.size());
         entries.push_back(slot.from >= 0 ? palette.entries[size_t(slot.from)] : slot.entry);
     }
-    for (size_t i = 0; i < places.size(); ++i)
-        if (places[i] < 0)
-            places[i] = i > 0 ? places[i - 1] : 0;
+    for (size_t i = 0; i < newIndexes.size(); ++i)
+        if (newIndexes[i] < 0)
+            newIndexes[i] = i > 0 ? newIndexes[i - 1] : 0;
     if (follows)
         for (uint16_t &pixel : work.picture.pixels)
-            pixel = uint16_t(places[pixel]);
+            pixel = uint16_t(newIndexes[pixel]);
 
     palette.entries = std::move(entries);
-    palette.foreground = places[size_t(palette.foreground)];
-    palette.background = places[size_t(palette.background)];
+    palette.foreground = newIndexes[size_t(palette.foreground)];
+    palette.background = newIndexes[size_t(palette.background)];
     if (palette.foreground == palette.background && palette.size() > 1)
         palette.background += palette.foreground + 1 < palette.size() ? 1 : -1;
 }
@@ -198,10 +198,10 @@ static vn_Channels keyOf(const vn_Palette &palette, int entry, vn_PaletteOrder o
 
 bool vn_paletteSort(vn_PaletteWork &work, vn_PaletteOrder order, bool follows)
 {
-    const std::vector<int> places = vn_changeableEntries(work.palette);
-    std::vector<int> sorted = places;
+    const std::vector<int> indexes = vn_changeableEntries(work.palette);
+    std::vector<int> sorted = indexes;
     std::ranges::stable_sort(sorted, {}, [&](int entry) { return keyOf(work.palette, entry, order); });
-    return permute(work, sorted, places, follows);
+    return permute(work, sorted, indexes, follows);
 }
 
 bool vn_paletteHold(vn_Palette &palette)
@@ -241,13 +241,13 @@ bool vn_paletteSwap(vn_PaletteWork &work, bool follows)
 
 bool vn_paletteGradate(vn_PaletteWork &work, const vn_Channels &first, const vn_Channels &last)
 {
-    const std::vector<int> places = vn_changeableEntries(work.palette);
+    const std::vector<int> indexes = vn_changeableEntries(work.palette);
     return work.edit([&] {
-        for (size_t i = 0; i < places.size(); ++i) {
-            const float part = places.size() > 1 ? float(i) / float(places.size() - 1) : 0.5f;
+        for (size_t i = 0; i < indexes.size(); ++i) {
+            const float fraction = indexes.size() > 1 ? float(i) / float(indexes.size() - 1) : 0.5f;
             for (size_t c = 0; c < 4; ++c)
-                work.palette.entries[size_t(places[i])].channels[c] =
-                    uint8_t(float(first[c]) + part * float(last[c] - first[c]) + 0.5f);
+                work.palette.entries[size_t(indexes[i])].channels[c] =
+                    uint8_t(float(first[c]) + fraction * float(last[c] - first[c]) + 0.5f);
         }
     });
 }
@@ -256,20 +256,20 @@ bool vn_paletteMerge(vn_PaletteWork &work)
 {
     const vn_Palette &palette = work.palette;
     const bool hasSelection = palette.selectedCount() > 0;
-    std::vector<int> places(palette.entries.size());
-    std::iota(places.begin(), places.end(), 0);
+    std::vector<int> indexes(palette.entries.size());
+    std::iota(indexes.begin(), indexes.end(), 0);
     std::vector<int> order;
-    for (const int place : places)
-        if (!hasSelection || palette.entries[size_t(place)].isSelected)
-            order.push_back(place);
+    for (const int index : indexes)
+        if (!hasSelection || palette.entries[size_t(index)].isSelected)
+            order.push_back(index);
     const auto channels = [&](int entry) { return palette.entries[size_t(entry)].channels; };
     std::ranges::stable_sort(order, {}, channels);
     for (size_t i = 1; i < order.size(); ++i)
         if (channels(order[i]) == channels(order[i - 1]))
-            places[size_t(order[i])] = places[size_t(order[i - 1])];
+            indexes[size_t(order[i])] = indexes[size_t(order[i - 1])];
     return work.edit([&] {
         for (uint16_t &pixel : work.picture.pixels)
-            pixel = uint16_t(places[pixel]);
+            pixel = uint16_t(indexes[pixel]);
     });
 }
 

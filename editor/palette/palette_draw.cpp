@@ -28,9 +28,9 @@ static VN_RGBA fromHsv(float hue, float saturation, float value)
 
 static void vertex(const VN_RGBA &colour, float x, float y)
 {
-    const float channels[] = {colour.red, colour.green, colour.blue}, place[] = {x, y};
+    const float channels[] = {colour.red, colour.green, colour.blue}, position[] = {x, y};
     gl::c3f(channels);
-    gl::v2f(place);
+    gl::v2f(position);
 }
 
 vn_PaletteEditor::Box vn_PaletteEditor::boxOf(int part) const
@@ -63,8 +63,8 @@ void vn_PaletteEditor::fitRamp()
     if (width == former || width < 1 || former < 1)
         return;
     std::map<int, VN_RGBA> fitted;
-    for (const auto &[place, colour] : rampKeys)
-        fitted[place * width / former] = colour;
+    for (const auto &[position, colour] : rampKeys)
+        fitted[position * width / former] = colour;
     rampKeys = std::move(fitted);
 }
 
@@ -132,8 +132,8 @@ void vn_PaletteEditor::drawEntry(int entry) const
     const vn_PaletteEntry &shown = palette.entries[size_t(entry)];
     const Box box = boxOf(VN_PAL_GRID);
     const int cell = cellSize();
-    const int place = entry - topRow() * columns, x = box.x1 + 3 + cell * (place % columns),
-              y = box.y2 - 2 - cell * (place / columns) - (cell - 1);
+    const int index = entry - topRow() * columns, x = box.x1 + 3 + cell * (index % columns),
+              y = box.y2 - 2 - cell * (index / columns) - (cell - 1);
     const bool isForeground = entry == palette.foreground, isBackground = entry == palette.background;
     if (isForeground || isBackground || shown.isSelected || shown.isHeld) {
         fill(isForeground ? 0xff : isBackground ? 0 : 0xaf00, x, y, x + cell - 1, y + cell - 1);
@@ -254,8 +254,8 @@ void vn_PaletteEditor::drawRamp() const
     }
     vn_dialogBox(VN_dialogLight, keys.x1, keys.y1, keys.x2, keys.y2);
     vn_dialogColour(VN_dialogDark);
-    for (const auto &[place, colour] : rampKeys) {
-        const int x = std::clamp(keys.x1 + place, keys.x1 + 3, keys.x2 - 3);
+    for (const auto &[position, colour] : rampKeys) {
+        const int x = std::clamp(keys.x1 + position, keys.x1 + 3, keys.x2 - 3);
         vn_dialogTriangle(x, keys.y2, x - 3, keys.y1, x + 3, keys.y1);
     }
 }

@@ -184,13 +184,14 @@ void vn_PaletteEditor::readFields()
 }
 
 // The left button takes the colour; the other buttons blend it in step by step for as long as they are held.
-static VN_RGBA blend(VN_RGBA from, VN_RGBA to, float part)
+static VN_RGBA blend(VN_RGBA from, VN_RGBA to, float fraction)
 {
     VN_colorConvert(from, VN_COLOUR_RGB, &from, VN_COLOUR_HSV);
     VN_colorConvert(to, VN_COLOUR_RGB, &to, VN_COLOUR_HSV);
     const float turn = to.red - from.red;
-    VN_RGBA colour = {from.red + part * (turn - roundf(turn)), from.green + part * (to.green - from.green),
-                      from.blue + part * (to.blue - from.blue), 1};
+    VN_RGBA colour = {from.red + fraction * (turn - roundf(turn)),
+                      from.green + fraction * (to.green - from.green),
+                      from.blue + fraction * (to.blue - from.blue), 1};
     colour.red -= floorf(colour.red);
     VN_colorConvert(colour, VN_COLOUR_HSV, &colour, VN_COLOUR_RGB);
     return colour;
@@ -241,10 +242,10 @@ void vn_PaletteEditor::pickFast(int device)
 
 // Moves a key of the ramp by one column and pushes keys in its way. Returns false if there is no room left before the
 // end.
-static bool push(std::map<int, VN_RGBA> &keys, int at, int way)
+static bool push(std::map<int, VN_RGBA> &keys, int at, int direction)
 {
-    const int to = at + way;
-    if (to == 0 || to == keys.rbegin()->first || (keys.contains(to) && !push(keys, to, way)))
+    const int to = at + direction;
+    if (to == 0 || to == keys.rbegin()->first || (keys.contains(to) && !push(keys, to, direction)))
         return false;
     auto key = keys.extract(at);
     key.key() = to;
@@ -258,8 +259,8 @@ void vn_PaletteEditor::editRamp(int device)
 {
     const Box box = boxOf(VN_PAL_RAMP_KEYS);
     const int last = rampKeys.rbegin()->first;
-    const auto place = [&] { return std::clamp(pointer().first - box.x1, 0, last); };
-    int at = place();
+    const auto columnNow = [&] { return std::clamp(pointer().first - box.x1, 0, last); };
+    int at = columnNow();
     if (device == VN_buttonMiddle) {
         rampKeys[at] = colourOf(work->palette.foreground);
         redraw();
@@ -273,9 +274,9 @@ void vn_PaletteEditor::editRamp(int device)
         return;
     }
     for (at = near->first; vn_stillHeld(device);) {
-        const int to = place(), from = at, way = to > at ? 1 : -1;
-        while (at != to && push(rampKeys, at, way))
-            at += way;
+        const int to = columnNow(), from = at, direction = to > at ? 1 : -1;
+        while (at != to && push(rampKeys, at, direction))
+            at += direction;
         if (at != from)
             redraw();
     }
@@ -435,13 +436,13 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
 bool vn_PaletteEditor::handle(const VN_Event &event)
 {
     commit();
-    const auto found = std::ranges::find(items, uint8_t(event.code));
-    if (event.code <= 0 || found == items.end()) {
+    const auto match = std::ranges::find(items, uint8_t(event.code));
+    if (event.code <= 0 || match == items.end()) {
         if (event.code > 0)
             endMode();
         return false;
     }
-    const int part = int(found - items.begin()), device = event.value;
+    const int part = int(match - items.begin()), device = event.value;
     if (part == VN_PAL_GRID)
         clickGrid(device);
     else if (part == VN_PAL_COLOURS || part == VN_PAL_RAMP)

@@ -202,7 +202,7 @@ class ReductionDialog
     std::pair<int, int> pixelAt(int item) const
     {
         const VN_Irect view = inside(item);
-        const auto at = [this](int place, int start) { return (place - start) / zoom; };
+        const auto at = [this](int coordinate, int start) { return (coordinate - start) / zoom; };
         return {at(gl::getvaluator(VN_coordx), view.xmin) + panX,
                 at(gl::getvaluator(VN_coordy), view.ymin) + panY};
     }
@@ -236,14 +236,14 @@ class ReductionDialog
             const auto [x, y] = pixelAt(item);
             if (x < 0 || y < 0 || x >= original->width || y >= original->height)
                 continue;
-            const size_t place = size_t(y) * size_t(original->width) + size_t(x);
+            const size_t pixelIndex = size_t(y) * size_t(original->width) + size_t(x);
             const int entry = isForeground ? work.palette.foreground : work.palette.background;
             if (item == RESULT) {
-                editor.pick(work.picture.pixels[place], isForeground);
+                editor.pick(work.picture.pixels[pixelIndex], isForeground);
             } else if (vn_PaletteEntry &changed = work.palette.entries[size_t(entry)]; !changed.isLocked) {
                 for (size_t i = 0; i < 4; ++i)
-                    changed.channels[i] = uint8_t(
-                        vn_rescaled(int(original->pixels[place] >> (8 * i) & 255), 8, work.palette.bits));
+                    changed.channels[i] = uint8_t(vn_rescaled(
+                        int(original->pixels[pixelIndex] >> (8 * i) & 255), 8, work.palette.bits));
                 editor.pictureChanged();
             }
             vn_PaletteEditor::redrawColours();
@@ -448,11 +448,12 @@ class ReductionDialog
 
     static void tellResult(int nbSaved, int nbWanted, int nbSkipped, int nbErrors)
     {
-        const auto part = [](const char *what, int count) { return what + std::to_string(count); };
-        const std::string report =
-            nbSaved == nbWanted ? part("Reduced: all ", nbSaved) + " images"
-                                : part("Reduced: ", nbSaved) + part(", To do: ", nbWanted) +
-                                      part(", Skipped: ", nbSkipped) + part(", Errors: ", nbErrors) + ".";
+        const auto counted = [](const char *what, int count) { return what + std::to_string(count); };
+        const std::string report = nbSaved == nbWanted
+                                       ? counted("Reduced: all ", nbSaved) + " images"
+                                       : counted("Reduced: ", nbSaved) + counted(", To do: ", nbWanted) +
+                                             counted(", Skipped: ", nbSkipped) +
+                                             counted(", Errors: ", nbErrors) + ".";
         VN_dialogRequest("Sequence reduction finished.", report.c_str(), "", "Ok");
     }
 

@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <functional>
 #include <memory>
+#include <span>
 
 #include "core/matter/render/framestate.h"
 #include "core/picture/picture.h"
@@ -41,14 +43,11 @@ class Composition
     std::vector<std::string> oldFiles()
     {
         std::vector<std::string> files;
-        const std::vector<std::string> endings = job.files == VN_FRAME_WHOLE
-                                                     ? std::vector<std::string>{".pic"}
-                                                     : std::vector<std::string>{".1.pic", ".2.pic"};
         count = pictures();
         for (number = 0; number < count; ++number)
-            for (const std::string &ending : endings)
-                if (access((target() + ending).c_str(), F_OK) == 0)
-                    files.push_back(target() + ending);
+            for (const std::string &file : targetFiles())
+                if (access(file.c_str(), F_OK) == 0)
+                    files.push_back(file);
         return files;
     }
 
@@ -120,6 +119,14 @@ class Composition
         return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
     }
 
+    std::vector<std::string> targetFiles() const
+    {
+        const std::string name = target();
+        if (job.files == VN_FRAME_WHOLE)
+            return {name + ".pic"};
+        return {name + ".1.pic", name + ".2.pic"};
+    }
+
     // ---- Layers that the result replaces: all pictures use their original content
 
     static fs::path folderOf(const std::string &name)
@@ -151,22 +158,23 @@ class Composition
             if (!name.starts_with(start) || !file.is_regular_file(error) ||
                 access(file.path().c_str(), R_OK) != 0) // reported if a layer needs the file
                 continue;
-            const fs::path kept = fs::path(former.path()) / name, whole = fs::canonical(file.path(), error);
-            fs::create_hard_link(whole, kept, error);
-            if (error && !fs::copy_file(whole, kept, error)) // some file systems have no hard links
+            const fs::path kept = fs::path(former.path()) / name,
+                           fullPath = fs::canonical(file.path(), error);
+            fs::create_hard_link(fullPath, kept, error);
+            if (error && !fs::copy_file(fullPath, kept, error)) // some file systems have no hard links
                 return false;
         }
         return true;
     }
 
-    std::string placeOf(const vn_Layer &layer) const
+    std::string stemOf(const vn_Layer &layer) const
     {
         return former.path().empty() || !isReplaced(layer)
                    ? layer.name
                    : former.path() + "/" + fs::path(layer.name).filename().string();
     }
 
-    VN_Picture whole()
+    VN_Picture fullPicture()
     {
         return {int16_t(job.width), int16_t(job.height), job.ratio,
                 VN_FIELD_BOTH,      VN_PICTURE_COMPLETE, planes[0].data(),
@@ -183,12 +191,14 @@ class Composition
             if (!add(layer))
                 return false;
 
-        VN_Picture made = whole();
+        VN_Picture made = fullPicture();
         if (job.isShown)
             screen.show(made);
         if (!job.keepsAlpha)
             made.alpha = nullptr;
-        return (vn_writeFrame(target(), job.files, &made, "Composited picture") && writeDepths()) ||
+        const auto mark = [](const std::string &file) { return vn_markRendered(file.c_str()); };
+        return (vn_writeFrame(target(), job.files, &made, "Composited picture") &&
+                std::ranges::all_of(targetFiles(), mark) && writeDepths()) ||
                refuse("The picture can't be written");
     }
 
@@ -237,10 +247,10 @@ class Composition
     bool add(const vn_Layer &layer)
     {
         const int its = layer.first < 0 ? -1 : layer.first + frame;
-        const std::string place = placeOf(layer), ending = its < 0 ? "" : "." + std::to_string(its),
-                          name = place + ending;
+        const std::string stem = stemOf(layer), ending = its < 0 ? "" : "." + std::to_string(its),
+                          name = stem + ending;
         VN_Picture picture = {};
-        if (!vn_readFrame(place, its, layer.files, &picture)) {
+        if (!vn_readFrame(stem, its, layer.files, &picture)) {
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file %s", (layer.name + ending).c_str());
             return false;
         }
@@ -258,20 +268,40 @@ class Composition
             if (!picture.alpha && number == 0 && (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_GLOW))
                 vn_printMessage(VN_SEVERITY_WARNING, "%s has no alpha channel: it covers what is below.",
                                 (layer.name + ending).c_str());
+            if (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_OVER_WIDE ||
+                layer.mode == VN_LAYER_GLOW)
+                premultiply(&picture);
             lay(picture, itsDepths, layer, state);
         }
         VN_pictureDispose(&picture);
         return done;
     }
 
+    // Colours of other programs aren't premultiplied by alpha, so soft edges would get a bright rim. Renders are marked; in
+    // other pictures, a colour above alpha tells.
+    static void premultiply(VN_Picture *picture)
+    {
+        const size_t size = size_t(picture->width) * size_t(picture->height);
+        const std::span alpha(picture->alpha, picture->alpha ? size : 0);
+        const std::array colours = {picture->red, picture->green, picture->blue};
+        const auto exceedsAlpha = [=](const uint8_t *plane) {
+            return plane && !std::ranges::equal(std::span(plane, alpha.size()), alpha, std::less_equal());
+        };
+        if (picture->pad != 0 || std::ranges::none_of(colours, exceedsAlpha))
+            return;
+        for (uint8_t *plane : colours)
+            for (size_t i = 0; plane && i < size; ++i)
+                plane[i] = uint8_t((plane[i] * alpha[i] + 127) / 255);
+    }
+
     void lay(const VN_Picture &picture, const std::vector<float> &itsDepths, const vn_Layer &layer,
              const vn_Layer::State &state)
     {
         const bool glows = layer.mode == VN_LAYER_GLOW;
-        vn_layPicture(whole(), picture, state.x, state.y, glows ? VN_LAYER_OVER : layer.mode, state.factor,
-                      depths.data(), job.hasDepths ? itsDepths.data() : nullptr);
+        vn_layPicture(fullPicture(), picture, state.x, state.y, glows ? VN_LAYER_OVER : layer.mode,
+                      state.factor, depths.data(), job.hasDepths ? itsDepths.data() : nullptr);
         if (glows && picture.alpha) // without alpha there is no edge to glow
-            vn_layGlow(whole(), picture, state.x, state.y, layer.radius, state.factor);
+            vn_layGlow(fullPicture(), picture, state.x, state.y, layer.radius, state.factor);
     }
 
     const vn_Composite &job;

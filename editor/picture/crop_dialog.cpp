@@ -40,7 +40,7 @@ struct Bar {
     int trough() const { return end - start + 1 - 2 * side; }
     int thumbStart() const { return start + side + trough() * first / total; }
     int thumbEnd() const { return start + side + trough() * (last + 1) / total - 1; }
-    int pixelsFor(int way) const { return way * total / std::max(trough(), 1); }
+    int pixelsFor(int distance) const { return distance * total / std::max(trough(), 1); }
     bool isUseful() const { return first > 0 || last < total - 1; }
 };
 
@@ -48,7 +48,7 @@ class CropDialog
 {
   public:
     CropDialog(VN_CropView *cropped, __VN_Dialog *opened)
-        : view(*cropped), dialog(opened), place(view.screenRect), scaleX(view.scaleX), scaleY(view.scaleY),
+        : view(*cropped), dialog(opened), area(view.screenRect), scaleX(view.scaleX), scaleY(view.scaleY),
           mode(view.viewMode)
     {
         vn_cropPlace(&view, inside(VIEW));
@@ -77,7 +77,7 @@ class CropDialog
         view.scaleX = scaleX;
         view.scaleY = scaleY;
         view.viewMode = mode;
-        vn_cropPlace(&view, place);
+        vn_cropPlace(&view, area);
         vn_cropColor = VN_dialogLight;
     }
     CropDialog(const CropDialog &) = delete;
@@ -228,12 +228,12 @@ class CropDialog
         constexpr int step = 6;
         const int from = pointer(item);
         const Bar pressed = bar(item);
-        const int way = from < pressed.start + pressed.side ? -step
-                        : from > pressed.end - pressed.side ? step
-                                                            : 0;
-        if (way != 0) {
+        const int distance = from < pressed.start + pressed.side ? -step
+                             : from > pressed.end - pressed.side ? step
+                                                                 : 0;
+        if (distance != 0) {
             do {
-                scrollTo(item, bar(item).first + way);
+                scrollTo(item, bar(item).first + distance);
                 vn_repeatPause();
             } while (vn_buttonHeld());
         } else if (from < pressed.thumbStart()) {
@@ -297,10 +297,10 @@ class CropDialog
             return;
         VN_cursorChange(VN_CURSOR_BUSY);
         const ReplaceColleagues also; // the user has agreed
-        VN_PictureRGBA *part = VN_cropPic(view.picture, view.crop);
-        if (!part || !VN_pictureRGBAWrite(file->path.c_str(), part, file->name.c_str()))
+        VN_PictureRGBA *cropped = VN_cropPic(view.picture, view.crop);
+        if (!cropped || !VN_pictureRGBAWrite(file->path.c_str(), cropped, file->name.c_str()))
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", file->path.c_str());
-        VN_pictureDisposeRGBA(&part);
+        VN_pictureDisposeRGBA(&cropped);
         VN_cursorChange(VN_CURSOR_NORMAL);
     }
 
@@ -308,7 +308,7 @@ class CropDialog
     VN_CropView &view;
     VN_CropView navigator = {}; // its crop is the visible part of `view`
     __VN_Dialog *const dialog;
-    const VN_Irect place;
+    const VN_Irect area;
     const int scaleX, scaleY;
     const VN_CropViewMode mode;
 };

@@ -219,9 +219,9 @@ static void placeBox(VN_CropView *view)
                  boxPlace(crop.ymax, height, heightOf(shown), shown.ymin)};
 }
 
-static int pixelBelow(int place, int size, int shownSize, int start)
+static int pixelBelow(int coordinate, int size, int shownSize, int start)
 {
-    return shownSize > 1 ? (size - 1) * (place - start) / (shownSize - 1) : 0;
+    return shownSize > 1 ? (size - 1) * (coordinate - start) / (shownSize - 1) : 0;
 }
 
 // Returns the pixels of the picture below the box.
@@ -349,12 +349,12 @@ class OverView
   public:
     explicit OverView(const VN_CropView &view)
     {
-        const VN_Irect &place = view.screenRect;
+        const VN_Irect &area = view.screenRect;
         gl::mmode(gl::MSINGLE);
         gl::pushviewport();
         gl::pushmatrix();
         gl::drawmode(gl::PUPDRAW);
-        gl::viewport(place.xmin, place.xmax, place.ymin, place.ymax);
+        gl::viewport(area.xmin, area.xmax, area.ymin, area.ymax);
         gl::ortho2(-0.5f, float(view.viewWidth) - 0.5f, -0.5f, float(view.viewHeight) - 0.5f);
     }
     ~OverView()
@@ -412,9 +412,9 @@ static void clear(const VN_CropView &view)
 {
     const uint32_t light =
         uint32_t(VN_rgbDialLightR) | uint32_t(VN_rgbDialLightG) << 8 | uint32_t(VN_rgbDialLightB) << 16;
-    const VN_Irect &place = view.screenRect;
+    const VN_Irect &area = view.screenRect;
     const std::vector<uint32_t> pixels(size_t(view.viewWidth) * size_t(view.viewHeight), light);
-    gl::lrectwrite(place.xmin, place.ymin, place.xmax, place.ymax, pixels.data());
+    gl::lrectwrite(area.xmin, area.ymin, area.xmax, area.ymax, pixels.data());
 }
 
 static void drawBall(const VN_CropView &view, const VN_PictureRGBA &shown)

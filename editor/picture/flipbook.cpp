@@ -130,7 +130,7 @@ class Flipbook
         return width * x <= (VN_xmaxscreen + 1) * detail && height * y <= (VN_ymaxscreen + 1) * detail;
     }
 
-    VN_Irect place() const
+    VN_Irect area() const
     {
         const int across = (width * zoomX + detail - 1) / detail, up = (height * zoomY + detail - 1) / detail;
         const int x = (VN_xmaxscreen + 1 - across) / 2 - border, y = (VN_ymaxscreen + 1 - up) / 2 - border;
@@ -139,7 +139,7 @@ class Flipbook
 
     bool open()
     {
-        const VN_Irect at = place();
+        const VN_Irect at = area();
         gl::noborder();
         gl::prefposition(at.xmin, at.xmax, at.ymin, at.ymax);
         window = gl::winopen(book.name.c_str());
@@ -169,7 +169,7 @@ class Flipbook
         if (!fits(factor, factor))
             return VN_displayStatusError("The pictures would not fit on the screen!");
         zoomX = zoomY = factor;
-        const VN_Irect at = place();
+        const VN_Irect at = area();
         gl::winset(window);
         gl::winposition(at.xmin, at.xmax, at.ymin, at.ymax);
         fitWindow();
@@ -252,9 +252,9 @@ class Flipbook
             device == VN_buttonLeft || device == VN_buttonMiddle || device == VN_buttonRight;
         if (!isButton)
             return device != gl::ESCKEY && (device != gl::KEYBD || value != 27);
-        for (const auto &[valuator, place] : {std::pair(VN_coordx, &x), {VN_coordy, &y}})
+        for (const auto &[valuator, coordinate] : {std::pair(VN_coordx, &x), {VN_coordy, &y}})
             if (gl::qtest() == valuator)
-                gl::qread(place);
+                gl::qread(coordinate);
         if (value)
             press(device, x, y);
         return true;

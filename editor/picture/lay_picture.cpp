@@ -16,10 +16,10 @@ static uint8_t over(int top, int below, int alpha)
     return uint8_t(std::min(255, top + (below * (255 - alpha) + 127) / 255));
 }
 
-// Returns `part` of a and the rest from b.
-static uint8_t mixed(int a, int b, float part)
+// Returns `fraction` of a and the rest from b.
+static uint8_t mixed(int a, int b, float fraction)
 {
-    return uint8_t(std::clamp(float(a - b) * part + float(b), 0.0f, 255.0f));
+    return uint8_t(std::clamp(float(a - b) * fraction + float(b), 0.0f, 255.0f));
 }
 
 // Returns a channel of a pixel after the layer is laid over it. alpha: of the layer
@@ -142,10 +142,10 @@ static void spread(const VN_Picture &shine, int radius)
             for (int v = std::max(0, y - radius + 1); isLit && v < std::min(height, y + radius); ++v)
                 for (int u = std::max(0, x - radius + 1); u < std::min(width, x + radius); ++u) {
                     const size_t to = size_t(v) * size_t(width) + size_t(u);
-                    const double part = 1 - std::hypot(u - x, v - y) / radius;
-                    if (shine.alpha[to] && part > 0)
+                    const double fraction = 1 - std::hypot(u - x, v - y) / radius;
+                    if (shine.alpha[to] && fraction > 0)
                         for (size_t i = 0; i < 3; ++i)
-                            light[to][i] += int(part * (shine.*vn_pictureChannels[i])[from]);
+                            light[to][i] += int(fraction * (shine.*vn_pictureChannels[i])[from]);
                 }
         }
     for (int y = 0; y < height; ++y)

@@ -137,12 +137,12 @@ void vn_fileShow(const char *path, int pixelRatio)
     if (!(vn_isForeignImage(path) ? readForeignImage(path, &picture) : VN_pictureRead(path, &picture)))
         return vn_printMessage(VN_SEVERITY_ERROR, "Cannot read %s ...", path);
     if (!isWhole(picture)) {
-        VN_Picture whole;
-        const bool done = VN_pictureField2Full(&picture, nullptr, 1, &whole);
+        VN_Picture fullPicture;
+        const bool done = VN_pictureField2Full(&picture, nullptr, 1, &fullPicture);
         VN_pictureDispose(&picture);
         if (!done)
             return;
-        picture = whole;
+        picture = fullPicture;
     }
     if (pixelRatio && picture.ratio > 0 && picture.ratio != 1)
         VN_scalePictureX(&picture, picture.ratio);

@@ -142,7 +142,7 @@ void vn_frameRender(int allVisible, __VN_Dialog *dialog)
         return;
 
     vn_dopeCatchUp();
-    const TemporaryValue whole(VN_defaultControl.rndsbfrm, 0);
+    const TemporaryValue wholeFrame(VN_defaultControl.rndsbfrm, 0);
     VN_setRegisterInstMatArraysBool(1);
     renderInto(dialog, allVisible);
 }

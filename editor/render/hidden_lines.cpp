@@ -10,12 +10,11 @@
 #include "core/system/process.h"
 #include "core/system/status.h"
 #include "draw/interface_colours.h"
-#include "editor/ui/event.h"
+#include "editor/render/render_window.h"
 #include "editor/ui/status.h"
 #include "editor/view/display_modes.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
-#include "platform/irix/clock.h"
 
 namespace
 {
@@ -70,16 +69,10 @@ static void drawLines(const __VN_Grafport *view, const std::vector<vn_VisibleLin
     gl::swapbuffers();
 }
 
-// Waits for a click. A short click can be over before it is seen as held, but its press is still in the queue.
 static void waitAtDrawing()
 {
     VN_displayStatus("Press a mouse button to continue...");
-    while (gl::inputPossible() && vn_buttonHeld())
-        irix::pause(0.01);
-    gl::qreset();
-    while (gl::inputPossible() && !VN_mouseInterrupt() && !vn_buttonHeld())
-        irix::pause(0.01);
-    gl::qreset();
+    vn_waitForClick();
     VN_displayStatus("");
 }
 
@@ -90,19 +83,19 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
         return 0;
 
     const WireMode mode(view);
-    vn_LinesInSight found;
-    const bool isWhole = vn_findLinesInSight(view, allEdges != 0, &found);
+    vn_LinesInSight linesInSight;
+    const bool isWhole = vn_findLinesInSight(view, allEdges != 0, &linesInSight);
     VN_stopActivity();
     if (!isWhole) {
         vn_refreshAll();
         return 0;
     }
 
-    const bool done = !file || vn_writeLinesInSight(file, found);
+    const bool done = !file || vn_writeLinesInSight(file, linesInSight);
     const bool isOnScreen = view && (display || !file) && view->active && view->visible;
     if (isOnScreen)
-        drawLines(view, found.lines);
-    if (view && wait && found.hasEdges)
+        drawLines(view, linesInSight.lines);
+    if (view && wait && linesInSight.hasEdges)
         waitAtDrawing();
     if (isOnScreen && wait)
         vn_refreshViews();

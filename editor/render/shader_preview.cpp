@@ -78,13 +78,13 @@ int lookUpTexture(const VN_PictureRGBA *picture, double u, double v, float *colo
     const double x = wrapped(u) * std::max(width - 2, 0), y = wrapped(v) * std::max(height - 2, 0);
     const double partX = x - std::floor(x), partY = y - std::floor(y);
     const auto at = [&](int right, int up) {
-        const int64_t place = int64_t(y + up) * width + int64_t(x) + right;
-        return picture->pixels[place % (int64_t(width) * height)];
+        const int64_t pixelIndex = int64_t(y + up) * width + int64_t(x) + right;
+        return picture->pixels[pixelIndex % (int64_t(width) * height)];
     };
     for (int i = 0; i < 4; ++i) {
-        const auto part = [&](int right, int up) { return double(at(right, up) >> (8 * i) & 0xff) / 255; };
-        colour[i] = float((1 - partY) * ((1 - partX) * part(0, 0) + partX * part(1, 0)) +
-                          partY * ((1 - partX) * part(0, 1) + partX * part(1, 1)));
+        const auto channel = [&](int right, int up) { return double(at(right, up) >> (8 * i) & 0xff) / 255; };
+        colour[i] = float((1 - partY) * ((1 - partX) * channel(0, 0) + partX * channel(1, 0)) +
+                          partY * ((1 - partX) * channel(0, 1) + partX * channel(1, 1)));
     }
     return 1;
 }
@@ -184,8 +184,8 @@ class PreviewImage
         const int64_t end = std::min<int64_t>(int64_t(blocks.yMax) + blocks.size + 1, height);
         for (int64_t y = std::max(blocks.yMin, 0); y < end; ++y)
             for (int x = 0; x < width; ++x) {
-                const size_t place = size_t(x / blocks.size);
-                pixels[size_t(y * width + x)] = place < row.size() ? row[place] : 0;
+                const size_t index = size_t(x / blocks.size);
+                pixels[size_t(y * width + x)] = index < row.size() ? row[index] : 0;
             }
     }
 

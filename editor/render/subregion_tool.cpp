@@ -136,13 +136,13 @@ class SubregionTool
           heightBefore(1 - settings.topsfo - settings.botsfo), seen(insideOf(view)),
           frame(pictureFrame(seen, aspect / view->camera->aspect)), room(frame.within(seen))
     {
-        const auto place = [](int from, float part, int size) {
-            return from + int(part * float(size) + 0.5f);
+        const auto pixelAt = [](int from, float fraction, int size) {
+            return from + int(fraction * float(size) + 0.5f);
         };
-        const Rectangle wanted = {place(frame.left, settings.lftsfo, frame.width()),
-                                  place(frame.left, 1 - settings.rgtsfo, frame.width()),
-                                  place(frame.low, settings.botsfo, frame.height()),
-                                  place(frame.low, 1 - settings.topsfo, frame.height())};
+        const Rectangle wanted = {pixelAt(frame.left, settings.lftsfo, frame.width()),
+                                  pixelAt(frame.left, 1 - settings.rgtsfo, frame.width()),
+                                  pixelAt(frame.low, settings.botsfo, frame.height()),
+                                  pixelAt(frame.low, 1 - settings.topsfo, frame.height())};
         box = wanted.within(room);
         xResized = !(box == wanted);
     }

@@ -387,7 +387,7 @@ int vn_schematicComputeBounding(VN_GrafList *list, VN_Camera *camera, int allNod
     vn_schematicUpdate();
     *min = {1e8f, 1e8f, 1e8f};
     *max = {-1e8f, -1e8f, -1e8f};
-    int found = 0;
+    int result = 0;
     for (__VN_GrafNode *node : vn_nodes(list)) {
         const vn_DrawnNode drawn =
             allNodes || node->selected ? vn_schematicDrawn(node, camera->schematicFlags) : vn_DrawnNode();
@@ -397,7 +397,7 @@ int vn_schematicComputeBounding(VN_GrafList *list, VN_Camera *camera, int allNod
         *min = {std::min(min->x, elem.schemX), std::min(min->y, elem.schemY), 0};
         *max = {std::max(max->x, elem.schemX + drawn.size.width),
                 std::max(max->y, elem.schemY + drawn.size.height), 0};
-        found = 1;
+        result = 1;
     }
-    return found;
+    return result;
 }

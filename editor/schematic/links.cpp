@@ -232,8 +232,8 @@ static void drawRelation(const Link &link, int line)
     if (isBesideView(from, to))
         return;
     drawLine({from, to});
-    const float part = growsToTheRight() ? 0.1f : 0.8f; // there is most room for the name here
-    drawName(link, {from.x + part * (to.x - from.x), from.y + part * (to.y - from.y)}, line);
+    const float fraction = growsToTheRight() ? 0.1f : 0.8f; // there is most room for the name here
+    drawName(link, {from.x + fraction * (to.x - from.x), from.y + fraction * (to.y - from.y)}, line);
 }
 
 static void draw(const Link &link, int line)

@@ -24,7 +24,7 @@ static void sortTrees(std::vector<vn_SchematicTree> &trees)
         const float width = box[2] - box[0], height = box[3] - box[1];
         return VN_glbSchem.sortType == HIGHEST_FIRST ? std::pair(height, width) : std::pair(width, height);
     };
-    const auto place = [](const vn_SchematicTree &tree) {
+    const auto positionOf = [](const vn_SchematicTree &tree) {
         const float at = VN_glbSchem.organisation ? -tree[0].elem->schemY : tree[0].elem->schemX;
         return isfinite(at) ? at : 0;
     };
@@ -34,7 +34,8 @@ static void sortTrees(std::vector<vn_SchematicTree> &trees)
         const auto last = std::find_if(
             first, trees.end(), [&](const auto &tree) { return tree[0].chapter != (*first)[0].chapter; });
         if (VN_glbSchem.sortType == KEEP_ORDER && !VN_glbSchem.repartition)
-            std::stable_sort(first, last, [&](const auto &a, const auto &b) { return place(a) < place(b); });
+            std::stable_sort(first, last,
+                             [&](const auto &a, const auto &b) { return positionOf(a) < positionOf(b); });
         else if (VN_glbSchem.sortType != KEEP_ORDER && isModel(*first))
             std::stable_sort(first, last, [&](const auto &a, const auto &b) { return size(a) > size(b); });
         first = last;

@@ -215,12 +215,12 @@ class ColumnsDialog
     void add()
     {
         const std::vector<int> present = columnRows.marked();
-        int place = present.empty() ? int(list().size()) : present.back() + 1;
+        int index = present.empty() ? int(list().size()) : present.back() + 1;
         std::vector<int> added;
         for (const int row : attributeRows.marked())
             if (attributes[size_t(row)].attribute) {
-                list().insert(list().begin() + place, newItem(list(), attributes[size_t(row)].index));
-                added.push_back(place++);
+                list().insert(list().begin() + index, newItem(list(), attributes[size_t(row)].index));
+                added.push_back(index++);
             }
         if (added.empty())
             return VN_setItemTitle(
@@ -243,16 +243,16 @@ class ColumnsDialog
     }
 
     // Moves the selected rows by one. Does nothing if one of them is already at that end of the list.
-    void move(int way)
+    void move(int direction)
     {
         std::vector<int> rows = columnRows.marked();
-        if (rows.empty() || (way < 0 ? rows.front() == 0 : rows.back() == int(list().size()) - 1))
+        if (rows.empty() || (direction < 0 ? rows.front() == 0 : rows.back() == int(list().size()) - 1))
             return;
-        if (way > 0)
+        if (direction > 0)
             std::reverse(rows.begin(), rows.end());
         for (int &row : rows) {
-            std::swap(list()[size_t(row)], list()[size_t(row + way)]);
-            row += way;
+            std::swap(list()[size_t(row)], list()[size_t(row + direction)]);
+            row += direction;
         }
         vn_sprdMarkEdited(setup);
         showColumns(rows);

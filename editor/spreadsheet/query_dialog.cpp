@@ -243,10 +243,10 @@ class QueryDialog
 
     void accept()
     {
-        const int place = clause();
+        const int index = clause();
         const VN_Attribute *attribute = attributeOf(typed(FIELD));
-        if (place < 0 || !attribute)
-            return tell(place < 0 ? "Select a clause." : "Invalid Field Name.");
+        if (index < 0 || !attribute)
+            return tell(index < 0 ? "Select a clause." : "Invalid Field Name.");
         const std::string wanted = typed(OPERATOR);
         const auto oper = std::find_if(std::begin(operators), std::end(operators), [&](const auto &each) {
             return wanted == vn_sprdOperator(each.oper);
@@ -255,7 +255,7 @@ class QueryDialog
             return tell("The operator is not valid.");
 
         std::vector<VN_SprdClause> clauses = group().query.clauses;
-        VN_SprdClause &changed = clauses[size_t(place)];
+        VN_SprdClause &changed = clauses[size_t(index)];
         changed.attribute = typed(FIELD);
         changed.oper = oper->oper;
         changed.value = typed(VALUE);
@@ -263,30 +263,30 @@ class QueryDialog
         if (isText &&
             (changed.value.size() < 2 || changed.value.front() != '"' || changed.value.back() != '"'))
             changed.value = '"' + changed.value + '"';
-        setClauses(clauses, place);
+        setClauses(clauses, index);
     }
 
     void insert(const VN_SprdClause &clause)
     {
         std::vector<VN_SprdClause> clauses = group().query.clauses;
         const std::vector<int> rows = clauseRows.marked();
-        const int place = rows.empty() ? int(clauses.size()) : rows.front() + 1;
-        vn_sprdInsertClause(&clauses, size_t(place), clause);
-        setClauses(clauses, place);
+        const int index = rows.empty() ? int(clauses.size()) : rows.front() + 1;
+        vn_sprdInsertClause(&clauses, size_t(index), clause);
+        setClauses(clauses, index);
     }
 
     void copy(bool cut)
     {
-        const int place = clause();
-        if (place < 0)
+        const int index = clause();
+        if (index < 0)
             return tell("Select a clause.");
         std::vector<VN_SprdClause> clauses = group().query.clauses;
-        clipboard = {clauses[size_t(place)]};
+        clipboard = {clauses[size_t(index)]};
         clipboard.front().openParens = clipboard.front().closeParens = 0;
         if (!cut)
             return;
-        vn_sprdRemoveClause(&clauses, size_t(place));
-        setClauses(clauses, place);
+        vn_sprdRemoveClause(&clauses, size_t(index));
+        setClauses(clauses, index);
     }
 
     void switchLink()

@@ -106,20 +106,20 @@ void __VN_StructSpdsheet::addColumns(const __VN_SprdSetupGroup &group, const std
 
 // ---- Rows
 
-static int rowsOf(const std::vector<vn_SprdFound> &found);
+static int rowsOf(const std::vector<vn_SprdFound> &results);
 
-static int rowsOf(const vn_SprdFound &found)
+static int rowsOf(const vn_SprdFound &result)
 {
     int rows = 0;
-    for (const auto &list : found.lists)
+    for (const auto &list : result.lists)
         rows += rowsOf(list);
     return std::max(rows, 1);
 }
 
-static int rowsOf(const std::vector<vn_SprdFound> &found)
+static int rowsOf(const std::vector<vn_SprdFound> &results)
 {
     int rows = 0;
-    for (const vn_SprdFound &each : found)
+    for (const vn_SprdFound &each : results)
         rows += rowsOf(each);
     return rows;
 }
@@ -134,11 +134,11 @@ static int columnsOf(const __VN_SprdSetupGroup &group)
 
 // Puts the results of subqueries to the right of their element, one list below the other. The element's own values are
 // repeated in all these rows.
-void __VN_StructSpdsheet::fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &found,
+void __VN_StructSpdsheet::fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &results,
                                int row, int column)
 {
     const int nbFields = int(group.fields.size());
-    for (const vn_SprdFound &each : found) {
+    for (const vn_SprdFound &each : results) {
         const int rows = rowsOf(each);
         for (int r = row; r < row + rows; ++r)
             for (int c = column; c < column + nbFields; ++c)
@@ -154,18 +154,18 @@ void __VN_StructSpdsheet::fill(const __VN_SprdSetupGroup &group, const std::vect
     }
 }
 
-void __VN_StructSpdsheet::build(const __VN_SprdSetupGroup &root, const std::vector<vn_SprdFound> &found)
+void __VN_StructSpdsheet::build(const __VN_SprdSetupGroup &root, const std::vector<vn_SprdFound> &results)
 {
     deselectAll();
     columns.clear();
     fields.clear();
     nbQueries = 0;
     addColumns(root, "", !root.subs.empty());
-    nbFound = int(found.size());
-    nbRows = columns.empty() ? 0 : rowsOf(found);
+    nbFound = int(results.size());
+    nbRows = columns.empty() ? 0 : rowsOf(results);
     cells.assign(size_t(nbRows) * columns.size(), {});
     elems.assign(cells.size(), {-1, -1, -1, nullptr});
-    fill(root, found, 0, 0);
+    fill(root, results, 0, 0);
 
     rowColours.assign(size_t(nbRows), 0);
     for (int row = 0; row < nbRows; ++row)

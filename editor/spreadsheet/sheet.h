@@ -24,7 +24,7 @@ std::vector<vn_SprdFound> vn_sprdRun(VN_ElemDict *dict, const __VN_SprdSetupGrou
 struct __VN_StructSpdsheet final : vn_Sheet {
     explicit __VN_StructSpdsheet(__VN_Grafport *view);
 
-    void build(const __VN_SprdSetupGroup &root, const std::vector<vn_SprdFound> &found);
+    void build(const __VN_SprdSetupGroup &root, const std::vector<vn_SprdFound> &results);
     void refresh(bool onlySelected);                            // reads the attributes again
     void apply(const std::vector<vn_CellEdit> &edits) override; // as one undo step
 
@@ -53,7 +53,8 @@ struct __VN_StructSpdsheet final : vn_Sheet {
         int first;                     // the first column with the same attribute
     };
     void addColumns(const __VN_SprdSetupGroup &group, const std::string &path, bool nested);
-    void fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &found, int row, int column);
+    void fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &results, int row,
+              int column);
     bool read(vn_CellPlace place, VN_AttributeValue *value);
     void show(vn_CellPlace place, const VN_AttributeValue &value);
     bool isEditable(vn_CellPlace place);

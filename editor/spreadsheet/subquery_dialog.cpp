@@ -62,10 +62,10 @@ static std::string chapterName(int chapter)
 
 static std::string describe(int relation, bool forward)
 {
-    const int place = VN_reldictGetRelIndexFromId(&VN_RD, relation);
-    if (place < 0)
+    const int index = VN_reldictGetRelIndexFromId(&VN_RD, relation);
+    if (index < 0)
         return "";
-    const VN_RelRule &rule = VN_RD.rules[place];
+    const VN_RelRule &rule = VN_RD.rules[index];
     return chapterName(rule.srcChapter) + (forward ? " -> " : " <- ") + chapterName(rule.dstChapter);
 }
 

@@ -84,9 +84,9 @@ static void tellWhatWasFound(const __VN_Grafport *view)
                                            ? "SPREADSHEET : The query has a mistake."
                                            : "SPREADSHEET : No elements found with current query.",
                                        VN_SEVERITY_WARNING);
-    const std::string found =
+    const std::string message =
         "SPREADSHEET : Main Query found " + std::to_string(view->sheet->nbFound) + " elements.";
-    VN_statusDisplayMessage(found.c_str(), VN_SEVERITY_STATUS);
+    VN_statusDisplayMessage(message.c_str(), VN_SEVERITY_STATUS);
 }
 
 void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int isRedrawn)

@@ -109,8 +109,8 @@ static VN_RGBA toParts(const Colour &colour)
 
 static Colour toMap(const VN_RGBA &colour)
 {
-    const auto part = [](float value) { return short(std::clamp(value, 0.f, 1.f) * 255 + .5f); };
-    return {part(colour.red), part(colour.green), part(colour.blue)};
+    const auto channel = [](float value) { return short(std::clamp(value, 0.f, 1.f) * 255 + .5f); };
+    return {channel(colour.red), channel(colour.green), channel(colour.blue)};
 }
 
 // ---- Display ----

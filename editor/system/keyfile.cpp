@@ -78,8 +78,8 @@ static void vn_directKeyRead(FILE *file, int key)
             readText(file, key, VN_setKeyDescription);
         } else if (vn_isToken("KEY_SEQUENCE")) {
             std::string name;
-            for (int place = 0; place < nbKeys && readKeyName(file, &name); ++place)
-                VN_setQuickSequence(key, place, VN_supraString2supraKey(name.c_str()));
+            for (int index = 0; index < nbKeys && readKeyName(file, &name); ++index)
+                VN_setQuickSequence(key, index, VN_supraString2supraKey(name.c_str()));
         } else if (vn_isToken("POSITION")) {
             VN_setX(key, readNumber(file));
             VN_setY(key, readNumber(file));
@@ -122,13 +122,13 @@ static VN_SupraKey *findMode(VN_SupraKey *modes, const char *token)
 static void readSequence(FILE *file, _VN_supraKeysequence *sequence)
 {
     std::string name;
-    for (int place = 0; place < nbKeys && readKeyName(file, &name); ++place) {
+    for (int index = 0; index < nbKeys && readKeyName(file, &name); ++index) {
         const int key = VN_supraString2supraKey(name.c_str());
         if (key < 0)
             vn_printMessage(VN_SEVERITY_WARNING, "Unknown token <'%s'> in file %s", name.c_str(),
                             VN_userPrefKeysRsrc);
         else if (sequence)
-            sequence->keys[place] = key;
+            sequence->keys[index] = key;
     }
 }
 
@@ -214,8 +214,8 @@ template <typename KeyAt>
 static void writeSequence(FILE *file, KeyAt keyAt)
 {
     vn_outKeyword(file, "KEY_SEQUENCE");
-    for (int place = 0; place < nbKeys; ++place)
-        if (const char *name = VN_supraKey2SupraString(keyAt(place)))
+    for (int index = 0; index < nbKeys; ++index)
+        if (const char *name = VN_supraKey2SupraString(keyAt(index)))
             fprintf(file, "'%s' ", name);
 }
 
@@ -240,7 +240,7 @@ static void vn_directKeysWrite(FILE *file, int count)
         VN_setIndent(1);
         writeText(file, "DESCRIPTION", VN_getQuickDescription(key));
         writeText(file, "KEY_DESCRIPTION", VN_getKeyDescription(key));
-        writeSequence(file, [key](int place) { return VN_getQuickKeySequence(key, place); });
+        writeSequence(file, [key](int index) { return VN_getQuickKeySequence(key, index); });
         for (const auto &number : quickNumbers)
             writeNumber(file, number.word, number.get(key));
         writeNumber(file, "POSITION", VN_getX(key));
@@ -270,7 +270,7 @@ static void vn_supraKeysWrite(FILE *file)
             if (VN_getSupraKey(mode, sequence, 0) == -1)
                 continue;
             writeText(file, "KEY_DESCRIPTION", VN_getSupraKeyDescription(mode, sequence));
-            writeSequence(file, [=](int place) { return VN_getSupraKey(mode, sequence, place); });
+            writeSequence(file, [=](int index) { return VN_getSupraKey(mode, sequence, index); });
         }
         writeNumber(file, "IDKEY", VN_getSupraIdKey(mode));
         writeNumber(file, "SIDE", VN_getSupraSide(mode));

@@ -13,8 +13,8 @@ vn_MouseSettings vn_mouse;
 // The window system takes two integers, the second in sixteenths.
 int VN_mouseWarpSet(float threshold, float factor)
 {
-    const auto whole = [](float value) { return short(std::clamp(value, -32768.0f, 32767.0f)); };
-    const short values[] = {whole(threshold), whole(factor * 16)};
+    const auto toShort = [](float value) { return short(std::clamp(value, -32768.0f, 32767.0f)); };
+    const short values[] = {toShort(threshold), toShort(factor * 16)};
     if (gl::qcontrol(gl::QC_SETMOUSEWARP, 2, values, 0, nullptr) >= 0)
         return 1;
     VN_displayStatusError("The window system refuses the speed of the mouse");

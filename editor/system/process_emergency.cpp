@@ -49,7 +49,7 @@ static constexpr int SAVE_LIMIT = 600, STILL_LIMIT = 150, COMPARE_LIMIT = 10, LE
 static bool enabled = false;
 static std::atomic<pid_t> saver = 0; // the thread that has crashed; others can meet the same damage
 static const VN_ProcData *application = nullptr; // of the main thread, with the scene that the user sees
-static std::vector<std::string> places; // databases in which the scene can be saved, the preferred one first
+static std::vector<std::string> folders; // databases in which the scene can be saved, the preferred one first
 static char *hasOneThread = nullptr;    // the memory functions only use locks if it is 0
 static cpu_set_t cores;                 // that the process may use
 
@@ -72,11 +72,11 @@ static bool findWantedDirectory(std::string *directory)
         return false;
 
     *directory = temporaryDirectory();
-    char whole[PATH_MAX];
+    char realPath[PATH_MAX];
     struct stat info;
-    if (wanted && strcmp(wanted, "1") && strcasecmp(wanted, "on") && realpath(wanted, whole) &&
-        stat(whole, &info) == 0 && S_ISDIR(info.st_mode) && access(whole, W_OK) == 0)
-        *directory = whole;
+    if (wanted && strcmp(wanted, "1") && strcasecmp(wanted, "on") && realpath(wanted, realPath) &&
+        stat(realPath, &info) == 0 && S_ISDIR(info.st_mode) && access(realPath, W_OK) == 0)
+        *directory = realPath;
     return true;
 }
 
@@ -84,7 +84,7 @@ void VN_setupEmergencySave(int enable)
 {
     std::string wanted;
     enabled = enable && !VN_standaloneRenderer && findWantedDirectory(&wanted);
-    places.clear();
+    folders.clear();
     if (!enabled)
         return;
 
@@ -98,8 +98,8 @@ void VN_setupEmergencySave(int enable)
          {wanted, std::string("/var/tmp"), std::string("/tmp"), std::string(VN_homedir)}) {
         while (directory.size() > 1 && directory.back() == '/')
             directory.pop_back();
-        if (std::find(places.begin(), places.end(), directory + name) == places.end())
-            places.push_back(directory + name);
+        if (std::find(folders.begin(), folders.end(), directory + name) == folders.end())
+            folders.push_back(directory + name);
     }
     sched_getaffinity(0, sizeof cores, &cores);
     void *system = dlopen("libc.so.6", RTLD_LAZY | RTLD_NOLOAD);
@@ -335,7 +335,7 @@ static void limitStandstill()
 
 // Runs in the copy of the process, which has a single thread and must not use the windows. It writes the note itself,
 // as the original process may have ended by then.
-[[noreturn]] static void saveAndExit(const std::string &place)
+[[noreturn]] static void saveAndExit(const std::string &folder)
 {
     limitStandstill();
     for (const int number : vn_faults)
@@ -352,23 +352,23 @@ static void limitStandstill()
 
     VN_DbInfo backup;
     VN_dbInfoInit(&backup);
-    backup.path = stringCopy(place.c_str());
-    if (VN_dbCreateExtDatabase(&backup) && vn_paintClipsRescue(place + "/PICTURES") &&
+    backup.path = stringCopy(folder.c_str());
+    if (VN_dbCreateExtDatabase(&backup) && vn_paintClipsRescue(folder + "/PICTURES") &&
         VN_dbSaveScene(&backup, vn_currentDict(), 1, 0, nullptr, 0)) {
-        noteRescue(place);
+        noteRescue(folder);
         _exit(SAVED);
     }
-    VN_dbDeleteExtDatabase(place.c_str());
+    VN_dbDeleteExtDatabase(folder.c_str());
     _exit(FAILED);
 }
 
-static Outcome saveByCopy(const std::string &place)
+static Outcome saveByCopy(const std::string &folder)
 {
     signal(SIGCHLD, SIG_DFL);
     alarm(LEAVE_LIMIT); // fork() can hang if a thread has locked the memory
     const pid_t copy = fork();
     if (copy == 0)
-        saveAndExit(place);
+        saveAndExit(folder);
     alarm(0);
     int status = -1;
     while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR)
@@ -388,9 +388,9 @@ static Outcome saveSomewhere(const std::string **database)
 {
     Outcome outcome = FAILED;
     deadline = secondsOf(CLOCK_MONOTONIC) + SAVE_LIMIT;
-    for (const std::string &place : places) {
-        *database = &place;
-        outcome = saveByCopy(place);
+    for (const std::string &folder : folders) {
+        *database = &folder;
+        outcome = saveByCopy(folder);
         if (outcome != FAILED)
             break;
         if (mainGoesOn()) // the main thread may have been changing the scene

@@ -47,6 +47,9 @@ void vn_pushQE(VN_EventType type, int value, int code, int x, int y, void *data)
 // Drops waiting keys and clicks, up to the next event of the window system. For loops that begin or end
 void vn_dropTypedAhead();
 
+// Lets the user look at what was drawn over the views. The next press ends this, and counts like any other
+void vn_letSee(float seconds);
+
 // For commands that read the queue themselves: returns true if the window is to be closed. Then the command has to end,
 // and the module's client reads the request again
 bool vn_handsOnQuit(int device);

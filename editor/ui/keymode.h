@@ -119,7 +119,7 @@ VN_SupraKey *VN_getSupraKeyStruct();
 const char *VN_getSupraModeToken(int mode); // from the factory settings
 const char *VN_getSupraDescription(int mode);
 const char *VN_getSupraKeyDescription(int mode, int sequence); // sequence and place: 0 to 3, not checked
-int VN_getSupraKey(int mode, int sequence, int place);         // GL device; -1: none
+int VN_getSupraKey(int mode, int sequence, int index);         // GL device; -1: none
 int VN_getSupraIdKey(int mode);                                // panel group; -1: none
 int VN_getSupraSide(int mode);
 int VN_supraString2supraKey(const char *name);   // GL device for a name such as "SPACEKEY"; -1: unknown
@@ -146,8 +146,8 @@ const char *VN_getQuickDescription(int key);
 void VN_setQuickDescription(int key, const char *text); // cut at 39 characters
 const char *VN_getKeyDescription(int key);              // its keys as a text
 void VN_setKeyDescription(int key, const char *text);
-int VN_getQuickKeySequence(int key, int place); // GL device
-void VN_setQuickSequence(int key, int place, int device);
+int VN_getQuickKeySequence(int key, int index); // GL device
+void VN_setQuickSequence(int key, int index, int device);
 int VN_getQuickModule(int key);
 void VN_setQuickModule(int key, int module);
 int VN_getQuickGroupId(int key); // the id of the group, not the stored pointer

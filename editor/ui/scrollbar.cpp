@@ -202,8 +202,8 @@ static void outlineAlong(const __VN_Scrollbar *bar, int from, int to)
         sboxi(bar->x + from, bar->y - THICKNESS + 1, bar->x + to, bar->y);
 }
 
-// Draws a button of 20 pixels. Its arrow points to the end of the bar, or to the start if `way` is -1
-static void drawArrow(const __VN_Scrollbar *bar, int from, int way, bool isPressed)
+// Draws a button of 20 pixels. Its arrow points to the end of the bar, or to the start if `direction` is -1
+static void drawArrow(const __VN_Scrollbar *bar, int from, int direction, bool isPressed)
 {
     const int to = from + THICKNESS - 1;
     if (isPressed) {
@@ -213,7 +213,7 @@ static void drawArrow(const __VN_Scrollbar *bar, int from, int way, bool isPress
     color(VN_windowText);
     outlineAlong(bar, from, to);
 
-    const int tip = way > 0 ? to - 5 : from + 5, base = tip - way * 10;
+    const int tip = direction > 0 ? to - 5 : from + 5, base = tip - direction * 10;
     const int corners[][2] = {{tip, 10}, {base, 5}, {base, 15}};
     color(isPressed ? VN_windowViewport : VN_windowText);
     bgnpolygon();

@@ -128,23 +128,23 @@ static void drawButton(const VN_Irect &box, Zone zone, const Colours &colours, b
 
 static void drawControl(const __VN_Grafport *view, const Colours &colours, Zone pressed)
 {
-    const Layout place(view->frame);
+    const Layout layout(view->frame);
     const int font = gl::getfont();
     gl::font(VN_appf);
-    fill(place.box, colours.ground, colours.lines);
+    fill(layout.box, colours.ground, colours.lines);
     for (int i = 0; i < 3; ++i)
-        drawButton(place.buttons[i], Zone(RESET + i), colours, pressed == RESET + i);
+        drawButton(layout.buttons[i], Zone(RESET + i), colours, pressed == RESET + i);
 
-    fill(place.readout, colours.light, colours.lines);
+    fill(layout.readout, colours.light, colours.lines);
     char text[16];
     snprintf(text, sizeof text, "%3.1f", double(view->ctrlCam->angle));
-    gl::cmov2i(place.readout.xmin + 2, place.readout.ymin + VN_texdescend + 2);
+    gl::cmov2i(layout.readout.xmin + 2, layout.readout.ymin + VN_texdescend + 2);
     gl::charstr(text);
 
     const double turn = double(view->ctrlCam->angle) * DEGREE;
-    gl::circ(float(place.x), float(place.y), float(VN_ctrlCamBigRay));
-    gl::circf(float(place.x) + float(std::lround(std::sin(turn) * VN_ctrlCamBigRay)),
-              float(place.y) - float(std::lround(std::cos(turn) * VN_ctrlCamBigRay)),
+    gl::circ(float(layout.x), float(layout.y), float(VN_ctrlCamBigRay));
+    gl::circf(float(layout.x) + float(std::lround(std::sin(turn) * VN_ctrlCamBigRay)),
+              float(layout.y) - float(std::lround(std::cos(turn) * VN_ctrlCamBigRay)),
               float(VN_ctrlCamSmallRay));
     gl::font(font);
 }
@@ -310,7 +310,7 @@ static int heldButton()
 // The left button turns the view while it drags; other buttons only move the dial, and the view follows on release.
 static void dragRing(__VN_Grafport *view, int x, int y)
 {
-    const Layout place(view->frame);
+    const Layout layout(view->frame);
     int optimize = 0;
     VN_GpropsGbl *shared = view->gprops ? view->gprops->glbVar : nullptr;
     if (shared)
@@ -318,7 +318,7 @@ static void dragRing(__VN_Grafport *view, int x, int y)
 
     for (int lastX = x - 1, lastY = y; const int button = heldButton();) {
         if (x != lastX || y != lastY) {
-            view->ctrlCam->angle = place.angleAt(x, y);
+            view->ctrlCam->angle = layout.angleAt(x, y);
             if (button == gl::LEFTMOUSE) {
                 turnCamera(view);
                 refresh(view, VN_REFRESH_SWAP);
@@ -344,10 +344,10 @@ static void step(VN_Ctrlcam *control, int direction, int button)
 {
     float by = control->step;
     if (button != gl::LEFTMOUSE) { // to the next multiple of 10 or 45 degrees
-        const int whole = button == gl::MIDDLEMOUSE ? 10 : 45;
-        const float next = direction > 0 ? std::floor(control->angle / float(whole) + 1.001f)
-                                         : std::ceil(control->angle / float(whole) - 1.001f);
-        by = std::fabs(next * float(whole) - control->angle);
+        const int stepSize = button == gl::MIDDLEMOUSE ? 10 : 45;
+        const float next = direction > 0 ? std::floor(control->angle / float(stepSize) + 1.001f)
+                                         : std::ceil(control->angle / float(stepSize) - 1.001f);
+        by = std::fabs(next * float(stepSize) - control->angle);
     }
     control->angle += float(direction) * by;
     if (control->angle > 180)

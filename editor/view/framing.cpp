@@ -90,9 +90,9 @@ static void eachFramedPoint(VN_GrafList *list, int allNodes, const Visit &visit)
         });
     };
     const auto largestSide = [&](int all) {
-        VN_Bound places = vn_emptyBound;
-        visitAll(all, [&](const VN_Vector &point) { vn_include(&places, point); });
-        const VN_Vector size = vn_highOf(places) - vn_lowOf(places);
+        VN_Bound bound = vn_emptyBound;
+        visitAll(all, [&](const VN_Vector &point) { vn_include(&bound, point); });
+        const VN_Vector size = vn_highOf(bound) - vn_lowOf(bound);
         return std::max({size.x, size.y, size.z});
     };
     float largest = largestSide(allNodes);
@@ -197,17 +197,17 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     if (distance > 0.0001f)
         direction = direction * (1 / distance);
 
-    float place[4][4], toCamera[4][4];
+    float matrix[4][4], toCamera[4][4];
     if (camera->projPlaneActive && camera->projPlaneDistance > 0) {
-        VN_camMat(camera, place);
+        VN_camMat(camera, matrix);
         const float scale = distance / camera->projPlaneDistance;
-        camera->position -= row(place, 0) * (scale * camera->projPlaneOffset[0]) +
-                            row(place, 1) * (scale * camera->projPlaneOffset[1]);
+        camera->position -= row(matrix, 0) * (scale * camera->projPlaneOffset[0]) +
+                            row(matrix, 1) * (scale * camera->projPlaneOffset[1]);
     }
 
     // Find how far back the camera must move for all points to come into view.
-    VN_camMat(camera, place);
-    VN_matrixInverse(place, toCamera);
+    VN_camMat(camera, matrix);
+    VN_matrixInverse(matrix, toCamera);
     const VN_Fcoor2D half = halfAngles(*camera);
     float back = -INFINITY, front = -INFINITY, end = INFINITY;
     eachFramedPoint(list, allNodes, [&](const VN_Vector &point) {
@@ -226,12 +226,12 @@ void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     giveNearPlaneBack(camera);
 
     constexpr float someRoom = 1.1f;
-    camera->position = row(place, 3) + row(place, 2) * back;
+    camera->position = row(matrix, 3) + row(matrix, 2) * back;
     camera->position = camera->interest + (camera->position - camera->interest) * someRoom;
     constexpr float enough = 0.02f; // VN_camMat finds no direction to a nearer interest
     camera->interest =
         camera->position - direction * std::max(dot(camera->position - camera->interest, direction), enough);
-    const float room = dot(camera->position - row(place, 3), row(place, 2)) - front;
+    const float room = dot(camera->position - row(matrix, 3), row(matrix, 2)) - front;
     if (room > 0 && room / 2 < camera->nearPlane) // leaves room for the user to move the camera nearer
         camera->nearPlane = room / 10;
     reachTo(camera, camera->nearPlane, 2 * (room + front - end));
@@ -270,9 +270,9 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     widen(&low, &high);
     lookAt(camera, (low + high) * 0.5f);
 
-    float place[4][4], toCamera[4][4];
-    VN_camMat(camera, place);
-    VN_matrixInverse(place, toCamera);
+    float matrix[4][4], toCamera[4][4];
+    VN_camMat(camera, matrix);
+    VN_matrixInverse(matrix, toCamera);
     VN_Bound seen = vn_emptyBound;
     const auto add = [&](const VN_Vector &point) {
         VN_Vector inView;
@@ -291,8 +291,9 @@ void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_Gr
     if (!view->ctrlCam || view->ctrlCam->angle == 0)
         standBack(camera);
 
-    const float way = dot(camera->position - row(place, 3), row(place, 2)), depth = seen.zMax - seen.zMin;
-    reachTo(camera, way - seen.zMax - depth, way - seen.zMin + depth);
+    const float distance = dot(camera->position - row(matrix, 3), row(matrix, 2)),
+                depth = seen.zMax - seen.zMin;
+    reachTo(camera, distance - seen.zMax - depth, distance - seen.zMin + depth);
 }
 
 // ---- Views ----

@@ -16,7 +16,7 @@ extern VN_Irect vn_layoutFrame;          // around the four views, from the layo
 void VN_windowResetAll();   // resets the views before a scene or setup is read
 void VN_windowRestoreAll(); // shows the views as the records say, after a scene or setup was read
 
-__VN_Grafport *vn_getLayoutWindow(int place); // by its number in layout files: 1, 3, 5 or 7; else null
+__VN_Grafport *vn_getLayoutWindow(int index); // by its number in layout files: 1, 3, 5 or 7; else null
 
 // Indices in VN_template of the view beside a view, and of the view above or below it
 inline int vn_viewBeside(int index)

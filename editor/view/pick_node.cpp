@@ -86,17 +86,17 @@ void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int botto
     gl::viewport(left, right, bottom, top);
 
     // The projection of the whole view, enlarged so that the rectangle fills the viewport
-    float whole[4][4], part[4][4];
+    float projection[4][4], crop[4][4];
     gl::loadmatrix(VN_identite);
     VN_setProjectionMatrix(view);
-    gl::getmatrix(whole);
-    VN_matrixCopy(VN_identite, part);
-    part[0][0] = width / partWidth;
-    part[1][1] = height / partHeight;
-    part[3][0] = (width - partWidth - 2 * float(left - area.xmin)) / partWidth;
-    part[3][1] = (height - partHeight - 2 * float(bottom - area.ymin)) / partHeight;
-    VN_matrixMultiply(whole, part, whole);
-    gl::loadmatrix(whole);
+    gl::getmatrix(projection);
+    VN_matrixCopy(VN_identite, crop);
+    crop[0][0] = width / partWidth;
+    crop[1][1] = height / partHeight;
+    crop[3][0] = (width - partWidth - 2 * float(left - area.xmin)) / partWidth;
+    crop[3][1] = (height - partHeight - 2 * float(bottom - area.ymin)) / partHeight;
+    VN_matrixMultiply(projection, crop, projection);
+    gl::loadmatrix(projection);
 }
 
 namespace
@@ -182,11 +182,11 @@ static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_Gr
     }
 
     // A negative count means that the buffer is full.
-    const int found = gl::endselect(hits.data());
-    std::vector<int> places;
-    for (size_t i = 0; i < (found < 0 ? most : size_t(found)) && hits[RECORD * i] == 2; ++i)
-        places.push_back(int(uint16_t(hits[RECORD * i + 1])) << 16 | uint16_t(hits[RECORD * i + 2]));
-    return places;
+    const int nbHits = gl::endselect(hits.data());
+    std::vector<int> indexes;
+    for (size_t i = 0; i < (nbHits < 0 ? most : size_t(nbHits)) && hits[RECORD * i] == 2; ++i)
+        indexes.push_back(int(uint16_t(hits[RECORD * i + 1])) << 16 | uint16_t(hits[RECORD * i + 2]));
+    return indexes;
 }
 
 // Vertices without polygons draw nothing that could be picked: they are found by their distance.
@@ -215,14 +215,14 @@ static VN_Irect around(const __VN_Grafport *view, int x, int y, int reach)
 static std::vector<__VN_GrafNode *>
 nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, const VN_Irect &area)
 {
-    std::vector<__VN_GrafNode *> found;
+    std::vector<__VN_GrafNode *> result;
     const bool isInView = area.xmin <= area.xmax && area.ymin <= area.ymax;
     if (!isInView || nodes.empty()) // the hit buffer needs room for at least one hit
-        return found;
+        return result;
     const PartOfView part(view, area);
-    for (const int place : drawNames(view, nodes, nodes.size()))
-        found.push_back(nodes[size_t(place)]);
-    return found;
+    for (const int index : drawNames(view, nodes, nodes.size()))
+        result.push_back(nodes[size_t(index)]);
+    return result;
 }
 
 // Removes the nodes that fail the test, unless all do.
@@ -238,18 +238,18 @@ static std::vector<__VN_GrafNode *> nodesMeant(__VN_Grafport *view, const std::v
                                                const vn_NodeTest &canUse, int x, int y)
 {
     constexpr int clicked = 3; // pixels to each side, as no hand is steady
-    std::vector<__VN_GrafNode *> found = nodesWithin(view, nodes, around(view, x, y, REACH));
-    if (found.size() < 2 || !vn_showsScene(view)) // in the other views, nodes don't overlap
-        return found;
+    std::vector<__VN_GrafNode *> result = nodesWithin(view, nodes, around(view, x, y, REACH));
+    if (result.size() < 2 || !vn_showsScene(view)) // in the other views, nodes don't overlap
+        return result;
     if (canUse)
-        prefer(found, canUse);
-    if (std::vector<__VN_GrafNode *> hit = nodesWithin(view, found, around(view, x, y, clicked));
+        prefer(result, canUse);
+    if (std::vector<__VN_GrafNode *> hit = nodesWithin(view, result, around(view, x, y, clicked));
         !hit.empty())
-        found = std::move(hit);
+        result = std::move(hit);
     if (canUse)
-        prefer(found, isUnselected);
-    prefer(found, isNoInterest);
-    return found;
+        prefer(result, isUnselected);
+    prefer(result, isNoInterest);
+    return result;
 }
 
 // Returns the pixels that a node's drawing covers. Nothing: it reaches behind the eye or far out of the view.
@@ -269,17 +269,17 @@ static void putSmallestFirst(__VN_Grafport *view, std::vector<__VN_GrafNode *> &
 {
     if (nodes.size() < 2 || !vn_showsScene(view))
         return;
-    const PartOfView whole(view, view->viewport);
+    const PartOfView wholeView(view, view->viewport);
     // The sides, the longer one first, and the lower left corner
-    std::unordered_map<const __VN_GrafNode *, std::array<int, 4>> places;
+    std::unordered_map<const __VN_GrafNode *, std::array<int, 4>> extents;
     for (__VN_GrafNode *node : nodes) {
-        places[node].fill(INT_MAX);
+        extents[node].fill(INT_MAX);
         if (const std::optional<gl::Box> box = boxInView(view, node)) {
             const auto [shorter, longer] = std::minmax({box->width(), box->height()});
-            places[node] = {longer, shorter, box->left, box->bottom};
+            extents[node] = {longer, shorter, box->left, box->bottom};
         }
     }
-    std::ranges::stable_sort(nodes, {}, [&](const __VN_GrafNode *node) { return places[node]; });
+    std::ranges::stable_sort(nodes, {}, [&](const __VN_GrafNode *node) { return extents[node]; });
 }
 
 // Returns whether a model is the floor or the room of others: it fills most of the view, and they are seen in it.
@@ -293,9 +293,9 @@ static bool holdsOthers(__VN_Grafport *view, const __VN_GrafNode *node, const gl
         __VN_Model *model = other->display != VN_SHOW_HIDDEN ? vn_modelOf(other) : nullptr;
         if (!model || VN_modelRoot(model) == root)
             return false;
-        const std::optional<gl::Box> part = boxInView(view, other);
-        return part && !part->empty() && part->width() < box.width() &&
-               box.holds((part->left + part->right) / 2, (part->bottom + part->top) / 2);
+        const std::optional<gl::Box> inner = boxInView(view, other);
+        return inner && !inner->empty() && inner->width() < box.width() &&
+               box.holds((inner->left + inner->right) / 2, (inner->bottom + inner->top) / 2);
     });
 }
 
@@ -307,19 +307,19 @@ static __VN_GrafNode *modelAround(__VN_Grafport *view, const std::vector<__VN_Gr
     if (!vn_showsScene(view))
         return nullptr;
     const VN_Irect &all = view->viewport;
-    std::vector<__VN_GrafNode *> found;
-    std::ranges::copy_if(nodes, std::back_inserter(found), vn_modelOf);
+    std::vector<__VN_GrafNode *> models;
+    std::ranges::copy_if(nodes, std::back_inserter(models), vn_modelOf);
     for (const VN_Irect &side :
          {VN_Irect{all.xmin, x, y, y}, {x, all.xmax, y, y}, {x, x, all.ymin, y}, {x, x, y, all.ymax}})
-        found = nodesWithin(view, found, side);
-    if (found.empty())
+        models = nodesWithin(view, models, side);
+    if (models.empty())
         return nullptr;
 
-    putSmallestFirst(view, found);
-    __VN_GrafNode *node = found.front();
+    putSmallestFirst(view, models);
+    __VN_GrafNode *node = models.front();
     if (canUse && !(canUse(node) && isUnselected(node)))
         return nullptr;
-    const PartOfView whole(view, all);
+    const PartOfView wholeView(view, all);
     const std::optional<gl::Box> box = boxInView(view, node);
     if (!box || holdsOthers(view, node, *box))
         return nullptr;
@@ -361,12 +361,12 @@ static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__
 
 // Leaves the nearest of the nodes near the pointer: they are drawn again into ever more pixels around it, until one of
 // them is hit.
-static void keepNearest(__VN_Grafport *view, std::vector<__VN_GrafNode *> &found, int x, int y)
+static void keepNearest(__VN_Grafport *view, std::vector<__VN_GrafNode *> &nodes, int x, int y)
 {
-    for (int reach = 0; found.size() > 1 && reach < REACH; ++reach) {
-        std::vector<__VN_GrafNode *> nearest = nodesWithin(view, found, around(view, x, y, reach));
+    for (int reach = 0; nodes.size() > 1 && reach < REACH; ++reach) {
+        std::vector<__VN_GrafNode *> nearest = nodesWithin(view, nodes, around(view, x, y, reach));
         if (!nearest.empty()) {
-            found = std::move(nearest);
+            nodes = std::move(nearest);
             return;
         }
     }
@@ -380,14 +380,14 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, const vn_NodeTest &fits, const
         return nullptr; // the pointer is outside the view
 
     const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), fits);
-    std::vector<__VN_GrafNode *> found = nodesMeant(view, nodes, canUse, x, y);
-    keepNearest(view, found, x, y);
-    if (!found.empty() && std::ranges::none_of(found, isNoInterest))
+    std::vector<__VN_GrafNode *> meant = nodesMeant(view, nodes, canUse, x, y);
+    keepNearest(view, meant, x, y);
+    if (!meant.empty() && std::ranges::none_of(meant, isNoInterest))
         if (__VN_GrafNode *model = modelAround(view, nodes, canUse, x, y, false))
             return model;
-    putSmallestFirst(view, found);
-    if (!found.empty())
-        return takeInTurn(view, found, x, y);
+    putSmallestFirst(view, meant);
+    if (!meant.empty())
+        return takeInTurn(view, meant, x, y);
 
     const PartOfView part(view, area);
     const auto loose = std::find_if(nodes.begin(), nodes.end(), [&](__VN_GrafNode *node) {
@@ -493,10 +493,10 @@ static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several
         ++area.xmax;
     if (area.ymin == area.ymax)
         ++area.ymax;
-    std::vector<__VN_GrafNode *> found = nodesWithin(view, candidates(vn_viewGrafList(view), any), area);
-    if (!several && found.size() > 1)
-        found.resize(1);
-    return found;
+    std::vector<__VN_GrafNode *> result = nodesWithin(view, candidates(vn_viewGrafList(view), any), area);
+    if (!several && result.size() > 1)
+        result.resize(1);
+    return result;
 }
 
 static void toggleEach(__VN_Grafport *view, VN_GrafList *list, const std::vector<__VN_GrafNode *> &nodes,
@@ -522,13 +522,13 @@ void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOpe
         return;
 
     VN_GrafList *list = vn_viewGrafList(view);
-    const std::vector<__VN_GrafNode *> found = nodesShown(view, list && list->multiSelect, oper);
-    if (found.empty())
+    const std::vector<__VN_GrafNode *> nodes = nodesShown(view, list && list->multiSelect, oper);
+    if (nodes.empty())
         return;
 
     if (oper == VN_SELECT_TOGGLE)
-        toggleEach(view, list, found, mode);
-    for (__VN_GrafNode *node : found)
+        toggleEach(view, list, nodes, mode);
+    for (__VN_GrafNode *node : nodes)
         if (oper == VN_SELECT_ON)
             VN_selectGrafnode(list, node, mode);
         else if (oper == VN_SELECT_OFF)

@@ -74,8 +74,8 @@ static void eachPoint(__VN_Model *model, Visit visit)
             eachKeyPoint(*spline, number, visit);
             continue;
         }
-        for (int place = 0; place < run.count; ++place)
-            visit(number + place, vn_readPosition(run, place), vn_isTagged(run, place) != 0);
+        for (int index = 0; index < run.count; ++index)
+            visit(number + index, vn_readPosition(run, index), vn_isTagged(run, index) != 0);
     }
 }
 
@@ -88,7 +88,7 @@ static bool isCarried(__VN_Model *model)
            VN_quickStretchActive(model);
 }
 
-static const float (*placeOf(const __VN_Model *model))[4]
+static const float (*matrixOf(const __VN_Model *model))[4]
 {
     return (model->latdep ? model->latdep : model)->gmat;
 }
@@ -99,10 +99,10 @@ static VN_Vector handleOf(const VN_Fcvkey &key, const VN_Camera *camera, bool is
     constexpr float LENGTH = 5;
     const float angle = std::atan((isOut ? key.rightSlope : key.leftSlope) / VN_frameRate),
                 ratio = camera && camera->aspectScale > 0 ? camera->aspectScale : 1;
-    const VN_Vector way = {std::cos(angle), std::sin(angle), 0};
-    const float length = std::hypot(way.x, way.y * ratio);
-    const VN_Vector place = {VN_secAsFrame(key.time), key.value, 0};
-    return place + way * ((isOut ? LENGTH : -LENGTH) / length);
+    const VN_Vector direction = {std::cos(angle), std::sin(angle), 0};
+    const float length = std::hypot(direction.x, direction.y * ratio);
+    const VN_Vector position = {VN_secAsFrame(key.time), key.value, 0};
+    return position + direction * ((isOut ? LENGTH : -LENGTH) / length);
 }
 
 // ---- The projected points kept with a view
@@ -122,13 +122,13 @@ static void add(VN_PickProjection *table, int index, int x, int y)
 static void projectModel(const VN_Camera &camera, VN_PickProjection *table, __VN_Model *model,
                          bool onlyTagged)
 {
-    VN_matrixCopy(placeOf(model), table->matrix);
+    VN_matrixCopy(matrixOf(model), table->matrix);
     VN_matrixInverse(table->matrix, table->inverse);
     float toScreen[4][4];
     VN_matrixMultiply(table->matrix, camera.screenMatrix, toScreen);
-    eachPoint(model, [&](int number, const VN_Vector &place, bool tagged) {
+    eachPoint(model, [&](int number, const VN_Vector &position, bool tagged) {
         int x, y;
-        if ((tagged || !onlyTagged) && VN_pointProjection(&place, toScreen, &x, &y))
+        if ((tagged || !onlyTagged) && VN_pointProjection(&position, toScreen, &x, &y))
             add(table, number, x, y);
     });
 }
@@ -143,9 +143,9 @@ static void projectCurve(const VN_Camera &camera, VN_PickProjection *table, cons
         const VN_Vector points[] = {{VN_secAsFrame(key.time), key.value, 0},
                                     handleOf(key, &camera, false),
                                     handleOf(key, &camera, true)};
-        for (int part = 0; part < (onlyKeys ? 1 : 3); ++part) {
+        for (int handle = 0; handle < (onlyKeys ? 1 : 3); ++handle) {
             int x, y;
-            if (!VN_pointProjection(&points[part], camera.screenMatrix, &x, &y))
+            if (!VN_pointProjection(&points[handle], camera.screenMatrix, &x, &y))
                 x = y = FAR_AWAY;
             add(table, table->count, x, y);
         }
@@ -202,8 +202,8 @@ int VN_hitProjDst(__VN_Grafport *view, int x, int y, int *distance)
 
     int hit = NONE;
     const auto take = [&](int number, int pointX, int pointY) {
-        if (const int64_t found = squaredDistance(pointX, pointY, x, y); found < *distance) {
-            *distance = int(found);
+        if (const int64_t squared = squaredDistance(pointX, pointY, x, y); squared < *distance) {
+            *distance = int(squared);
             hit = number;
         }
     };
@@ -234,13 +234,13 @@ int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int
 
     const VN_PickPoint *points = view->pickProjection->entries;
     for (int i = 0; i < curve.nbKeys; ++i)
-        for (int part = 0; part < 3; ++part) {
-            const VN_PickPoint &point = points[3 * i + part];
-            const int64_t found = squaredDistance(point.x, point.y, x, y);
-            if (found >= *distance || (part && !vn_hasSlopeHandle(&curve, i, part == 2)))
+        for (int handle = 0; handle < 3; ++handle) {
+            const VN_PickPoint &point = points[3 * i + handle];
+            const int64_t squared = squaredDistance(point.x, point.y, x, y);
+            if (squared >= *distance || (handle && !vn_hasSlopeHandle(&curve, i, handle == 2)))
                 continue;
-            *distance = int(found);
-            hit = 3 * i + part;
+            *distance = int(squared);
+            hit = 3 * i + handle;
         }
     return hit;
 }
@@ -258,20 +258,20 @@ struct NearestPoint {
     int number = -1;
 
     // place: matrix from the space of the next points to the world. take() returns it with the point.
-    void start(const float place[4][4])
+    void start(const float placement[4][4])
     {
-        VN_matrixCopy(place, matrix);
-        VN_matrixMultiply(place, camera.screenMatrix, toScreen);
+        VN_matrixCopy(placement, matrix);
+        VN_matrixMultiply(placement, camera.screenMatrix, toScreen);
     }
     void take(__VN_GrafNode *from, int pointNumber, const VN_Vector &point, float out[4][4])
     {
         int pointX, pointY;
         if (!VN_pointProjection(&point, toScreen, &pointX, &pointY))
             return;
-        const int64_t found = squaredDistance(pointX, pointY, x, y);
-        if (found >= distance)
+        const int64_t squared = squaredDistance(pointX, pointY, x, y);
+        if (squared >= distance)
             return;
-        distance = found;
+        distance = squared;
         node = from;
         number = pointNumber;
         VN_matrixCopy(matrix, out);
@@ -366,7 +366,7 @@ int VN_getNearestPointProjection(__VN_Grafport *view, __VN_GrafNode **node, int 
         __VN_Model *model = vn_modelOf(each);
         if (!model || (checkFitting && isCarried(model)))
             continue;
-        nearest.start(placeOf(model));
+        nearest.start(matrixOf(model));
         eachPoint(model, [&](int number, const VN_Vector &point, bool tagged) {
             if (tagged || !selectedOnly)
                 nearest.take(each, number, point, matrix);

@@ -68,8 +68,8 @@ int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float,
     const VN_Camera &camera = *view->camera;
     const VN_Line ray = {line[0], line[1] - line[0]};
     const VN_Plane plane = {*point, camera.interest - camera.position};
-    VN_Vector found = VN_linePlaneIntersection(&ray, &plane);
-    if (!isSomewhere(found)) {
+    VN_Vector crossing = VN_linePlaneIntersection(&ray, &plane);
+    if (!isSomewhere(crossing)) {
         const bool tooFar = std::max({line[1].x, line[1].y, line[1].z}) > 1e32f;
         VN_statusDisplayMessage(tooFar ? "No world coordinates here: is the far plane too far?"
                                        : "Cannot compute World Coordinates\n",
@@ -79,11 +79,11 @@ int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float,
 
     if (camera.mode == VN_CAMERA_ORTHOGRAPHIC && view->grid) {
         const VN_GridDef &grid = *view->grid;
-        float *const axes[] = {&found.x, &found.y, &found.z};
+        float *const axes[] = {&crossing.x, &crossing.y, &crossing.z};
         for (int axis = 0; axis < 3; ++axis)
             if (grid.snap[axis])
                 *axes[axis] = snapped(*axes[axis], grid.snapStep[axis]);
     }
-    *point = found;
+    *point = crossing;
     return 0;
 }

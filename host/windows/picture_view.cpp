@@ -46,11 +46,11 @@ void PictureView::dim()
 // Converts a pixel to the colour format of the display.
 static unsigned long packed(const Visual &visual, uint32_t pixel)
 {
-    const auto part = [](unsigned long mask, uint32_t value) {
+    const auto channel = [](unsigned long mask, uint32_t value) {
         return mask ? (value * (mask & -mask) * ((mask / (mask & -mask)) + 1) >> 8) & mask : 0;
     };
-    return part(visual.red_mask, pixel & 255) | part(visual.green_mask, pixel >> 8 & 255) |
-           part(visual.blue_mask, pixel >> 16 & 255);
+    return channel(visual.red_mask, pixel & 255) | channel(visual.green_mask, pixel >> 8 & 255) |
+           channel(visual.blue_mask, pixel >> 16 & 255);
 }
 
 // Each pixel of the window is the average of the picture pixels that it covers, at least one.

@@ -550,8 +550,8 @@ std::shared_ptr<const Session::Rendered> Session::render()
     start = Clock::now();
     try {
         const TemporaryValue rendering(isRendering, true);
-        const DK_IRect2 whole = tool.defaultRect(static_cast<float>(frame));
-        checkSize(whole.width(), whole.height());
+        const DK_IRect2 fullRect = tool.defaultRect(static_cast<float>(frame));
+        checkSize(fullRect.width(), fullRect.height());
         DK_Image picture = renderFrame(tool, static_cast<float>(frame));
         if (picture.isFilled())
             made->picture = std::make_shared<DK_Image>(std::move(picture));
@@ -591,15 +591,15 @@ static size_t bytesOf(const std::shared_ptr<const DK_Image> &picture)
 void Session::keep(const std::shared_ptr<const Rendered> &rendered)
 {
     constexpr size_t most = size_t{1} << 30;
-    std::shared_ptr<const Rendered> &place = frames[rendered->frame];
-    if (place)
-        frameBytes -= bytesOf(place->picture);
+    std::shared_ptr<const Rendered> &slot = frames[rendered->frame];
+    if (slot)
+        frameBytes -= bytesOf(slot->picture);
     const size_t bytes = bytesOf(rendered->picture);
     if (frameBytes + bytes > most) {
         frames.erase(rendered->frame);
         return;
     }
-    place = rendered;
+    slot = rendered;
     frameBytes += bytes;
 }
 

@@ -121,7 +121,7 @@ void rectfs(short x1, short y1, short x2, short y2)
 static std::vector<Vertex> arcPoints(Window &window, float x, float y, float radius, int from, int to)
 {
     const int turned = ((to - from) % 3600 + 3600) % 3600;
-    const double whole = turned || to == from ? turned : 3600;
+    const double sweep = turned || to == from ? turned : 3600;
 
     float size = 0;
     const Vertex centre = transformVertex(window, x, y, 0);
@@ -132,12 +132,12 @@ static std::vector<Vertex> arcPoints(Window &window, float x, float y, float rad
             size = std::max(size, std::hypot(float(b.x - a.x), float(b.y - a.y)) / 256);
     }
     const int most = std::clamp(static_cast<int>(8 * std::sqrt(size)) + 8, 16, 360);
-    const int steps = std::max(static_cast<int>(std::ceil(most * whole / 3600)), 1);
+    const int steps = std::max(static_cast<int>(std::ceil(most * sweep / 3600)), 1);
 
     std::vector<Vertex> points;
     constexpr double TENTH = 3.14159265358979323846 / 1800;
     for (int i = 0; i <= steps; i++) {
-        const double angle = (from + whole * i / steps) * TENTH;
+        const double angle = (from + sweep * i / steps) * TENTH;
         points.push_back(transformVertex(window, x + radius * static_cast<float>(std::cos(angle)),
                                          y + radius * static_cast<float>(std::sin(angle)), 0));
     }

@@ -268,11 +268,11 @@ void acbuf(int operation, float value)
             float *sum = &sums[(at + x) * 4];
             float returned[4];
             for (int i = 0; i < 4; i++) {
-                const float part = static_cast<float>(from[x] >> i * 8 & 0xff) * value;
+                const float scaled = static_cast<float>(from[x] >> i * 8 & 0xff) * value;
                 if (operation == 3)
                     returned[i] = sum[i] * value;
                 else
-                    sum[i] = operation == 0 ? 0 : operation == 1 ? sum[i] + part : part;
+                    sum[i] = operation == 0 ? 0 : operation == 1 ? sum[i] + scaled : scaled;
             }
             if (operation == 3)
                 row[x] = pack(returned);

@@ -85,11 +85,11 @@ struct Display {
     xcb_connection_t *server = nullptr;
     const xcb_screen_t *root = nullptr;
     xcb_window_t window = 0;
-    Rectangle whole;               // the whole display
+    Rectangle bounds;              // the whole display
     bool fills = false;            // the window covers all of the display that is free
     bool hasTitle = true;          // the window manager gives the window a title bar
     bool follows = false;          // the screen follows the size of the window
-    Rectangle place, now;          // as requested, and as the display reports it
+    Rectangle requested, now;      // as requested, and as the display reports it
     bool isPlaced = false;         // the window manager has placed the window
     bool leavesPanelsFree = false; // keep the window off panels, which would cover it
     xcb_gcontext_t context = 0;
@@ -180,18 +180,18 @@ static void giveFrame(bool has)
 static void giveHints()
 {
     enum : uint32_t { USER_PLACE = 1, LEAST = 16, LARGEST = 32 };
-    const Rectangle &place = display.place;
+    const Rectangle &area = display.requested;
     std::vector<uint32_t> hints(18);
     if (display.follows) {
         hints[0] = USER_PLACE | LEAST;
-        hints[1] = static_cast<uint32_t>(place.x);
-        hints[2] = static_cast<uint32_t>(place.y);
-        hints[5] = static_cast<uint32_t>(std::min(+LEAST_WIDTH, place.width));
-        hints[6] = static_cast<uint32_t>(std::min(+LEAST_HEIGHT, place.height));
+        hints[1] = static_cast<uint32_t>(area.x);
+        hints[2] = static_cast<uint32_t>(area.y);
+        hints[5] = static_cast<uint32_t>(std::min(+LEAST_WIDTH, area.width));
+        hints[6] = static_cast<uint32_t>(std::min(+LEAST_HEIGHT, area.height));
     } else {
         hints[0] = LEAST | LARGEST;
-        hints[5] = hints[7] = static_cast<uint32_t>(place.width);
-        hints[6] = hints[8] = static_cast<uint32_t>(place.height);
+        hints[5] = hints[7] = static_cast<uint32_t>(area.width);
+        hints[6] = hints[8] = static_cast<uint32_t>(area.height);
     }
     setProperty(XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS, hints);
     if (!display.hasTitle)
@@ -199,7 +199,7 @@ static void giveHints()
     if (!display.fills)
         return;
 
-    const bool isWhole = place.width == display.whole.width && place.height == display.whole.height;
+    const bool isWhole = area.width == display.bounds.width && area.height == display.bounds.height;
     if (isWhole)
         setProperty(atom("_NET_WM_STATE"), XCB_ATOM_ATOM, {atom("_NET_WM_STATE_FULLSCREEN")});
     else
@@ -212,8 +212,8 @@ static void openWindow()
     xcb_connection_t *server = display.server;
     const xcb_screen_t *root = display.root;
     if (!display.follows)
-        display.place = {0, 0, screen().width * screen().detail, screen().height * screen().detail};
-    const Rectangle &place = display.now = display.place;
+        display.requested = {0, 0, screen().width * screen().detail, screen().height * screen().detail};
+    const Rectangle &area = display.now = display.requested;
     display.depth = root->root_depth;
     display.window = xcb_generate_id(server);
     const uint32_t values[] = {
@@ -221,10 +221,10 @@ static void openWindow()
                                XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
                                XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_STRUCTURE_NOTIFY |
                                XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_KEYMAP_STATE};
-    xcb_create_window(server, root->root_depth, display.window, root->root, static_cast<int16_t>(place.x),
-                      static_cast<int16_t>(place.y), static_cast<uint16_t>(place.width),
-                      static_cast<uint16_t>(place.height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
-                      root->root_visual, XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
+    xcb_create_window(server, root->root_depth, display.window, root->root, static_cast<int16_t>(area.x),
+                      static_cast<int16_t>(area.y), static_cast<uint16_t>(area.width),
+                      static_cast<uint16_t>(area.height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, root->root_visual,
+                      XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
 
     if (display.follows) { // also report changes of the display's size
         const uint32_t tells = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
@@ -271,7 +271,7 @@ static bool reach()
 
     const uint16_t one = 1;
     display.root = root.data;
-    display.whole = {0, 0, root.data->width_in_pixels, root.data->height_in_pixels};
+    display.bounds = {0, 0, root.data->width_in_pixels, root.data->height_in_pixels};
     display.swapped = (setup->image_byte_order == XCB_IMAGE_ORDER_LSB_FIRST) != (*(const uint8_t *)&one == 1);
     display.mostWords = std::min<size_t>(xcb_get_maximum_request_length(display.server), 1 << 20);
     display.wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
@@ -324,34 +324,34 @@ void closeDisplay()
 // The part of the display that panels leave free, or the whole display if that part is too small
 static Rectangle freeArea()
 {
-    const Rectangle &whole = display.whole;
+    const Rectangle &bounds = display.bounds;
     const auto cookie = xcb_get_property(display.server, 0, display.root->root, atom("_NET_WORKAREA"),
                                          XCB_ATOM_CARDINAL, 0, 4);
     const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(display.server, cookie, nullptr));
     if (!reply || reply->format != 32 || xcb_get_property_value_length(reply.get()) < 16)
-        return whole;
+        return bounds;
     const auto *area = static_cast<const uint32_t *>(xcb_get_property_value(reply.get()));
-    const Box free = common({0, whole.width - 1, 0, whole.height - 1},
+    const Box free = common({0, bounds.width - 1, 0, bounds.height - 1},
                             {static_cast<int>(area[0]), static_cast<int>(area[0] + area[2]) - 1,
                              static_cast<int>(area[1]), static_cast<int>(area[1] + area[3]) - 1});
     return free.width() < LEAST_WIDTH || free.height() < LEAST_HEIGHT
-               ? whole
+               ? bounds
                : Rectangle{free.left, free.bottom, free.width(), free.height()};
 }
 
 // Reads [=][WIDTHxHEIGHT][{+-}X{+-}Y]. Positions with a minus count from the right or lower edge.
-static bool readGeometry(const char *text, const Rectangle &whole, Rectangle &place)
+static bool readGeometry(const char *text, const Rectangle &bounds, Rectangle &area)
 {
     text += *text == '=';
-    Rectangle read = place;
+    Rectangle read = area;
     int used = 0, width, height;
     if (std::sscanf(text, "%5dx%5d%n", &width, &height, &used) == 2) {
         if (width < 1 || height < 1)
             return false;
         read.width = width;
         read.height = height;
-        read.x = std::clamp(read.x, 0, std::max(whole.width - read.width, 0));
-        read.y = std::clamp(read.y, 0, std::max(whole.height - read.height, 0));
+        read.x = std::clamp(read.x, 0, std::max(bounds.width - read.width, 0));
+        read.y = std::clamp(read.y, 0, std::max(bounds.height - read.height, 0));
         text += used;
     }
     char sides[2][2] = {};
@@ -361,17 +361,17 @@ static bool readGeometry(const char *text, const Rectangle &whole, Rectangle &pl
          text[used]))
         return false;
     if (*sides[0] == '-')
-        read.x = whole.width - read.width - read.x;
+        read.x = bounds.width - read.width - read.x;
     if (*sides[1] == '-')
-        read.y = whole.height - read.height - read.y;
-    place = read;
+        read.y = bounds.height - read.height - read.y;
+    area = read;
     return true;
 }
 
 bool isgeometry(const char *text)
 {
-    Rectangle place;
-    return *text && readGeometry(text, place, place);
+    Rectangle area;
+    return *text && readGeometry(text, area, area);
 }
 
 static void setSize(int width, int height, int detail)
@@ -394,19 +394,19 @@ void screensize(int width, int height, int detail)
 }
 
 // The display pixels along the side of a screen pixel: 2 where letters of 9 display pixels would be too small to read.
-static int detailOf(const Rectangle &place)
+static int detailOf(const Rectangle &area)
 {
     constexpr int MANY_LINES = 1800;
-    return display.whole.height >= MANY_LINES && place.width >= 2 * LEAST_WIDTH &&
-                   place.height >= 2 * LEAST_HEIGHT
+    return display.bounds.height >= MANY_LINES && area.width >= 2 * LEAST_WIDTH &&
+                   area.height >= 2 * LEAST_HEIGHT
                ? 2
                : 1;
 }
 
-static void fitScreen(const Rectangle &place)
+static void fitScreen(const Rectangle &area)
 {
-    const int detail = detailOf(place);
-    setSize(std::max(place.width / detail, +LEAST_WIDTH), std::max(place.height / detail, +LEAST_HEIGHT),
+    const int detail = detailOf(area);
+    setSize(std::max(area.width / detail, +LEAST_WIDTH), std::max(area.height / detail, +LEAST_HEIGHT),
             detail);
 }
 
@@ -414,13 +414,13 @@ static void fitScreen(const Rectangle &place)
 // window gets none.
 static void keepPanelsFree(const Rectangle &free, int titleHeight)
 {
-    Rectangle &place = display.place;
-    const int across = free.width - place.width, down = free.height - place.height;
+    Rectangle &area = display.requested;
+    const int across = free.width - area.width, down = free.height - area.height;
     if (across < 0 || down < 0)
         return;
     display.hasTitle = down >= titleHeight;
-    place.x = std::clamp(place.x, free.x, free.x + across);
-    place.y = std::clamp(place.y, free.y, free.y + down - (display.hasTitle ? titleHeight : 0));
+    area.x = std::clamp(area.x, free.x, free.x + across);
+    area.y = std::clamp(area.y, free.y, free.y + down - (display.hasTitle ? titleHeight : 0));
 }
 
 bool filldisplay(const char *geometry)
@@ -430,24 +430,24 @@ bool filldisplay(const char *geometry)
     if (!reach() || lost())
         return false;
 
-    const Rectangle whole = display.whole, free = freeArea();
-    Rectangle &place = display.place = free;
+    const Rectangle bounds = display.bounds, free = freeArea();
+    Rectangle &area = display.requested = free;
     display.follows = true;
-    display.fills = !geometry || !readGeometry(geometry, whole, place);
+    display.fills = !geometry || !readGeometry(geometry, bounds, area);
     // A window that covers the free area or the whole display has no room for a title bar.
-    if (place.width >= free.width && place.height >= free.height && place.width <= whole.width &&
-        place.height <= whole.height) {
-        const bool isWhole = place.width == whole.width && place.height == whole.height;
-        place = isWhole ? whole : free;
+    if (area.width >= free.width && area.height >= free.height && area.width <= bounds.width &&
+        area.height <= bounds.height) {
+        const bool isWhole = area.width == bounds.width && area.height == bounds.height;
+        area = isWhole ? bounds : free;
         display.fills = true;
     }
     display.hasTitle = !display.fills;
     constexpr int LINES_OF_TITLE = 24; // title bars are lower than this part of the display
     if (!display.fills)
-        keepPanelsFree(free, whole.height / LINES_OF_TITLE);
+        keepPanelsFree(free, bounds.height / LINES_OF_TITLE);
     display.leavesPanelsFree =
-        place.x + place.width <= free.x + free.width && place.y + place.height <= free.y + free.height;
-    fitScreen(place);
+        area.x + area.width <= free.x + free.width && area.y + area.height <= free.y + free.height;
+    fitScreen(area);
     return true;
 }
 
@@ -543,18 +543,18 @@ static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
 // Sends a part of the shown pixels to the display. Rows count from the top.
 static void send(const Columns &columns, int from, int end)
 {
-    const int whole = screen().width * screen().detail, first = columns.left * display.pixelsInWord,
-              pixelsWide = std::min((columns.right + 1) * display.pixelsInWord, whole) - first;
+    const int fullWidth = screen().width * screen().detail, first = columns.left * display.pixelsInWord,
+              pixelsWide = std::min((columns.right + 1) * display.pixelsInWord, fullWidth) - first;
     if (const uint32_t shared = display.shown.sharedWith()) {
         const auto left = static_cast<uint16_t>(first), top = static_cast<uint16_t>(from);
-        xcb_shm_put_image(display.server, display.window, display.context, static_cast<uint16_t>(whole),
+        xcb_shm_put_image(display.server, display.window, display.context, static_cast<uint16_t>(fullWidth),
                           static_cast<uint16_t>(screen().height * screen().detail), left, top,
                           static_cast<uint16_t>(pixelsWide), static_cast<uint16_t>(end - from),
                           static_cast<int16_t>(left), static_cast<int16_t>(top), display.depth,
                           XCB_IMAGE_FORMAT_Z_PIXMAP, 0, shared, 0);
         return;
     }
-    const int width = columns.right - columns.left + 1, stride = wordsOf(whole);
+    const int width = columns.right - columns.left + 1, stride = wordsOf(fullWidth);
     const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
     std::vector<uint32_t, UninitializedAllocator<uint32_t>> block;
     for (int y = from; y < end; y += most) {
@@ -724,14 +724,14 @@ static void keepInside()
         xcb_translate_coordinates_reply(display.server, cookie, nullptr));
     if (!corner)
         return;
-    const Rectangle room = display.leavesPanelsFree ? freeArea() : display.whole;
+    const Rectangle room = display.leavesPanelsFree ? freeArea() : display.bounds;
     resizeWindow(std::min(display.now.width, room.x + room.width - std::max<int>(corner->dst_x, 0)),
                  std::min(display.now.height, room.y + room.height - std::max<int>(corner->dst_y, 0)));
 }
 
 static void takeDisplaySize(int width, int height)
 {
-    const Rectangle former = std::exchange(display.whole, {0, 0, width, height});
+    const Rectangle former = std::exchange(display.bounds, {0, 0, width, height});
     if (display.now.width >= former.width && display.now.height >= former.height)
         resizeWindow(width, height);
     else
@@ -745,8 +745,8 @@ static void takeSize(const xcb_configure_notify_event_t &event)
     Rectangle &now = display.now;
     now.width = event.width;
     now.height = event.height;
-    if (!display.hasTitle && (now.width < std::min(display.place.width, display.whole.width) ||
-                              now.height < std::min(display.place.height, display.whole.height)))
+    if (!display.hasTitle && (now.width < std::min(display.requested.width, display.bounds.width) ||
+                              now.height < std::min(display.requested.height, display.bounds.height)))
         giveFrame(true);
     const int detail = detailOf(now);
     if (display.follows &&
@@ -900,8 +900,8 @@ static xcb_pixmap_t bitmap(const CursorShape &shape, bool isEdge)
     const xcb_gcontext_t context = xcb_generate_id(server);
     uint32_t colour = 0;
     xcb_create_gc(server, context, map, XCB_GC_FOREGROUND, &colour);
-    const xcb_rectangle_t whole = {0, 0, size, size};
-    xcb_poly_fill_rectangle(server, map, context, 1, &whole);
+    const xcb_rectangle_t mapArea = {0, 0, size, size};
+    xcb_poly_fill_rectangle(server, map, context, 1, &mapArea);
     colour = 1;
     xcb_change_gc(server, context, XCB_GC_FOREGROUND, &colour);
 

@@ -44,12 +44,12 @@ struct Spread {
     Float4 low = Float4{} + INFINITY, high = Float4{} - INFINITY;
     bool isKnown = true;
 
-    void add(Float4 place)
+    void add(Float4 position)
     {
-        isKnown &= place[3] > 0;
-        place /= Float4{} + place[3];
-        low = place < low ? place : low;
-        high = place > high ? place : high;
+        isKnown &= position[3] > 0;
+        position /= Float4{} + position[3];
+        low = position < low ? position : low;
+        high = position > high ? position : high;
     }
     void add(const Spread &other)
     {

@@ -394,7 +394,8 @@ void cursoff();
 // one did not fit; `size` is in words.
 void gselect(short *buffer, int size); // hits: drawings inside the clip volume
 int endselect(short *buffer);
-void pick(short *buffer, int size); // hits: drawings in the 10 x 10 pixels round the pointer
+void pick(short *buffer, int size,
+          int pixels = 10); // hits: drawings in the square of pixels round the pointer
 int endpick(short *buffer);
 void initnames();
 void loadname(short name);

@@ -291,8 +291,8 @@ static void addMarked(Font &font, int code, char letter, char markName)
     const uint8_t *drawn = from.width > 5 ? mark->wide : mark->narrow;
     if (letter == 'i') // without its dot
         rows.resize(rows.size() - (from.width > 5 ? 3 : 2));
-    const auto place = markName == ',' ? rows.begin() : rows.end();
-    const auto added = rows.insert(place, 3, 0);
+    const auto next = markName == ',' ? rows.begin() : rows.end();
+    const auto added = rows.insert(next, 3, 0);
     std::transform(drawn, drawn + 3, added, [](uint8_t row) { return static_cast<uint16_t>(row << 8); });
     if (markName == ',')
         glyph.yOffset = static_cast<short>(glyph.yOffset - 3);

@@ -66,8 +66,8 @@ void Keyboard::readSimple(xkb_context *context, xcb_connection_t *display)
     std::string codes, keys;
     const int columns = reply->keysyms_per_keycode;
     for (int i = 0; i < count; i++) {
-        const char *place = xkb_keymap_key_get_name(usual.get(), xkb_keycode_t(first + i));
-        const std::string name = "<" + (place ? place : std::to_string(first + i)) + ">";
+        const char *keyName = xkb_keymap_key_get_name(usual.get(), xkb_keycode_t(first + i));
+        const std::string name = "<" + (keyName ? keyName : std::to_string(first + i)) + ">";
         codes += name + "=" + std::to_string(first + i) + ";";
         keys += "key " + name + "{" +
                 symbolsOf(xcb_get_keyboard_mapping_keysyms(reply.get()) + i * columns, columns) + "};";
@@ -185,14 +185,14 @@ int Keyboard::typed(int code, const Key *key) const
 }
 
 // If no layout gives the key a known letter or digit, its position on the keyboard decides.
-static const Key *keyAt(const char *place)
+static const Key *keyAt(const char *keyName)
 {
     static constexpr struct {
         const char *row, *keys;
     } ROWS[] = {{"AE", "1234567890"}, {"AD", "qwertyuiop"}, {"AC", "asdfghjkl"}, {"AB", "zxcvbnm"}};
     for (const auto &[row, keys] : ROWS)
-        if (place && strlen(place) == 4 && strncmp(place, row, 2) == 0) {
-            const int column = (place[2] - '0') * 10 + place[3] - '1';
+        if (keyName && strlen(keyName) == 4 && strncmp(keyName, row, 2) == 0) {
+            const int column = (keyName[2] - '0') * 10 + keyName[3] - '1';
             return column >= 0 && column < int(strlen(keys)) ? keyOfCharacter(keys[column]) : nullptr;
         }
     return nullptr;
@@ -205,9 +205,9 @@ const Key *Keyboard::key(int code) const
     const xkb_layout_index_t present = count ? xkb_state_key_get_layout(state.get(), number) : 0;
     for (xkb_layout_index_t i = 0; i < count; i++) { // starts with the present layout
         const xkb_keysym_t *symbols;
-        const int found =
+        const int nbSymbols =
             xkb_keymap_key_get_syms_by_level(map.get(), number, (present + i) % count, 0, &symbols);
-        if (const Key *key = found == 1 ? keyOfSymbol(*symbols) : nullptr)
+        if (const Key *key = nbSymbols == 1 ? keyOfSymbol(*symbols) : nullptr)
             return key;
     }
     return count ? keyAt(xkb_keymap_key_get_name(map.get(), number)) : nullptr;

@@ -313,23 +313,23 @@ VertexStage::VertexStage(const Window &window)
 
 Vertex VertexStage::operator()(const GivenVertex &given) const
 {
-    const Point place = {given.x, given.y, given.z, 1};
-    Vertex v = {.at = place * clip,
+    const Point position = {given.x, given.y, given.z, 1};
+    Vertex v = {.at = position * clip,
                 .colour = {},
                 .index = given.state.colour,
                 .texture = {given.state.texture[0], given.state.texture[1]},
                 .fog = 1,
-                .place = {given.x, given.y, given.z}};
+                .position = {given.x, given.y, given.z}};
     if (!rgb)
         return v;
 
     if (lighting.on && given.state.lit)
-        lighting.colour(place * view, given.state.normal, v.colour);
+        lighting.colour(position * view, given.state.normal, v.colour);
     else
         for (int c = 0; c < 4; c++)
             v.colour[c] = static_cast<float>(given.state.colour >> c * 8 & 0xff);
     if (needsEye)
-        lighting.textureAndFog(place * view, given.state.normal, v);
+        lighting.textureAndFog(position * view, given.state.normal, v);
     if (movesTexture) {
         const Point at = Point{v.texture[0], v.texture[1], 0, 1} * textureMatrix;
         v.texture[0] = at.x;

@@ -29,7 +29,7 @@ namespace
 // direction, so that both directions give the same pixels.
 struct Course {
     int length, major, minor; // pixels along the longer axis, and the starting point
-    int way, slope;           // -1 or 1 along the longer axis; the change of `minor` over the whole length
+    int direction, slope;     // -1 or 1 along the longer axis; the change of `minor` over the whole length
     bool steep;
 
     Course(const Spot &from, const Spot &to)
@@ -42,7 +42,7 @@ struct Course {
         length = steep ? std::abs(dy) : std::abs(dx);
         major = steep ? from.row() : from.column();
         minor = steep ? from.column() : from.row();
-        way = (steep ? dy : dx) < 0 ? -1 : 1;
+        direction = (steep ? dy : dx) < 0 ? -1 : 1;
         slope = steep ? dx : dy;
     }
 
@@ -50,7 +50,7 @@ struct Course {
 
     bool liesIn(const Box &box, int shift) const
     {
-        const int start = minor + shift, farMajor = major + way * length, farMinor = start + slope;
+        const int start = minor + shift, farMajor = major + direction * length, farMinor = start + slope;
         return steep ? box.holds(start, major) && box.holds(farMinor, farMajor)
                      : box.holds(major, start) && box.holds(farMajor, farMinor);
     }
@@ -61,8 +61,8 @@ struct Course {
         if (liesIn(box, shift))
             return;
         const int low = steep ? box.bottom : box.left, high = steep ? box.top : box.right;
-        first = std::max<int64_t>(first, way > 0 ? low - major : major - high);
-        last = std::min<int64_t>(last, way > 0 ? high - major : major - low);
+        first = std::max<int64_t>(first, direction > 0 ? low - major : major - high);
+        last = std::min<int64_t>(last, direction > 0 ? high - major : major - low);
 
         const int64_t n = 2 * std::max(length, 1);
         const int64_t below = n * ((steep ? box.left : box.bottom) - minor - shift) - length;
@@ -87,14 +87,14 @@ class Pen
     {
         const int64_t start = first ? floorDivide(line.rounded(first), n) : 0;
         rest = line.rounded(first) - start * n;
-        major = line.major + line.way * static_cast<int>(first);
+        major = line.major + line.direction * static_cast<int>(first);
         minor = line.minor + shift + static_cast<int>(start);
     }
     int x() const { return course.steep ? minor : major; }
     int y() const { return course.steep ? major : minor; }
     void step()
     {
-        major += course.way;
+        major += course.direction;
         rest += 2 * course.slope;
         if (rest >= n) {
             rest -= n;
@@ -142,8 +142,8 @@ static void drawPlain(const Target &to, const Course &course, int shift, int64_t
     Pen pen(course, shift, first);
     if (!course.steep && !course.slope) {
         const int count = static_cast<int>(last - first + 1);
-        return span(to, course.way > 0 ? pen.x() : pen.x() - count + 1, pen.y(), count, &colour, 0, nullptr,
-                    0);
+        return span(to, course.direction > 0 ? pen.x() : pen.x() - count + 1, pen.y(), count, &colour, 0,
+                    nullptr, 0);
     }
     for (int64_t i = first; i <= last; i++, pen.step()) {
         const size_t at = static_cast<size_t>(pen.y()) * to.stride + pen.x();
@@ -295,7 +295,7 @@ class Stroke
 
     bool gap(int64_t step) const { return dashes != SOLID_LINE && isGap(dashes, (phase + step) / grain); }
 
-    uint32_t colourAt(const Vertex &a, const Vertex &b, float part, int z) const
+    uint32_t colourAt(const Vertex &a, const Vertex &b, float fraction, int z) const
     {
         if (!to.rgb)
             return b.index;
@@ -310,7 +310,7 @@ class Stroke
         }
         float colour[4];
         for (int i = 0; i < 4; i++)
-            colour[i] = a.colour[i] + (b.colour[i] - a.colour[i]) * part;
+            colour[i] = a.colour[i] + (b.colour[i] - a.colour[i]) * fraction;
         return pack(colour);
     }
 
@@ -366,7 +366,7 @@ class Stroke
         for (int64_t i = first; i <= last; i++) {
             if (gap(i))
                 continue;
-            const int major = course.major + course.way * static_cast<int>(i);
+            const int major = course.major + course.direction * static_cast<int>(i);
             const double middle = minorFrom + (run ? (major + 0.5 - majorFrom) * rise / run : 0);
             const int32_t z = static_cast<int32_t>(from.z + (end.z - from.z) * i / steps);
             const uint32_t colour = colourAt(a, b, static_cast<float>(i) / steps, z);
@@ -378,9 +378,9 @@ class Stroke
                 const double covered =
                     std::min(minor + 1.0, middle + half) - std::max<double>(minor, middle - half);
                 const uint32_t alpha = static_cast<uint32_t>((colour >> 24) * std::min(covered, 1.0) + 0.5);
-                const uint32_t part = (colour & 0xffffff) | alpha << 24;
+                const uint32_t pixel = (colour & 0xffffff) | alpha << 24;
                 if (alpha)
-                    span(to, x, y, 1, &part, 0, &z, 0);
+                    span(to, x, y, 1, &pixel, 0, &z, 0);
             }
         }
     }

@@ -46,8 +46,8 @@ void closeobj()
 static Commands commandsOf(int object)
 {
     const auto lock = lockScreen();
-    const auto found = screen().objects.find(object);
-    return found == screen().objects.end() ? nullptr : found->second;
+    const auto entry = screen().objects.find(object);
+    return entry == screen().objects.end() ? nullptr : entry->second;
 }
 
 // Makes the calls as if the program made them; a test's log shows only the call of the object.

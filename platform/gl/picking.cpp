@@ -8,7 +8,8 @@
 namespace gl
 {
 
-static void begin(short *buffer, int size, bool region)
+// pixels: width and height of the region round the pointer; 0: the whole window
+static void begin(short *buffer, int size, int pixels)
 {
     const FlushedWindow window(TELLS_CHANGES);
     Picking &picking = thread().picking;
@@ -16,14 +17,16 @@ static void begin(short *buffer, int size, bool region)
     picking.size = size;
     picking.used = picking.records = 0;
     picking.overflow = picking.hit = false;
-    picking.region = region;
-    if (!window || !region)
+    picking.region = pixels > 0;
+    if (!window || !picking.region)
         return;
 
     int left, bottom, x, y;
     screenPlace(*window, left, bottom);
     pointerPlace(x, y);
-    picking.box = {x - left - 5, x - left + 4, y - bottom - 5, y - bottom + 4};
+    x -= left + pixels / 2;
+    y -= bottom + pixels / 2;
+    picking.box = {x, x + pixels - 1, y, y + pixels - 1};
 }
 
 // Records a hit under the present names.
@@ -60,7 +63,7 @@ static int end()
 void gselect(short *buffer, int size)
 {
     noted(__func__, size);
-    begin(buffer, size, false);
+    begin(buffer, size, 0);
 }
 
 int endselect(short *)
@@ -69,10 +72,10 @@ int endselect(short *)
     return end();
 }
 
-void pick(short *buffer, int size)
+void pick(short *buffer, int size, int pixels)
 {
     noted(__func__, size);
-    begin(buffer, size, true);
+    begin(buffer, size, pixels);
 }
 
 int endpick(short *)

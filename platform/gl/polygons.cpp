@@ -18,7 +18,7 @@ class Outline
     {
         double normal[3] = {};
         for (size_t i = 0; i < corners.size(); i++) {
-            const float *p = corners[i].place, *q = corners[(i + 1) % corners.size()].place;
+            const float *p = corners[i].position, *q = corners[(i + 1) % corners.size()].position;
             for (int k = 0; k < 3; k++) {
                 const int u = (k + 1) % 3, v = (k + 2) % 3;
                 normal[k] += (double(p[u]) - q[u]) * (double(p[v]) + q[v]);
@@ -30,15 +30,15 @@ class Outline
                 flat = k;
         u = (flat + 1) % 3;
         v = (flat + 2) % 3;
-        way = normal[flat] < 0 ? -1 : 1;
+        sign = normal[flat] < 0 ? -1 : 1;
     }
 
     // Positive if the corner at b is convex.
     double turn(size_t a, size_t b, size_t c) const
     {
-        const float *p = corners[a].place, *q = corners[b].place, *r = corners[c].place;
-        return way * ((double(q[u]) - p[u]) * (double(r[v]) - p[v]) -
-                      (double(r[u]) - p[u]) * (double(q[v]) - p[v]));
+        const float *p = corners[a].position, *q = corners[b].position, *r = corners[c].position;
+        return sign * ((double(q[u]) - p[u]) * (double(r[v]) - p[v]) -
+                       (double(r[u]) - p[u]) * (double(q[v]) - p[v]));
     }
 
     bool convex() const
@@ -66,12 +66,12 @@ class Outline
   private:
     bool same(size_t i, size_t k) const
     {
-        return std::memcmp(corners[i].place, corners[k].place, sizeof corners[i].place) == 0;
+        return std::memcmp(corners[i].position, corners[k].position, sizeof corners[i].position) == 0;
     }
 
     const std::vector<Vertex> &corners;
     int u, v;
-    double way;
+    double sign;
 };
 
 } // namespace

@@ -221,11 +221,11 @@ static void store(const Target &t, int x, int y, int count, const uint32_t *colo
 
     uint8_t live[CHUNK];
     for (int done = 0; done < count; done += CHUNK) {
-        const int part = std::min(count - done, CHUNK);
-        std::fill_n(live, part, uint8_t{1});
-        test(t, x + done, y, part, z + done * zStep, zStep, live);
+        const int length = std::min(count - done, CHUNK);
+        std::fill_n(live, length, uint8_t{1});
+        test(t, x + done, y, length, z + done * zStep, zStep, live);
         for (int b = 0; b < t.buffers; b++)
-            writeLive(t, t.pixels[b] + at + done, part, colours + done * step, step, live);
+            writeLive(t, t.pixels[b] + at + done, length, colours + done * step, step, live);
     }
 }
 
@@ -243,13 +243,13 @@ void span(const Target &t, int x, int y, int count, const uint32_t *colours, int
     uint32_t wideColours[CHUNK];
     int32_t wideZ[CHUNK];
     for (int done = 0; done < count; done += most) {
-        const int part = std::min(count - done, most);
-        for (int i = 0; step && i < part; i++)
+        const int length = std::min(count - done, most);
+        for (int i = 0; step && i < length; i++)
             std::fill_n(wideColours + i * grain, grain, colours[(done + i) * step]);
-        for (int i = 0; zStep && i < part; i++)
+        for (int i = 0; zStep && i < length; i++)
             std::fill_n(wideZ + i * grain, grain, z[(done + i) * zStep]);
         for (int line = 0; line < grain; line++)
-            store(t, (x + done) * grain, y * grain + line, part * grain, step ? wideColours : colours,
+            store(t, (x + done) * grain, y * grain + line, length * grain, step ? wideColours : colours,
                   step ? 1 : 0, zStep ? wideZ : z, zStep ? 1 : 0);
     }
 }

@@ -258,7 +258,7 @@ using PlacedPoints = std::vector<PlacedPoint, UninitializedAllocator<PlacedPoint
 
 struct PendingDraws {
     std::vector<PointDraw> points; // drawn before everything else
-    PlacedPoints places;
+    PlacedPoints placed;
     std::vector<double, UninitializedAllocator<double>> depths;
     std::list<Coverage> coverages; // the last used one first
     std::vector<uint32_t> covered; // memory for making one
@@ -297,8 +297,8 @@ struct PendingDraws {
 inline int32_t rounded(double value)
 {
     value += 0.5;
-    const auto whole = static_cast<int32_t>(value);
-    return whole - (value < whole);
+    const auto truncated = static_cast<int32_t>(value);
+    return truncated - (value < truncated);
 }
 
 // Returns false if the point can't be placed, since it lies behind the eye or far outside the viewport. The compiler

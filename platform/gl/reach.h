@@ -15,17 +15,17 @@ constexpr size_t CELL_SIZE = 1 << 6;   // triangles or steps
 constexpr Reach NOWHERE_YET = {{1e38f, 1e38f, 1e38f}, {-1e38f, -1e38f, -1e38f}, ~0u, 0};
 
 template <class Space>
-void addPlace(Space *space, const float *place)
+void addPlace(Space *space, const float *position)
 {
     for (int i = 0; i < 3; i++) {
-        space->min[i] = std::min(space->min[i], place[i]);
-        space->max[i] = std::max(space->max[i], place[i]);
+        space->min[i] = std::min(space->min[i], position[i]);
+        space->max[i] = std::max(space->max[i], position[i]);
     }
 }
 
-inline void addPoint(Reach *reach, const float *place, uint32_t number)
+inline void addPoint(Reach *reach, const float *position, uint32_t number)
 {
-    addPlace(reach, place);
+    addPlace(reach, position);
     reach->first = std::min(reach->first, number);
     reach->end = std::max(reach->end, number + 1);
 }

@@ -53,8 +53,8 @@ Screen::Screen() : fonts(fixedFonts())
 
 Window *Screen::find(int number)
 {
-    const auto found = windows.find(number);
-    return found == windows.end() ? nullptr : found->second.get();
+    const auto entry = windows.find(number);
+    return entry == windows.end() ? nullptr : entry->second.get();
 }
 
 uint32_t *Screen::colourMap(PlaneKind kind)
@@ -136,20 +136,20 @@ static bool covers(const Window &window, int x, int y)
 
 Window *windowAt(int x, int y)
 {
-    Window *found = nullptr;
+    Window *result = nullptr;
     const std::vector<int> *level = &screen().order;
     for (size_t i = level->size(); i > 0; i--) {
         Window *window = screen().find((*level)[i - 1]);
         if (!window || !covers(*window, x, y))
             continue;
 
-        found = window;
+        result = window;
         x -= window->x;
         y -= window->y;
         level = &window->children;
         i = level->size() + 1;
     }
-    return found;
+    return result;
 }
 
 static bool isClear(const uint32_t *pixels, int count)

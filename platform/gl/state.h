@@ -77,14 +77,14 @@ struct GivenVertex {
     VertexState state;
 };
 
-// A vertex in clip space. Colour components are from 0 to 255; `place` has the caller's coordinates.
+// A vertex in clip space. Colour components are from 0 to 255; `position` has the caller's coordinates.
 struct Vertex {
     Point at;
     float colour[4];
     uint32_t index;
     float texture[2];
     float fog; // 1: no fog
-    float place[3];
+    float position[3];
 };
 
 enum ShapeKind { NONE, LINE, CLOSED_LINE, POLYGON, STRIP };

@@ -162,12 +162,12 @@ static void drawGlyph(const Target &to, const Font &font, const Fontchar &glyph,
     for (int y = std::max(0, to.box.bottom - bottom); y < glyph.height && bottom + y <= to.box.top; y++) {
         const int end = std::min(int{glyph.width}, to.box.right - left + 1);
         for (int x = std::max(0, to.box.left - left); x < end;) {
-            int run = 0;
-            while (x + run < end && set(x + run, y))
-                run++;
-            if (run)
-                span(to, left + x, bottom + y, run, &colour, 0, &z, 0);
-            x += run + 1;
+            int length = 0;
+            while (x + length < end && set(x + length, y))
+                length++;
+            if (length)
+                span(to, left + x, bottom + y, length, &colour, 0, &z, 0);
+            x += length + 1;
         }
     }
 }

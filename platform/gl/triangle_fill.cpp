@@ -41,13 +41,13 @@ class Edge
             column--;
         }
         step = dx >= 0 ? dx / dy : -((dy - 1 - dx) / dy);
-        part = 256 * (dx - int64_t{step} * dy);
+        remainder = 256 * (dx - int64_t{step} * dy);
     }
 
     void up()
     {
         column += step;
-        short_ -= part;
+        short_ -= remainder;
         if (short_ < 0) {
             short_ += size;
             column++;
@@ -58,7 +58,7 @@ class Edge
 
   private:
     int step = 0;
-    int64_t short_ = 0, part = 0, size = 1;
+    int64_t short_ = 0, remainder = 0, size = 1;
 };
 
 template <class Value>
@@ -104,20 +104,20 @@ class Filler
         if (area == 0 || from >= end)
             return;
 
-        Edge whole(a, c, from);
+        Edge longEdge(a, c, from);
         // Beyond its end, an almost level edge would give columns that overflow.
         Edge half = middle > from ? Edge(a, b, from) : Edge();
         for (int y = from; y < end; y++) {
             if (y == middle)
                 half = Edge(b, c, y);
-            const int start = std::max(longLeft ? whole.column : half.column, to.rowStart);
-            const int right = std::min((longLeft ? half.column : whole.column) - 1, to.box.right);
+            const int start = std::max(longLeft ? longEdge.column : half.column, to.rowStart);
+            const int right = std::min((longLeft ? half.column : longEdge.column) - 1, to.box.right);
             // The sums start at the same column with and without a clip box, so that both give the same colours.
             const int left = std::max(to.box.left - start, 0);
             for (int x = start + left / PART * PART; x <= right; x += PART)
                 to.sunk ? shade<true>(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART))
                         : shade<false>(x, y, std::max(to.box.left - x, 0), std::min(right - x + 1, PART));
-            whole.up();
+            longEdge.up();
             half.up();
         }
     }
@@ -139,8 +139,8 @@ class Filler
         const CornerLook &first = waiting.look(run, triangle.corners[0]),
                          &second = waiting.look(run, triangle.corners[1]),
                          &third = waiting.look(run, triangle.corners[2]);
-        const auto slope = [this, &first, &second, &third](Float4 CornerLook::*part) {
-            const Float4 from = first.*part, up = second.*part - from, across = third.*part - from;
+        const auto slope = [this, &first, &second, &third](Float4 CornerLook::*member) {
+            const Float4 from = first.*member, up = second.*member - from, across = third.*member - from;
             return Plane<Float4>{from, up * shares[0] - across * shares[1],
                                  across * shares[2] - up * shares[3]};
         };
@@ -282,10 +282,10 @@ class Filler
     };
 
     // Mixes the four bytes of two words, two at a time; part: 0..256.
-    static uint32_t mix(uint32_t a, uint32_t b, uint32_t part)
+    static uint32_t mix(uint32_t a, uint32_t b, uint32_t weight)
     {
-        const uint32_t even = ((a & 0xff00ff) * (256 - part) + (b & 0xff00ff) * part) >> 8 & 0xff00ff;
-        const uint32_t odd = (a >> 8 & 0xff00ff) * (256 - part) + (b >> 8 & 0xff00ff) * part;
+        const uint32_t even = ((a & 0xff00ff) * (256 - weight) + (b & 0xff00ff) * weight) >> 8 & 0xff00ff;
+        const uint32_t odd = (a >> 8 & 0xff00ff) * (256 - weight) + (b >> 8 & 0xff00ff) * weight;
         return even | (odd & 0xff00ff00);
     }
 
@@ -305,8 +305,8 @@ class Filler
     // Rounds down; the plain conversion rounds towards 0.
     static int floorOf(float value)
     {
-        const int whole = int(value);
-        return whole - (static_cast<float>(whole) > value);
+        const int truncated = int(value);
+        return truncated - (static_cast<float>(truncated) > value);
     }
 
     static constexpr float ROUNDING = 1e-3f; // tolerance at the end of a texture
@@ -373,8 +373,8 @@ class Filler
 
     uint32_t fogged(uint32_t colour, float clear) const
     {
-        const uint32_t part = uint32_t(std::min(std::max(0.0f, clear), 1.0f) * 256);
-        return (mix(to.fogColour, colour, part) & 0xffffff) | (colour & 0xff000000);
+        const uint32_t weight = uint32_t(std::min(std::max(0.0f, clear), 1.0f) * 256);
+        return (mix(to.fogColour, colour, weight) & 0xffffff) | (colour & 0xff000000);
     }
 
     const PendingDraws &waiting;

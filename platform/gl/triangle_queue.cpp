@@ -62,8 +62,8 @@ CornerLook lookOf(const Vertex &v)
 class Collector
 {
   public:
-    Collector(const PendingDraws &all, Run &into, const ClipFrame &place, int number)
-        : waiting(all), run(into), frame(place), target(number),
+    Collector(const PendingDraws &all, Run &into, const ClipFrame &clipFrame, int number)
+        : waiting(all), run(into), frame(clipFrame), target(number),
           box(all.targets[static_cast<size_t>(number)].box)
     {
     }
@@ -128,17 +128,17 @@ class Collector
         }
 
         const uint32_t first = nextCorner();
-        uint32_t places[3 + CUTS];
+        uint32_t indexes[3 + CUTS];
         for (int i = 0; i < count; i++) {
-            places[i] = nextCorner();
+            indexes[i] = nextCorner();
             if (Corner corner; placeCorner(frame, corners[now][i].at, corner))
                 add(corner, corners[now][i]);
             else
-                places[i] = ~0u;
+                indexes[i] = ~0u;
         }
         for (int i = 2; i < count; i++)
-            if (places[0] == first && places[i - 1] != ~0u && places[i] != ~0u)
-                collect(first, places[i - 1], places[i], c.index);
+            if (indexes[0] == first && indexes[i - 1] != ~0u && indexes[i] != ~0u)
+                collect(first, indexes[i - 1], indexes[i], c.index);
     }
 
   private:
@@ -166,10 +166,10 @@ static void queue(Window &window, const std::vector<Vertex> &vertices, const Tri
     Collector collector(waiting, run, frame, target);
 
     std::vector<uint8_t> codes(vertices.size());
-    std::vector<uint32_t> places(vertices.size());
+    std::vector<uint32_t> indexes(vertices.size());
     for (size_t i = 0; i < vertices.size(); i++) {
         codes[i] = outcode(vertices[i].at);
-        places[i] = collector.nextCorner();
+        indexes[i] = collector.nextCorner();
         if (codes[i])
             continue;
         if (Corner corner; placeCorner(frame, vertices[i].at, corner))
@@ -185,7 +185,7 @@ static void queue(Window &window, const std::vector<Vertex> &vertices, const Tri
         if (some)
             collector.cut(vertices[i], vertices[j], vertices[k]);
         else
-            collector.collect(places[i], places[j], places[k], vertices[k].index);
+            collector.collect(indexes[i], indexes[j], indexes[k], vertices[k].index);
     }
 }
 
@@ -377,9 +377,9 @@ static void placeVertices(const DrawRange &range, PendingDraws &waiting)
         if (range.isSmall && code != WANTED)
             continue;
         const float *at = draw.arrays->vertices[i].place;
-        const Point place = draw.stage.place(at[0], at[1], at[2]);
-        code = outcode(place);
-        if (!code && !placeCorner(draw.frame, place, waiting.shared[range.first + i]))
+        const Point position = draw.stage.place(at[0], at[1], at[2]);
+        code = outcode(position);
+        if (!code && !placeCorner(draw.frame, position, waiting.shared[range.first + i]))
             code = NOWHERE;
     }
 }

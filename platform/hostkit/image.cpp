@@ -55,10 +55,10 @@ static DK_IVector2 placeInFrame(const char *file)
 
     VN_pictureClose(stream, packets);
 
-    DK_IVector2 place;
-    if (sscanf(comment, "SUBREGION %d %d IN", &place.x, &place.y) != 2)
+    DK_IVector2 position;
+    if (sscanf(comment, "SUBREGION %d %d IN", &position.x, &position.y) != 2)
         return {};
-    return {std::clamp(place.x, 0, INT16_MAX), std::clamp(place.y, 0, INT16_MAX)};
+    return {std::clamp(position.x, 0, INT16_MAX), std::clamp(position.y, 0, INT16_MAX)};
 }
 
 int DK_Image::read(const char *file)
@@ -67,8 +67,8 @@ int DK_Image::read(const char *file)
     if (!VN_pictureReadRGBA(file, &picture) || !picture.pixels)
         return 0;
 
-    const DK_IVector2 place = placeInFrame(file);
-    rect = {place, {place.x + picture.width, place.y + picture.height}};
+    const DK_IVector2 position = placeInFrame(file);
+    rect = {position, {position.x + picture.width, position.y + picture.height}};
     pixels.reset(picture.pixels);
     isCleared = filled = true;
 
@@ -91,7 +91,7 @@ int DK_Image::write(const char *file, const char *format) const
     return VN_pictureRGBAWrite(file, &picture, "") != 0;
 }
 
-void DK_Image::copyRect(const DK_IVector2 &place, const DK_Image &source, const DK_IRect2 &part)
+void DK_Image::copyRect(const DK_IVector2 &position, const DK_Image &source, const DK_IRect2 &part)
 {
     const uint32_t *const others = source.getDataPtr();
     uint32_t *const own = cleared();
@@ -99,7 +99,7 @@ void DK_Image::copyRect(const DK_IVector2 &place, const DK_Image &source, const 
         return;
 
     // The offset from the source's coordinates to this image's.
-    const int64_t dx = int64_t{place.x} - part.min.x, dy = int64_t{place.y} - part.min.y;
+    const int64_t dx = int64_t{position.x} - part.min.x, dy = int64_t{position.y} - part.min.y;
     const DK_IRect2 &from = source.rect;
 
     const int64_t left = std::max<int64_t>({part.min.x, from.min.x, rect.min.x - dx});

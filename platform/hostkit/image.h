@@ -26,9 +26,9 @@ class DK_Image
     int read(const char *file);                            // 0: failed, and the image is unchanged
     int write(const char *file, const char *format) const; // format: only "vantor"; 0: failed
 
-    // Copies a part of another image; `place` is the position of the part's lower left corner in this image. Pixels
+    // Copies a part of another image; `position` is that of the part's lower left corner in this image. Pixels
     // outside either image are left out.
-    void copyRect(const DK_IVector2 &place, const DK_Image &source, const DK_IRect2 &part);
+    void copyRect(const DK_IVector2 &position, const DK_Image &source, const DK_IRect2 &part);
 
     // Whether any pixels were written since the image was made.
     bool isFilled() const { return filled; }

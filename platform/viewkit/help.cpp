@@ -51,8 +51,8 @@ static void place(Widget help)
     XtVaGetValues(help, XmNwidth, &width, XmNheight, &height, nullptr);
 
     constexpr int arrow = 20; // height of the pointer in pixels
-    const int whole = width + 2 * border, over = std::max<int>(top, y - arrow) - height - 2 * border;
-    XtVaSetValues(help, XmNx, std::max(std::min(x, WidthOfScreen(screen) - whole), 0), XmNy,
+    const int fullWidth = width + 2 * border, over = std::max<int>(top, y - arrow) - height - 2 * border;
+    XtVaSetValues(help, XmNx, std::max(std::min(x, WidthOfScreen(screen) - fullWidth), 0), XmNy,
                   over >= 0 ? over : y + arrow, nullptr);
 }
 

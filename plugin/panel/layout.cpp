@@ -70,12 +70,12 @@ void LumacastGUI::createImageSize()
     }
     vk::alignWidths({labels[0], labels[1], labels[2]});
 
-    const Widget part = vk::form(rows, "subRegionForm");
+    const Widget sizeForm = vk::form(rows, "subRegionForm");
     toggleSubRegion =
-        vk::toggle(part, "toggleSubRegion", "Sub-Region", "Renders only a part of the frame, which is faster",
-                   [this] { askForPart(); });
-    vk::layOutRow({toggleSubRegion, vk::button(part, "pBSubRegion", "Set", "Which part of the frame it is",
-                                               [this] { setSubRegion(); })},
+        vk::toggle(sizeForm, "toggleSubRegion", "Sub-Region",
+                   "Renders only a part of the frame, which is faster", [this] { askForPart(); });
+    vk::layOutRow({toggleSubRegion, vk::button(sizeForm, "pBSubRegion", "Set",
+                                               "Which part of the frame it is", [this] { setSubRegion(); })},
                   0);
 }
 
@@ -140,9 +140,9 @@ void LumacastGUI::createDrawMethods()
 Widget LumacastGUI::createSwitch(Widget parent, const char *name, const char *text, const char *help,
                                  int16_t S::*setting, int16_t S::*tracers)
 {
-    const size_t place = switches.size();
+    const size_t index = switches.size();
     const Widget toggle =
-        vk::toggle(parent, name, text, help, [this, place] { changeSwitch(switches[place]); });
+        vk::toggle(parent, name, text, help, [this, index] { changeSwitch(switches[index]); });
     switches.push_back({toggle, setting, tracers ? tracers : setting});
     return toggle;
 }

@@ -38,19 +38,19 @@ void NumberField::setUsed(bool used)
 
 bool NumberField::take()
 {
-    const auto store = [this](auto typed, auto &place) {
+    const auto store = [this](auto typed, auto &target) {
         const bool fits = typed && (range == ANY || *typed > 0 || (*typed == 0 && range == NOT_NEGATIVE));
         if (fits)
-            place = *typed;
+            target = *typed;
         return fits;
     };
-    const auto *whole = std::get_if<int *>(&value);
-    if (whole ? store(vk::wholeNumber(field), **whole)
-              : store(vk::fraction(field), *std::get<float *>(value)))
+    const auto *integer = std::get_if<int *>(&value);
+    if (integer ? store(vk::wholeNumber(field), **integer)
+                : store(vk::fraction(field), *std::get<float *>(value)))
         return true;
 
     const char *const bounds[] = {" above 0", " from 0", ""};
-    return refuse(name + " takes a " + (whole ? "whole " : "") + "number" + bounds[range]);
+    return refuse(name + " takes a " + (integer ? "whole " : "") + "number" + bounds[range]);
 }
 
 bool refuse(const std::string &sentence)

@@ -97,18 +97,18 @@ void SceneBrowser::choose(const std::string &selected)
 
 void SceneBrowser::showFolders()
 {
-    std::vector<fs::path> found;
+    std::vector<fs::path> subfolders;
     std::error_code ignored;
     for (const fs::directory_entry &entry : fs::directory_iterator(folder, ignored))
         if (entry.is_directory(ignored) && !entry.path().filename().string().starts_with('.'))
-            found.push_back(entry.path());
-    std::sort(found.begin(), found.end(), [](const fs::path &a, const fs::path &b) {
+            subfolders.push_back(entry.path());
+    std::sort(subfolders.begin(), subfolders.end(), [](const fs::path &a, const fs::path &b) {
         return std::pair(!isDatabase(a), a) < std::pair(!isDatabase(b), b);
     });
 
     folders = {fs::path(folder).parent_path()};
     std::vector<std::string> lines = {"Up to " + VN_utf8FromLatin(folders[0])};
-    for (const fs::path &path : found) {
+    for (const fs::path &path : subfolders) {
         folders.push_back(path);
         lines.push_back(VN_utf8FromLatin(path.filename()) + (isDatabase(path) ? "" : "/"));
     }

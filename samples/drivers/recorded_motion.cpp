@@ -19,8 +19,9 @@ static Moment momentAt(float time)
     while (next->time < time)
         ++next;
     const Moment &before = next[-1];
-    const float part = (time - before.time) / (next->time - before.time);
-    return {time, std::lerp(before.turn, next->turn, part), std::lerp(before.height, next->height, part)};
+    const float fraction = (time - before.time) / (next->time - before.time);
+    return {time, std::lerp(before.turn, next->turn, fraction),
+            std::lerp(before.height, next->height, fraction)};
 }
 
 int main()

@@ -17,9 +17,9 @@ int main(int count, char **arguments)
         DevKit kit;
         const SceneTool scene = openScene(kit, arguments[1], arguments[2]);
         const float frame = strtof(arguments[3], nullptr);
-        DK_IRect2 whole = scene.tool->defaultRect(frame);
-        DK_Image image(whole);
-        const bool isDone = scene.tool->render(frame, image, whole) && image.isFilled();
+        DK_IRect2 fullRect = scene.tool->defaultRect(frame);
+        DK_Image image(fullRect);
+        const bool isDone = scene.tool->render(frame, image, fullRect) && image.isFilled();
         return isDone && image.write(arguments[4], "vantor") ? 0 : 1;
     } catch (const std::exception &failure) {
         fprintf(stderr, "first_host: %s\n", failure.what());

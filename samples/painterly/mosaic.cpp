@@ -14,9 +14,9 @@ struct Span {
 };
 
 // Returns the pixels of a tile along one axis. The last tile is cut off at the edge of the picture.
-Span tileAt(int number, int size, int whole)
+Span tileAt(int number, int size, int total)
 {
-    return {number * size, std::min((number + 1) * size, whole)};
+    return {number * size, std::min((number + 1) * size, total)};
 }
 
 void layTile(const QLN_PaintBlock &block, Span rows, Span columns, int grout, int lightness)

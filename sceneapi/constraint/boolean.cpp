@@ -12,16 +12,16 @@
 template <class Work>
 static int eachRelation(__VN_Elem *result, const QLN_Elem *operand, Work work)
 {
-    int found = 0;
+    int count = 0;
     for (VN_ARelation &relation : vn_relations(result->forward)) {
         if (relation.id != VN_REL_ANIMATED_BOOLEAN || relation.chapter != operand->chapid ||
             relation.elem != operand->elemid)
             continue;
-        ++found;
+        ++count;
         if (const int status = work(&relation))
             return status;
     }
-    return found > 0 ? 0 : VN_error(VN_ERR_RELATION_INDEX, "Boolean:");
+    return count > 0 ? 0 : VN_error(VN_ERR_RELATION_INDEX, "Boolean:");
 }
 
 // Calls work(result's element) if no argument is null.

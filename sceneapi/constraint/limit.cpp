@@ -49,10 +49,10 @@ template <class Settings, class Work>
 static int withLimit(const Call &call, int relation, Work work)
 {
     return qln_withModel(call.scene, call.element, [&](__VN_Elem *elem, __VN_Model *) {
-        const VN_ARelation *found = VN_elemdictGetRelationFromIds(
+        const VN_ARelation *rel = VN_elemdictGetRelationFromIds(
             vn_currentDict(), elem, relation, call.reference->chapid, call.reference->elemid, -1);
-        return found && found->data
-                   ? work(elem, static_cast<Settings *>(found->data))
+        return rel && rel->data
+                   ? work(elem, static_cast<Settings *>(rel->data))
                    : VN_error(VN_ERR_RELATION_INDEX, (std::string(call.function) + "():").c_str());
     });
 }

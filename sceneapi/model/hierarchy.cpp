@@ -33,9 +33,9 @@ static int listChildren(const QLN_Scene *scene, const QLN_Elem *element, const _
     return count;
 }
 
-static int checkCount(int given, int found)
+static int checkCount(int given, int actual)
 {
-    return given == found ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect number of children expected.");
+    return given == actual ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect number of children expected.");
 }
 
 int QLN_modelGetRoot(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *root)

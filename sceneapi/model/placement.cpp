@@ -25,7 +25,7 @@ struct Call {
 
 // Calls work(model, selection mode, whether only the centre moves) if the model allows all these transformations.
 template <class Work>
-static int transform(const Call &call, std::initializer_list<int> ways, Work work)
+static int transform(const Call &call, std::initializer_list<int> kinds, Work work)
 {
     if (const int status = qln_refuseNull(call.function, {{call.scene, "scene:"}, {call.element, "model:"}}))
         return status;
@@ -33,8 +33,8 @@ static int transform(const Call &call, std::initializer_list<int> ways, Work wor
     const VN_SelectMode mode = call.branch ? VN_SELECT_BRANCH : VN_SELECT_NODE;
     const int centre = call.withGeometry ? 0 : 1;
     return qln_withModel(call.scene, call.element, [&](__VN_Elem *, __VN_Model *model) {
-        for (const int way : ways)
-            if (const int refusal = VN_modelIsTransformable(model, way, mode, centre))
+        for (const int kind : kinds)
+            if (const int refusal = VN_modelIsTransformable(model, kind, mode, centre))
                 return VN_error(refusal);
         work(model, mode, centre);
         return 0;
@@ -61,11 +61,11 @@ static constexpr int scaling = VN_ATTR_MODEL_SCALING, rotation = VN_ATTR_MODEL_R
 
 using Change = void (*)(__VN_Model *, const VN_Vector *, int local, VN_SelectMode, int centre);
 
-static int changeBy(const Call &call, int way, Change change, int coordSys, const VN_Vector &given)
+static int changeBy(const Call &call, int kind, Change change, int coordSys, const VN_Vector &given)
 {
     if (const int status = qln_refuseInfinite(call.function, 3, &given.x))
         return status;
-    return transform(call, {way}, [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+    return transform(call, {kind}, [&](__VN_Model *model, VN_SelectMode mode, int centre) {
         change(model, &given, coordSys == QLN_COORDSYS_LOCAL, mode, centre);
     });
 }
@@ -168,10 +168,10 @@ static int read(const char *function, const QLN_Scene *scene, const QLN_Elem *el
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        const VN_Vector found = valueOf(model);
-        *targets[0].value = found.x;
-        *targets[1].value = found.y;
-        *targets[2].value = found.z;
+        const VN_Vector value = valueOf(model);
+        *targets[0].value = value.x;
+        *targets[1].value = value.y;
+        *targets[2].value = value.z;
         return 0;
     });
 }

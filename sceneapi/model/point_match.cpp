@@ -59,8 +59,8 @@ class Neighbours
 
     void add(const Grid &grid, int first)
     {
-        const auto wrapped = [](int place, int count, bool closed) {
-            return place >= 0 && place < count ? place : closed ? (place + count) % count : -1;
+        const auto wrapped = [](int index, int count, bool closed) {
+            return index >= 0 && index < count ? index : closed ? (index + count) % count : -1;
         };
         for (int row = 0; row < grid.rows; ++row)
             for (int column = 0; column < grid.columns; ++column) {
@@ -180,7 +180,7 @@ class PointFinder
     {
         // Near points lie in the same cell or in neighbouring ones, at most two along each axis.
         const Cell low = cellOf(wanted, -tolerance), high = cellOf(wanted, tolerance);
-        int found = -1, count = 0;
+        int index = -1, count = 0;
         for (int corner = 0; corner < 8; ++corner) {
             Cell cell = low;
             bool isNew = true;
@@ -193,11 +193,11 @@ class PointFinder
             const auto first = isNew ? cells.find(cell) : cells.end();
             for (int i = first == cells.end() ? -1 : first->second; i >= 0; i = next[i])
                 if (isNear(points[i], wanted)) {
-                    found = i;
+                    index = i;
                     ++count;
                 }
         }
-        return count == 1 ? found : -1;
+        return count == 1 ? index : -1;
     }
 
   private:
@@ -233,22 +233,22 @@ static std::vector<VN_Vector> positionsOf(VN_ModelType type, void *geometry)
     std::vector<VN_Vector> positions;
     vn_PointRun run;
     for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place)
-            positions.push_back(vn_readPosition(run, place));
+        for (int index = 0; index < run.count; ++index)
+            positions.push_back(vn_readPosition(run, index));
     return positions;
 }
 
 // If several old points lie in one place, the first gets the new point.
 static void matchPlaces(VN_ModelType type, void *from, void *to, MatchedPoints *old, MatchedPoints *now)
 {
-    const PointFinder places(positionsOf(type, to));
+    const PointFinder finder(positionsOf(type, to));
     const std::vector<VN_Vector> before = positionsOf(type, from);
     for (size_t i = 0; i < before.size(); ++i) {
-        const int found = places.find(before[i]);
-        if (found < 0 || now->match[found] >= 0)
+        const int counterpart = finder.find(before[i]);
+        if (counterpart < 0 || now->match[counterpart] >= 0)
             continue;
-        old->match[i] = found;
-        now->match[found] = int(i);
+        old->match[i] = counterpart;
+        now->match[counterpart] = int(i);
     }
 }
 
@@ -287,7 +287,7 @@ static int propose(std::vector<int> *match, int point, int counterpart)
 static int matchAround(MatchedPoints *old, MatchedPoints *now)
 {
     std::vector<int> oldMatch = old->match, newMatch = now->match, candidates, counterparts;
-    int found = 0;
+    int result = 0;
     for (size_t i = 0; i < old->match.size(); ++i) {
         if (old->match[i] >= 0)
             continue;
@@ -307,15 +307,15 @@ static int matchAround(MatchedPoints *old, MatchedPoints *now)
         if (candidates.size() != counterparts.size())
             continue;
         for (size_t k = 0; k < candidates.size(); ++k)
-            found += propose(&oldMatch, candidates[k], counterparts[k]) +
-                     propose(&newMatch, counterparts[k], candidates[k]);
+            result += propose(&oldMatch, candidates[k], counterparts[k]) +
+                      propose(&newMatch, counterparts[k], candidates[k]);
     }
 
-    if (found > 0) {
+    if (result > 0) {
         old->match = std::move(oldMatch);
         now->match = std::move(newMatch);
     }
-    return found;
+    return result;
 }
 
 // --- both

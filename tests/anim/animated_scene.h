@@ -29,16 +29,16 @@ class AnimatedScene : public CurrentScene
         CurrentScene::TearDown();
     }
 
-    fcurve *animate(VN_ChapKind kind, int index, int type, int place = 0)
+    fcurve *animate(VN_ChapKind kind, int index, int type, int position = 0)
     {
         fcurve *fcv = VN_fcurveAllocate(type, nullptr);
-        VN_edFcvInsert(fcv, elem(kind, index), chapter(kind), index, place);
+        VN_edFcvInsert(fcv, elem(kind, index), chapter(kind), index, position);
         return fcv;
     }
 
-    fcurve *animate(__VN_Model *model, int type, int place = 0)
+    fcurve *animate(__VN_Model *model, int type, int position = 0)
     {
-        return animate(VN_CHAP_MODELS, vn_elementOf(model)->index, type, place);
+        return animate(VN_CHAP_MODELS, vn_elementOf(model)->index, type, position);
     }
 
     // Adds a curve with these keys, pairs of seconds and value, joined by straight lines
@@ -57,10 +57,10 @@ class AnimatedScene : public CurrentScene
     // The frames of a curve's keys
     static std::vector<int> frames(const fcurve *fcv)
     {
-        std::vector<int> found;
+        std::vector<int> result;
         for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
-        return found;
+            result.push_back(VN_fkeyFrame(&fcv->keys[i]));
+        return result;
     }
 
     // Adds a relation between two elements and returns it from the first one

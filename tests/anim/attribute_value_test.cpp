@@ -14,12 +14,12 @@ TEST(AttributeValue, IsReadAsAnyNumber)
 
     const struct {
         double number;
-        int whole, boolean;
+        int integer, boolean;
     } expected[] = {{-2.9f, -2, 1}, {7.5, 7, 1}, {5, 5, 5}, {-3, -3, -3}, {0, 0, 0}, {1e30f, 2147483647, 1}};
     for (int i = 0; i < 6; ++i) {
         EXPECT_EQ(expected[i].number, VN_getAttrValInDouble(&values[i])) << i;
         EXPECT_EQ(float(expected[i].number), VN_getAttrValInFloat(&values[i])) << i;
-        EXPECT_EQ(expected[i].whole, VN_getAttrValInInt(&values[i])) << i;
+        EXPECT_EQ(expected[i].integer, VN_getAttrValInInt(&values[i])) << i;
         EXPECT_EQ(expected[i].boolean, VN_getAttrValInBoolean(&values[i])) << i;
     }
 }

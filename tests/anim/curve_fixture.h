@@ -46,10 +46,10 @@ class CurveTest : public testing::Test
   private:
     std::vector<float> numbers(float VN_Fcvkey::*field) const
     {
-        std::vector<float> found;
+        std::vector<float> result;
         for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(fcv->keys[i].*field);
-        return found;
+            result.push_back(fcv->keys[i].*field);
+        return result;
     }
 
     VN_AnimSettings formerSettings;

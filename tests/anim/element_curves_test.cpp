@@ -61,13 +61,13 @@ TEST_F(Curves, SearchesGiveCurvesAlone)
     const int group = VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X);
     EXPECT_EQ(VN_edFindFcv(box, group, relid), x);
     EXPECT_EQ(VN_edFindNextFcv(box, group, relid), y);
-    fcurve *found[3] = {};
-    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 0, found), 0);
-    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 2, found), 2);
-    EXPECT_EQ(found[1], y);
-    EXPECT_EQ(found[2], nullptr);
-    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 3, found), 3);
-    EXPECT_EQ(found[2], z);
+    fcurve *curves[3] = {};
+    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 0, curves), 0);
+    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 2, curves), 2);
+    EXPECT_EQ(curves[1], y);
+    EXPECT_EQ(curves[2], nullptr);
+    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 3, curves), 3);
+    EXPECT_EQ(curves[2], z);
 
     VN_ARelation rel = {};
     rel.fcvElem = -1;

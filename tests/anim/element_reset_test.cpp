@@ -52,9 +52,9 @@ TEST_F(ElementReset, ExpressionsGoWithWhatTheyDriveOrRead)
         const int from = vn_elementOf(driven)->index, source = vn_elementOf(read)->index;
         add(VN_CHAP_EXPRESSIONS, "expr", nullptr);
         const int serial = VN_elemdictGetRelSerialNumber(), own = dict->chapters[expressions].nbElems - 1;
-        for (const auto &[to, place] : {std::pair{expressions, own}, {models, source}})
+        for (const auto &[to, index] : {std::pair{expressions, own}, {models, source}})
             ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, to, VN_RELGR_TRANSFO,
-                                                      VN_RELGR_TRANSFO, from, place, VN_REL_EXPRESSION_LINK,
+                                                      VN_RELGR_TRANSFO, from, index, VN_REL_EXPRESSION_LINK,
                                                       serial, 1, 0, nullptr, 1, 0));
         ASSERT_TRUE(VN_elemdictRelationCheck(dict, vn_elementOf(read), 0, VN_REL_EXPRESSION_LINK, -1));
 

@@ -63,9 +63,9 @@ class ExpressionTest : public AnimatedScene
             return NAN;
         VN_ExprRelData *data = vn_exprInitRelData(expression, 1);
         float result = NAN;
-        VN_exprErrors found;
+        VN_exprErrors errors;
         VN_expressionEvaluate(expression, data, VN_frameCurrent - VN_frameStart, VN_frameCurrent,
-                              VN_frameToSec(VN_frameCurrent), &result, error ? error : &found);
+                              VN_frameToSec(VN_frameCurrent), &result, error ? error : &errors);
         VN_exprRelDataDispose(data);
         dispose(expression);
         return result;

@@ -14,7 +14,7 @@ using ExpressionValue = ExpressionTest;
 TEST_F(ExpressionText, IsRefusedWithAReasonAndAPlace)
 {
     const struct {
-        const char *formula, *message, *place;
+        const char *formula, *message, *location;
     } cases[] = {
         {"", "syntax error", ""},
         {"ball.etrnx", "syntax error", "x"},
@@ -43,8 +43,8 @@ TEST_F(ExpressionText, IsRefusedWithAReasonAndAPlace)
         {"= sinus(10)", "The number of arguments doesn't match.", "sinus(10)"},
     };
     for (const auto &c : cases) {
-        const char *place = VN_validCustomExpress(c.formula, nullptr, 0, nullptr, 1);
-        EXPECT_STREQ(c.place, place) << c.formula;
+        const char *location = VN_validCustomExpress(c.formula, nullptr, 0, nullptr, 1);
+        EXPECT_STREQ(c.location, location) << c.formula;
         EXPECT_STREQ(c.message, VN_expGetParsingErrorMsg()) << c.formula;
     }
 }
@@ -66,10 +66,10 @@ TEST_F(ExpressionText, TellsWhichVariableIsWrong)
     };
     for (const auto &c : cases) {
         int failed = -2;
-        const char *place = VN_validCustomExpress("= A", const_cast<VN_ExpVarDef *>(c.vars.data()),
-                                                  int(c.vars.size()), &failed, 1);
-        const char *text = c.failed < 0 ? place : c.vars[c.failed].text;
-        EXPECT_TRUE(place && place >= text && place <= text + strlen(text));
+        const char *location = VN_validCustomExpress("= A", const_cast<VN_ExpVarDef *>(c.vars.data()),
+                                                     int(c.vars.size()), &failed, 1);
+        const char *text = c.failed < 0 ? location : c.vars[c.failed].text;
+        EXPECT_TRUE(location && location >= text && location <= text + strlen(text));
         EXPECT_EQ(c.failed, failed);
         EXPECT_STREQ(c.message, VN_expGetParsingErrorMsg());
     }
@@ -144,11 +144,11 @@ TEST_F(ExpressionText, NamesEachElementForItself)
                     {"own", "arm-left", "own-arm-left"},
                     {nullptr, "W\xc3\xbcrfel", "W\xc3\xbcrfel"},
                     {"old", "lid", "old-lid"}};
-    std::vector<int> places;
+    std::vector<int> indexes;
     for (const auto &[prefix, name, text] : elements) {
         __VN_Elem *added = vn_elementOf(addModel("new"));
         VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), added, prefix, name);
-        places.push_back(added->index);
+        indexes.push_back(added->index);
     }
     const auto targetOf = [](const std::string &formula, std::string *text) {
         VN_Expression *expression = parse(formula);
@@ -162,14 +162,14 @@ TEST_F(ExpressionText, NamesEachElementForItself)
         dispose(expression);
         return index;
     };
-    for (size_t i = 0; i < places.size(); ++i) {
+    for (size_t i = 0; i < indexes.size(); ++i) {
         const std::string formula = elements[i].text + std::string(".etrnx = 1");
         std::string printed;
-        EXPECT_EQ(places[i], targetOf(formula, &printed)) << formula;
+        EXPECT_EQ(indexes[i], targetOf(formula, &printed)) << formula;
         EXPECT_EQ(formula, printed);
     }
     std::string printed;
-    EXPECT_EQ(places[5], targetOf("lid.etrnx = 1", &printed)) << "there is no other one";
+    EXPECT_EQ(indexes[5], targetOf("lid.etrnx = 1", &printed)) << "there is no other one";
 }
 
 TEST_F(ExpressionText, TellsASimpleConnection)

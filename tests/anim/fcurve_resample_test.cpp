@@ -25,10 +25,10 @@ class Resampling : public CurveTest
 
     std::vector<float> each(int step)
     {
-        std::vector<float> found;
+        std::vector<float> result;
         for (int frame = 1; frame <= 30; frame += step)
-            found.push_back(VN_fcurveValue(fcv, float(frame) / 30, 0));
-        return found;
+            result.push_back(VN_fcurveValue(fcv, float(frame) / 30, 0));
+        return result;
     }
 
     // A sine with a key at each frame

@@ -30,13 +30,13 @@ class KeyEdit : public ItemScene
 
     fcurve *curve(__VN_Model *model, int type)
     {
-        fcurve *found = nullptr;
+        fcurve *result = nullptr;
         vn_anyCurve(dict, vn_elementOf(model), [&](fcurve *fcv) {
             if (fcv->type == type)
-                found = fcv;
-            return found != nullptr;
+                result = fcv;
+            return result != nullptr;
         });
-        return found;
+        return result;
     }
 
     // The keys as "frame:value", with a * for those that were propagated

@@ -56,8 +56,8 @@ TEST_F(ParameterList, TellsTheKeysOfClustersApart)
 {
     char name[] = "a cluster with a long name", other[] = "tip";
     VN_ClusterData weighted = {1, nullptr, VN_SHAPES_WEIGHTED, 2, nullptr},
-                   whole = {1, nullptr, VN_SHAPES_LINEAR, 2, nullptr};
-    kluster second = {other, 0, nullptr, 0, &whole, nullptr},
+                   clusterData = {1, nullptr, VN_SHAPES_LINEAR, 2, nullptr};
+    kluster second = {other, 0, nullptr, 0, &clusterData, nullptr},
             first = {name, 0, nullptr, 0, &weighted, &second};
     __VN_Model *model = addModel("hand");
     model->klusters = &first;

@@ -487,16 +487,16 @@ TEST_F(Parameters, NameOneOfSeveralWeights)
                                animate(VN_CHAP_SHAPES, shapes, VN_FCV_SHAPE_WEIGHTS)};
 
     const struct {
-        int place, found;
+        int index, found;
         const fcurve *fcv;
     } cases[] = {{-1, 1, weights[0]}, {0, 1, weights[0]}, {1, 1, weights[1]}, {2, 0, nullptr}};
     for (const auto &c : cases) {
         int relid, group, found;
-        const VN_FcvAccessInfo access = {c.place, 0, 0};
+        const VN_FcvAccessInfo access = {c.index, 0, 0};
         EXPECT_EQ(c.fcv, VN_edElementStaticFcvGet(owner, VN_FCV_SHAPE_WEIGHTS, &access, &relid, &group,
                                                   nullptr, &found))
-            << c.place;
-        EXPECT_EQ(c.found, found) << c.place;
+            << c.index;
+        EXPECT_EQ(c.found, found) << c.index;
     }
 
     VN_AttributeValue value = number(1);

@@ -115,7 +115,7 @@ TEST_F(UpdateList, ACycleEndsTheList)
 // after the whole.
 TEST_F(UpdateList, WhatFollowsPartsOfAModelOnAPlaneMayBeListedFirst)
 {
-    for (const std::string part : {"table", "leg", "foot"}) {
+    for (const std::string name : {"table", "leg", "foot"}) {
         __VN_Model *before = addModel("before"), *floor = addModel("floor"), *table = addModel("table"),
                    *leg = addModel("leg", table), *foot = addModel("foot", leg), *behind = addModel("behind");
         link(leg, table);
@@ -123,25 +123,25 @@ TEST_F(UpdateList, WhatFollowsPartsOfAModelOnAPlaneMayBeListedFirst)
         animate(leg, VN_FCV_MODEL_TRANSLATION_X);
         relate(table, floor, VN_REL_PIVOT_PLANE);
         for (__VN_Model *model : {table, leg, foot})
-            if (part == model->name) {
+            if (name == model->name) {
                 relate(before, model);
                 relate(behind, model);
             }
 
         const std::string atRest = "-100 table, 113 leg/etrnx, -100 leg, 118 table/floor, -100 table",
                           followers =
-                              ", 111 before/" + part + ", -100 before, 111 behind/" + part + ", -100 behind";
+                              ", 111 before/" + name + ", -100 before, 111 behind/" + name + ", -100 behind";
         for (const auto &[model, own] : {std::pair(foot, ""), {before, ", 111 before/"}}) {
             EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
                                                     vn_elementOf(model)->index, -1, 0));
             EXPECT_TRUE(listed(dict->localUpdList).starts_with(atRest + own)) << listed(dict->localUpdList);
         }
-        ASSERT_EQ(1, sort()) << part;
+        ASSERT_EQ(1, sort()) << name;
         EXPECT_TRUE(listed().starts_with(atRest) && listed().ends_with(followers)) << listed();
 
         VN_elemdictSetSelection(dict, 0);
         vn_elementOf(table)->selected = 1;
-        EXPECT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0)) << part;
+        EXPECT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0)) << name;
         EXPECT_EQ(atRest + followers, listed(dict->localUpdList));
     }
 }
@@ -281,17 +281,17 @@ TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
                 relate(from, to, id);
         }
         __VN_Model *leader = all[size_t(below(12))];
-        std::vector<bool> expected, found;
+        std::vector<bool> expected, actual;
         for (__VN_Model *follower : all)
             expected.push_back(follower != leader && closes(follower, leader, ids[0]));
         {
             const vn_ManyFollowers followers(dict, {vn_elementOf(leader)});
             for (__VN_Model *follower : all)
-                found.push_back(follower != leader && closes(follower, leader, ids[0], &followers));
+                actual.push_back(follower != leader && closes(follower, leader, ids[0], &followers));
             for (__VN_Model *follower : all)
                 others += !followers.mayCloseCycle(vn_elementOf(follower));
         }
-        EXPECT_EQ(expected, found) << scene;
+        EXPECT_EQ(expected, actual) << scene;
         circles += int(std::count(expected.begin(), expected.end(), true));
         for (__VN_Model *model : all)
             vn_elementOf(model)->deleteState = VN_ELEM_DELETED;
@@ -401,20 +401,20 @@ TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
     const size_t sizes[] = {2, 5, 7, 2, 2};
     const size_t *size = sizes;
     for (__VN_Model *model : {father, son, held, bent, other}) {
-        const auto part = [&] {
+        const auto sortPart = [&] {
             EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
                                                     vn_elementOf(model)->index, -1, 0));
             EXPECT_EQ(0, dict->localUpdList.dirty);
             const VN_UpdNode *nodes = dict->localUpdList.nodes;
-            std::multiset<std::pair<int, int>> found;
+            std::multiset<std::pair<int, int>> result;
             for (int i = 0; i < dict->localUpdList.count; ++i)
-                found.insert({nodes[i].relation, nodes[i].element});
-            return found;
+                result.insert({nodes[i].relation, nodes[i].element});
+            return result;
         };
         VN_elemdictUpdListSetDirty(dict);
-        const auto sorted = part();
+        const auto sorted = sortPart();
         ASSERT_EQ(1, sort());
-        EXPECT_EQ(sorted, part());
+        EXPECT_EQ(sorted, sortPart());
         EXPECT_EQ(*size++, sorted.size());
     }
 }
@@ -427,13 +427,13 @@ TEST_F(UpdateList, NodesAreFoundByTheirObject)
     relate(a, b, VN_REL_POSITION_CONSTRAINT, 3);
     ASSERT_EQ(1, sort());
 
-    int cursor = 0, found = 0;
+    int cursor = 0, count = 0;
     while (const VN_UpdNode *node =
                VN_edFindUpdateNode(&dict->updList, a, VN_REL_POSITION_CONSTRAINT, &cursor)) {
         EXPECT_EQ(node, &dict->updList.nodes[cursor - 1]);
-        ++found;
+        ++count;
     }
-    EXPECT_EQ(2, found);
+    EXPECT_EQ(2, count);
     EXPECT_EQ(dict->updList.count, cursor);
     EXPECT_EQ(nullptr, VN_edFindUpdateNode(&dict->updList, c, VN_REL_POSITION_CONSTRAINT, nullptr));
 }

@@ -144,18 +144,18 @@ TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
 TEST_F(AnimatedBoolean, FlatFacesStayFlatWhereverTheirPointsLay)
 {
     for (const bool isFirst : {true, false}) {
-        VN_Mesh *whole = VN_meshCube({2, 2, 2}, {0, 0, 0});
-        std::vector<VN_Vector> places;
+        VN_Mesh *cube = VN_meshCube({2, 2, 2}, {0, 0, 0});
+        std::vector<VN_Vector> positions;
         std::vector<std::vector<int>> faces;
-        for (int i = 0; i < whole->nbPolygons; ++i)
+        for (int i = 0; i < cube->nbPolygons; ++i)
             for (int k = 0; k < 4; ++k) {
                 if (k == 0)
                     faces.emplace_back();
-                faces.back().push_back(int(places.size()));
-                places.push_back(whole->vertices[whole->polygons[i].nodes[k].vertex].position);
+                faces.back().push_back(int(positions.size()));
+                positions.push_back(cube->vertices[cube->polygons[i].nodes[k].vertex].position);
             }
-        VN_meshDispose(&whole);
-        MeshPtr mesh = makeMesh(places, faces);
+        VN_meshDispose(&cube);
+        MeshPtr mesh = makeMesh(positions, faces);
         VN_meshUpdate(mesh.get());
         __VN_Model *loose = add("loose", VN_MODELTYPE_MESH, mesh.release()),
                    *box = addBox({1, 1, 1}, {3, 3, 3});
@@ -401,8 +401,8 @@ TEST_F(AnimatedBoolean, StaysTurnedRoundWhenItIsMadeAnew)
     __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, first, second);
     const auto isInverted = [&] { return VN_modelHasSelfModellingRel(rest) != 0; };
     const auto move = [&](float x) {
-        const VN_Vector one = {1, 1, 1}, none = {}, place = {x, 0, 0};
-        VN_modelSetState(second, &one, &none, &place);
+        const VN_Vector one = {1, 1, 1}, none = {}, position = {x, 0, 0};
+        VN_modelSetState(second, &one, &none, &position);
         at(0);
     };
     vn_inverseSelection(); // the result is selected

@@ -78,7 +78,7 @@ struct CurveScene : DeformedScene {
 
     static void lift(__VN_Model *model, float height)
     {
-        const VN_Vector one = {1, 1, 1}, none = {}, place = {0, 0, height};
-        VN_modelSetState(model, &one, &none, &place);
+        const VN_Vector one = {1, 1, 1}, none = {}, position = {0, 0, height};
+        VN_modelSetState(model, &one, &none, &position);
     }
 };

@@ -76,12 +76,12 @@ const std::string composite = word(-1) + std::string(8, '\0');
 // A font with the glyphs of the characters from '@' on. `blank` is the advance width of all characters
 std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0)
 {
-    std::string places, outlines;
+    std::string offsets, outlines;
     for (const std::string &glyph : glyphs) {
-        places += longWord(outlines.size());
+        offsets += longWord(outlines.size());
         outlines += glyph;
     }
-    places += longWord(outlines.size());
+    offsets += longWord(outlines.size());
 
     const int last = '@' + int(glyphs.size()) - 1;
     const std::string segments = word(4) + std::string(6, '\0') + word(last) + word(0xffff) + word(0) +
@@ -93,7 +93,7 @@ std::string fontOf(const std::vector<std::string> &glyphs, int blank = 0)
                      word(6 + int(segments.size())) + word(0) + segments},
         {"glyf", outlines},
         {"head", std::string(50, '\0') + word(1) + word(0)},
-        {"loca", places},
+        {"loca", offsets},
         {"maxp", longWord(0x10000) + word(int(glyphs.size())) + word(200)},
         {"name", word(0) + word(1) + word(18) + word(3) + word(1) + word(1033) + word(4) + word(8) + word(0) +
                      std::string("\0T\0e\0s\0t", 8)},

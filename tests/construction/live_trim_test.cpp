@@ -67,8 +67,8 @@ TEST_F(LiveTrim, HolesFollowTheirCurvesAndTheSurface)
     at(1);
     EXPECT_EQ(geometry, trimmed->data[0]) << "nothing has moved";
 
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {-1, 5, 0}, aside = {1, 0, 0};
-    VN_modelSetState(first, &one, &none, &place);
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {-1, 5, 0}, aside = {1, 0, 0};
+    VN_modelSetState(first, &one, &none, &position);
     at(2);
     expectNear(holes(), {{1, 0, 2}, {-2, 0, -1}}, 1e-3f);
 
@@ -122,16 +122,16 @@ TEST_F(LiveTrim, ManyCutsGiveWhatTheyGiveOneByOne)
         VN_nurbsTrimTrim(trim);
         VN_nurbsTrimDestroy(&trim);
     }
-    auto *found = static_cast<VN_NurbsSrf *>(trimmed->definition);
+    auto *actual = static_cast<VN_NurbsSrf *>(trimmed->definition);
     EXPECT_GT(expected->noTrims, 3);
-    ASSERT_EQ(expected->noTrims, found->noTrims);
-    for (int i = 0; i < found->noTrims; ++i) {
+    ASSERT_EQ(expected->noTrims, actual->noTrims);
+    for (int i = 0; i < actual->noTrims; ++i) {
         std::vector<double> numbers[2];
-        for (const VN_NurbsSrf *srf : {expected, found})
+        for (const VN_NurbsSrf *srf : {expected, actual})
             for (int k = 0; k < srf->trims[i]->count; ++k)
                 for (int p = 0; p < srf->trims[i]->curves[k]->dir.noPoints; ++p) {
                     const auto &point = srf->trims[i]->curves[k]->points[p];
-                    numbers[srf == found].insert(numbers[srf == found].end(), {point.x, point.y});
+                    numbers[srf == actual].insert(numbers[srf == actual].end(), {point.x, point.y});
                 }
         EXPECT_EQ(numbers[0], numbers[1]) << i;
     }

@@ -41,7 +41,7 @@ TEST_F(CurveScene, WhateverIsMergedCanBeDrawn)
     const struct {
         std::function<__VN_NurbsCrv *(__VN_NurbsCrv *, __VN_NurbsCrv *)> curves;
         std::function<VN_NurbsSrf *(VN_NurbsSrf *, VN_NurbsSrf *)> surfaces;
-    } ways[] = {
+    } methods[] = {
         {[](auto *a, auto *b) { return VN_nurbsCrvMerge(a, b, 0.7, 1.1, 0.3); },
          [](auto *a, auto *b) { return VN_nurbsSrfMerge(a, b, 0.7, 1.1, 0.3); }},
         {[](auto *a, auto *b) { return VN_nurbsCrvBlend(a, b, 0.7, 0.5, 0.3); },
@@ -51,9 +51,9 @@ TEST_F(CurveScene, WhateverIsMergedCanBeDrawn)
         {VN_nurbsCrvMergeJoin, VN_nurbsSrfMergeJoin},
     };
     for (int i = 0; i < 1000; ++i) {
-        const auto &way = ways[i % 4];
-        add("curve", VN_MODELTYPE_NURBS_CURVE, way.curves(stroke(random).get(), stroke(random).get()));
-        add("surface", VN_MODELTYPE_NURBS_SURFACE, way.surfaces(sheet().get(), sheet().get()));
+        const auto &method = methods[i % 4];
+        add("curve", VN_MODELTYPE_NURBS_CURVE, method.curves(stroke(random).get(), stroke(random).get()));
+        add("surface", VN_MODELTYPE_NURBS_SURFACE, method.surfaces(sheet().get(), sheet().get()));
     }
     EXPECT_STREQ(vn_sceneFault(), nullptr);
 }

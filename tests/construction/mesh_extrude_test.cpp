@@ -26,10 +26,10 @@ static void tag(VN_Mesh *mesh, std::initializer_list<int> polygons)
             mesh->vertices[mesh->polygons[i].nodes[k].vertex].flags = VN_VERTEX_TAGGED;
 }
 
-static void pull(VN_Mesh *mesh, const VN_Vector &way)
+static void pull(VN_Mesh *mesh, const VN_Vector &offset)
 {
     float matrix[4][4];
-    VN_matrixTranslation(&way, matrix);
+    VN_matrixTranslation(&offset, matrix);
     VN_meshTransformSelectedVertices(mesh, nullptr, 0, matrix);
 }
 
@@ -101,17 +101,17 @@ TEST(MeshExtrude, AnySelectionOfASolidLeavesItClosed)
 {
     std::mt19937 random(7);
     const MeshPtr torus(VN_meshTorus(1, 3, 8, 12));
-    for (int run = 0; run < 60; ++run) {
+    for (int round = 0; round < 60; ++round) {
         MeshPtr mesh(VN_meshCopy(torus.get()));
-        const unsigned share = 1 + run % 4;
+        const unsigned share = 1 + round % 4;
         for (int step = 0; step < 2; ++step) {
             for (int i = 0; i < mesh->nbPolygons; ++i)
                 mesh->polygons[i].flags = random() % 4 < share;
             VN_meshUpdatePolygonLists(mesh.get());
-            VN_meshDuplicatePolygonSelected(nullptr, mesh.get(), run % 3 != 0);
-            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << run;
+            VN_meshDuplicatePolygonSelected(nullptr, mesh.get(), round % 3 != 0);
+            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << round;
             for (int e = 1; e <= mesh->nbEdges; ++e)
-                ASSERT_FALSE(vn_meshEdge(mesh.get(), e).flags & VN_EDGE_BORDER) << run;
+                ASSERT_FALSE(vn_meshEdge(mesh.get(), e).flags & VN_EDGE_BORDER) << round;
         }
     }
     MeshPtr cut(VN_bevelMesh(torus.get(), VN_identite, 0.05f, 0, 1));
@@ -232,9 +232,9 @@ TEST(MeshBevel, PicturesAndColoursStayWhereTheyWere)
     for (int i = 0; i < cube->nbPolygons; ++i)
         for (int k = 0; k < cube->polygons[i].nbNodes; ++k) {
             VN_Node &corner = cube->polygons[i].nodes[k];
-            const VN_Vector &place = cube->vertices[corner.vertex].position;
-            std::tie(corner.u, corner.v) = shown(place);
-            corner.color = cornerAt(place);
+            const VN_Vector &position = cube->vertices[corner.vertex].position;
+            std::tie(corner.u, corner.v) = shown(position);
+            corner.color = cornerAt(position);
         }
     for (const int i : {2, 7})
         cube->vertices[i].flags = VN_VERTEX_TAGGED;
@@ -247,11 +247,11 @@ TEST(MeshBevel, PicturesAndColoursStayWhereTheyWere)
             for (int i = 0; i < cut->nbPolygons; ++i)
                 for (int k = 0; k < cut->polygons[i].nbNodes; ++k) {
                     const VN_Node &corner = cut->polygons[i].nodes[k];
-                    const VN_Vector &place = cut->vertices[corner.vertex].position;
-                    const auto [u, v] = shown(place);
+                    const VN_Vector &position = cut->vertices[corner.vertex].position;
+                    const auto [u, v] = shown(position);
                     ASSERT_NEAR(u, corner.u, 1e-5f) << i << ' ' << k;
                     ASSERT_NEAR(v, corner.v, 1e-5f) << i << ' ' << k;
-                    ASSERT_EQ(cornerAt(place), corner.color) << i << ' ' << k;
+                    ASSERT_EQ(cornerAt(position), corner.color) << i << ' ' << k;
                 }
         }
 }
@@ -283,8 +283,8 @@ TEST(MeshExtrude, ThePolygonsEndWhereThePathDoes)
         mesh->polygons[1].flags = VN_POLYGON_SELECTED; // the top
         VN_meshUpdate(mesh);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, -0.2f}, place = {5, 1, -2};
-        VN_modelSetState(model, &size, &turn, &place);
+        const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, -0.2f}, position = {5, 1, -2};
+        VN_modelSetState(model, &size, &turn, &position);
         VN_Vector top;
         VN_meshPolygonCentroid(mesh, 1, &top);
         VN_vectorMultiplyMatrix(&top, model->gmat, &top, 1);

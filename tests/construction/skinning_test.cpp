@@ -256,26 +256,26 @@ TEST_F(Skinning, AQuadraticSkinHasTheSamePointsAtAnySizeAndPlace)
     __VN_SkinningData *data = VN_skinningDataAllocate();
     data->IS_PATCH = 1;
     data->NRB_TYPE = QUADRATIC;
-    const auto vase = [&](float size, const VN_Vector &place) {
+    const auto vase = [&](float size, const VN_Vector &position) {
         std::vector<__VN_Model *> sections;
         for (int i = 0; i < 6; ++i) {
             Points points = circle(8, i % 2 ? 3 : 5, 2.5f * float(i));
             for (VN_Vector &point : points)
-                point = (point + place) * size;
+                point = (point + position) * size;
             sections.push_back(addNurbs(points, 4, true));
         }
         const __VN_Model *made = skin(sections, *data);
         Points points = made ? pointsOf(made) : Points();
         for (VN_Vector &point : points)
-            point = point * (1 / size) - place;
+            point = point * (1 / size) - position;
         return points;
     };
     const Points usual = vase(1, {});
     EXPECT_EQ(usual.size(), 8 * 6);
     for (const float size : {0.001f, 0.1f, 3.0f, 1000.0f})
         expectNear(vase(size, {}), usual);
-    for (const VN_Vector &place : {VN_Vector{0.37f, 0.11f, 0.73f}, VN_Vector{1.85f, 0.55f, 3.65f}})
-        expectNear(vase(1, place), usual);
+    for (const VN_Vector &position : {VN_Vector{0.37f, 0.11f, 0.73f}, VN_Vector{1.85f, 0.55f, 3.65f}})
+        expectNear(vase(1, position), usual);
     free(data);
 }
 

@@ -106,9 +106,9 @@ static std::vector<VN_Dpoint2D> box(double u1, double v1, double u2, double v2)
 static bool trimBy(VN_NurbsSrf *srf, __VN_NurbsCrv *curve, trimOpType operation,
                    surfaceOpType kind = surfaceOpTrim, VN_Dvector direction = {0, 0, -1})
 {
-    const VN_Vector scaling = {3, -2, 0.5f}, angles = {1, 2, 3}, place = {30, -20, 10};
+    const VN_Vector scaling = {3, -2, 0.5f}, angles = {1, 2, 3}, position = {30, -20, 10};
     float world[4][4];
-    VN_matrixScalRotTrans(&scaling, &angles, &place, world);
+    VN_matrixScalRotTrans(&scaling, &angles, &position, world);
     Trim *trim = VN_nurbsTrimCreateP(srf, curve, operation, trimProjParallel, trimCoordSurface, {}, direction,
                                      world, world, 10, kind);
     const bool done = VN_nurbsTrimTrim(trim);
@@ -156,11 +156,11 @@ static Cover coverOf(VN_NurbsSrf *srf, const __VN_NurbsCrv *outline, double marg
             const VN_Dvector p = corners[before], q = corners[k];
             if ((p.y > at.y) != (q.y > at.y) && at.x < p.x + (at.y - p.y) / (q.y - p.y) * (q.x - p.x))
                 inside = !inside;
-            const double way = (q.x - p.x) * (q.x - p.x) + (q.y - p.y) * (q.y - p.y) + 1e-20;
-            const double part =
-                std::clamp(((at.x - p.x) * (q.x - p.x) + (at.y - p.y) * (q.y - p.y)) / way, 0.0, 1.0);
-            nearest = std::min(nearest,
-                               std::hypot(p.x + part * (q.x - p.x) - at.x, p.y + part * (q.y - p.y) - at.y));
+            const double squaredLength = (q.x - p.x) * (q.x - p.x) + (q.y - p.y) * (q.y - p.y) + 1e-20;
+            const double fraction = std::clamp(
+                ((at.x - p.x) * (q.x - p.x) + (at.y - p.y) * (q.y - p.y)) / squaredLength, 0.0, 1.0);
+            nearest = std::min(nearest, std::hypot(p.x + fraction * (q.x - p.x) - at.x,
+                                                   p.y + fraction * (q.y - p.y) - at.y));
         }
         if (nearest > margin)
             (inside ? cover.inside : cover.outside) += std::fabs(area);
@@ -173,14 +173,14 @@ static Cover coverOf(VN_NurbsSrf *srf, const __VN_NurbsCrv *outline, double marg
 TEST(Trim, LinesMeetTheSurfaceWhereTheyPassThroughIt)
 {
     std::mt19937 random(3);
-    const auto part = [&] { return (random() % 10000) / 10000.0; };
+    const auto randomShare = [&] { return (random() % 10000) / 10000.0; };
     int grazing = 0;
     for (int i = 0; i < 400; ++i) {
         const SurfacePtr srf = i % 2 ? makeShape(Shape(i / 2 % NB_SHAPES))
                                      : makeSurface(randomLayout(random), randomLayout(random), i % 4);
-        const double u = srf->uDir.start + part() * (srf->uDir.end - srf->uDir.start),
-                     v = srf->vDir.start + part() * (srf->vDir.end - srf->vDir.start);
-        const VN_Dvector direction = {part() - 0.5, part() - 0.5, part() - 0.5},
+        const double u = srf->uDir.start + randomShare() * (srf->uDir.end - srf->uDir.start),
+                     v = srf->vDir.start + randomShare() * (srf->vDir.end - srf->vDir.start);
+        const VN_Dvector direction = {randomShare() - 0.5, randomShare() - 0.5, randomShare() - 0.5},
                          point = VN_nurbsSrfValue(srf.get(), u, v), origin = point - direction * 3.0;
         std::vector<vn_SurfaceHit> hits;
         const vn_BezierTree *tree = vn_nurbsSrfBezierTree(srf.get());
@@ -202,13 +202,14 @@ TEST(Trim, LinesMeetTheSurfaceWhereTheyPassThroughIt)
 
 static std::vector<VN_Dpoint2D> randomStar(std::mt19937 &random, double reach)
 {
-    const auto part = [&] { return (random() % 1000) / 1000.0; };
+    const auto randomShare = [&] { return (random() % 1000) / 1000.0; };
     const int count = 4 + int(random() % 9);
-    const double size = reach * (0.1 + 0.9 * part());
-    const VN_Dpoint2D centre = {2 * part() - 1, 2 * part() - 1};
+    const double size = reach * (0.1 + 0.9 * randomShare());
+    const VN_Dpoint2D centre = {2 * randomShare() - 1, 2 * randomShare() - 1};
     std::vector<VN_Dpoint2D> points;
     for (int i = 0; i < count; ++i) {
-        const double angle = 2 * M_PI * (i + 0.6 * part()) / count, radius = size * (0.4 + 0.6 * part());
+        const double angle = 2 * M_PI * (i + 0.6 * randomShare()) / count,
+                     radius = size * (0.4 + 0.6 * randomShare());
         points.push_back({centre.u + radius * std::cos(angle), centre.v + radius * std::sin(angle)});
     }
     return points;
@@ -344,9 +345,9 @@ TEST(Trim, SolidsAreHalvedAndQuarteredExactly)
                     const Messages messages;
                     trimBy(solid.get(), outline.get(), operation, surfaceOpTrim,
                            {axis == 0 ? 1.0 : 0, axis == 1 ? 1.0 : 0, axis == 2 ? 1.0 : 0});
-                    const double part = low < 0 ? 0.5 : 0.25;
+                    const double fraction = low < 0 ? 0.5 : 0.25;
                     EXPECT_NEAR(std::fabs(coverOf(solid.get(), nullptr, 0).area),
-                                operation == trimOpHole ? 1 - part : part, 1e-4)
+                                operation == trimOpHole ? 1 - fraction : fraction, 1e-4)
                         << what << " along "
                         << "xyz"[axis];
                     EXPECT_EQ(messages.all, "") << what << " along "
@@ -367,8 +368,8 @@ TEST(Trim, LoopsThatNothingTouchesKeepTheirCurves)
 TEST(Trim, ASeamIsNoBorder)
 {
     // The same window at four angles round the tube: beside the seam, along it on either side, and over it
-    const SurfacePtr whole = makeShape(TUBE);
-    const VN_Dvector seam = VN_nurbsSrfValue(whole.get(), whole->uDir.start, 2);
+    const SurfacePtr original = makeShape(TUBE);
+    const VN_Dvector seam = VN_nurbsSrfValue(original.get(), original->uDir.start, 2);
     const double radius = std::hypot(seam.x, seam.z);
     double first = 0;
     for (const double from : {0.5, 0.0, -0.7, -0.3}) {
@@ -524,8 +525,8 @@ static double farthestFrom(const VN_NurbsSrf &srf, const __VN_NurbsCrv &outline)
     for (int i = 0; i < srf.noProjs; ++i)
         for (int k = 0; k < srf.projs[i]->count; ++k)
             for (const double at : along(srf.projs[i]->curves[k]->dir, 100)) {
-                const VN_Dvector place = VN_nurbsCrvValue(srf.projs[i]->curves[k], at, 0);
-                drawn.push_back(VN_nurbsSrfValue(&srf, place.x, place.y));
+                const VN_Dvector position = VN_nurbsCrvValue(srf.projs[i]->curves[k], at, 0);
+                drawn.push_back(VN_nurbsSrfValue(&srf, position.x, position.y));
             }
     for (const double at : along(outline.dir, 100))
         over.push_back(VN_nurbsCrvValue(&outline, at, 0));
@@ -591,8 +592,8 @@ TEST(Trim, ProjectedCurvesLieUnderTheirCurve)
                 for (int k = 0; k < srf->projs[i]->count; ++k) {
                     const __VN_NurbsCrv *piece = srf->projs[i]->curves[k];
                     for (const double at : along(piece->dir, 30)) {
-                        const VN_Dvector place = VN_nurbsCrvValue(piece, at, 0);
-                        const VN_Dvector on = VN_nurbsSrfValue(srf.get(), place.x, place.y);
+                        const VN_Dvector position = VN_nurbsCrvValue(piece, at, 0);
+                        const VN_Dvector on = VN_nurbsSrfValue(srf.get(), position.x, position.y);
                         double nearest = HUGE_VAL;
                         for (const VN_Dvector &point : over)
                             nearest = std::min(nearest, std::hypot(point.x - on.x, point.y - on.y));

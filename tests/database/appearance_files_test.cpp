@@ -25,7 +25,7 @@
 
 struct FileOfOne {
     const char *name;
-    std::string (*whole)();
+    std::string (*content)();
     int (*again)(FILE *file); // reads a record from the stream, and writes it back to that stream
 };
 
@@ -76,15 +76,15 @@ static const FileOfOne files[] = {
 TEST(AppearanceFiles, GiveTheSameBytesWhenWrittenAgain)
 {
     for (const FileOfOne &kind : files) {
-        const std::string whole = kind.whole();
+        const std::string content = kind.content();
         const std::string again = bytesOf([&](FILE *out) {
-            readFrom(whole, [&](FILE *in) {
+            readFrom(content, [&](FILE *in) {
                 piped(in, [&] { EXPECT_EQ(1, kind.again(out)) << kind.name; });
                 return 0;
             });
         });
-        EXPECT_TRUE(whole == again) << kind.name;
-        EXPECT_GT(whole.size(), 200u) << kind.name;
+        EXPECT_TRUE(content == again) << kind.name;
+        EXPECT_GT(content.size(), 200u) << kind.name;
     }
 }
 

@@ -8,7 +8,7 @@ TEST_F(Chapters, TheTableFixesPlacesAndSuffixes)
     EXPECT_EQ(dict.nbChapters, 33);
     const struct {
         VN_ChapKind kind;
-        int place;
+        int index;
         const char *name, *suffix;
     } cases[] = {
         {VN_CHAP_SCENES, 0, "SCENES", "dsc"},
@@ -19,10 +19,10 @@ TEST_F(Chapters, TheTableFixesPlacesAndSuffixes)
         {VN_CHAP_SPREADSHEET_SETUP, 32, "SPREADSHEET_SETUP", "spd"},
         {VN_CHAP_NSELECTIONS, 9, "NSELECTIONS", "???"}, // has no files
     };
-    for (const auto &[kind, place, name, suffix] : cases) {
-        EXPECT_EQ(VN_cid.id[kind], place) << name;
-        EXPECT_STREQ(VN_elemdictGetChapName(&dict, place), name);
-        EXPECT_STREQ(dict.chapters[place].suffix, suffix) << name;
+    for (const auto &[kind, index, name, suffix] : cases) {
+        EXPECT_EQ(VN_cid.id[kind], index) << name;
+        EXPECT_STREQ(VN_elemdictGetChapName(&dict, index), name);
+        EXPECT_STREQ(dict.chapters[index].suffix, suffix) << name;
     }
 
     EXPECT_EQ(VN_chapInfoFromChapId(0)->tag, 0x53445343u); // "SDSC"

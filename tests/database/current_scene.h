@@ -120,9 +120,9 @@ class CurrentScene : public testing::Test
         std::string text;
         const VN_ElemList &elems = dict->chapters[chapter(kind)];
         for (int i = 0; i < elems.nbElems; ++i) {
-            const __VN_Elem *found = elems.elems[i];
-            const std::string name = found->deleteState == VN_ELEM_FREE ? "-" : found->listNode->name;
-            text += (i > 0 ? " " : "") + (found->deleteState == VN_ELEM_DELETED ? "(" + name + ")" : name);
+            const __VN_Elem *element = elems.elems[i];
+            const std::string name = element->deleteState == VN_ELEM_FREE ? "-" : element->listNode->name;
+            text += (i > 0 ? " " : "") + (element->deleteState == VN_ELEM_DELETED ? "(" + name + ")" : name);
         }
         return text;
     }

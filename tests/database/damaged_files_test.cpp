@@ -34,7 +34,7 @@
 
 struct DamagedFile {
     const char *name;
-    std::string (*whole)();
+    std::string (*content)();
     void (*read)(FILE *file);
 };
 
@@ -276,10 +276,10 @@ TEST(DamagedFiles, CutAtEveryLength)
 {
     for (const DamagedFile &kind : kinds) {
         SCOPED_TRACE(kind.name);
-        const std::string whole = kind.whole();
-        ASSERT_GT(whole.size(), 20u);
-        for (size_t length = 0; length < whole.size(); ++length)
-            readBytes(kind, whole.substr(0, length));
+        const std::string content = kind.content();
+        ASSERT_GT(content.size(), 20u);
+        for (size_t length = 0; length < content.size(); ++length)
+            readBytes(kind, content.substr(0, length));
     }
 }
 
@@ -287,9 +287,9 @@ TEST(DamagedFiles, WithANumberBelowZeroAtEveryPlace)
 {
     for (const DamagedFile &kind : kinds) {
         SCOPED_TRACE(kind.name);
-        const std::string whole = kind.whole();
-        for (size_t at = 88; at + 4 <= whole.size(); ++at) // the header has tests of its own
-            readBytes(kind, std::string(whole).replace(at, 4, 4, '\xFF'));
+        const std::string content = kind.content();
+        for (size_t at = 88; at + 4 <= content.size(); ++at) // the header has tests of its own
+            readBytes(kind, std::string(content).replace(at, 4, 4, '\xFF'));
     }
 }
 
@@ -300,13 +300,13 @@ TEST(DamagedFiles, WithBytesChangedAtRandom)
     const int rounds = wanted ? atoi(wanted) : 2000;
 
     for (const DamagedFile &kind : kinds) {
-        const std::string whole = kind.whole();
+        const std::string content = kind.content();
         for (int round = 0; round < rounds; ++round) {
             std::mt19937 random(round);
-            std::string bytes = whole;
+            std::string bytes = content;
             for (int changes = 1 + random() % 4; changes > 0; --changes) {
                 // The header has tests of its own. Extreme values find most faults.
-                const size_t at = 88 % whole.size() + random() % (whole.size() - 88 % whole.size());
+                const size_t at = 88 % content.size() + random() % (content.size() - 88 % content.size());
                 const char extremes[] = {0, 1, '\x7F', '\x80', '\xFF', char(random())};
                 bytes[at] = extremes[random() % sizeof(extremes)];
             }

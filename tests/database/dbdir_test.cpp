@@ -32,9 +32,9 @@ class DatabaseList : public DatabaseFolder
         write("list", text);
         ASSERT_EQ(1, VN_dbDatabaseDirRead(&VN_dbdir, path("list").c_str(), system, 1));
     }
-    void add(const char *name, const char *place)
+    void add(const char *name, const char *location)
     {
-        VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(place));
+        VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(location));
     }
 };
 
@@ -209,10 +209,10 @@ TEST_F(DatabaseChapters, TellADatabaseFromOtherFolders)
 class Databases : public DatabaseFolder
 {
   protected:
-    int create(const std::string &name, const std::string &place)
+    int create(const std::string &name, const std::string &location)
     {
         VN_DbInfo *db = nullptr;
-        return VN_dbCreateDatabase(dict, &VN_dbdir, &db, &VN_cid, name.c_str(), path(place).c_str(),
+        return VN_dbCreateDatabase(dict, &VN_dbdir, &db, &VN_cid, name.c_str(), path(location).c_str(),
                                    folder.c_str(), 1);
     }
 };
@@ -300,11 +300,11 @@ TEST_F(Databases, LeaveTheListWithoutMovingTheOthers)
 // An autosave renames its database, whose name may differ from that of its directory.
 TEST_F(Databases, AreRenamedByTheirDirectory)
 {
-    std::string name = "BACKUP", place = path("bkp");
+    std::string name = "BACKUP", location = path("bkp");
     VN_DbInfo db;
     VN_dbInfoInit(&db);
     db.name = name.data();
-    db.path = place.data();
+    db.path = location.data();
     ASSERT_EQ(1, VN_dbCreateExtDatabase(&db));
     EXPECT_TRUE(exists("bkp/SCENES/Chapter.rsrc"));
 
@@ -372,9 +372,10 @@ TEST_F(Databases, AreMadeByManyAtOnce)
     for (int round = 0; round < 10; ++round) {
         const std::string name = "db" + std::to_string(round);
         const auto make = [&] {
-            std::string place = path(name);
+            std::string location = path(name);
             const int code = create(name, name);
-            return code == 67 || (code == 63 && VN_dbCheckDatabaseExistence(place.data(), dict)) ? 0 : code;
+            return code == 67 || (code == 63 && VN_dbCheckDatabaseExistence(location.data(), dict)) ? 0
+                                                                                                    : code;
         };
         const auto look = [&] {
             while (!exists(name))

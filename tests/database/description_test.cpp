@@ -420,17 +420,17 @@ TEST_F(Descriptions, MayBeDamaged)
                                  VN_REL_CLUSTER_CENTRE_MATRIX, 5, 2, 0, nullptr, 1, 1);
     relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_EXPLICIT_PATH, 1, true, calloc(1, 4));
     ASSERT_TRUE(save(dict, scene));
-    const std::string whole = read("db/SCENES/town.1-0.dsc");
+    const std::string content = read("db/SCENES/town.1-0.dsc");
 
-    const size_t end = whole.find("EndOfENVIRONMENT") + strlen("EndOfENVIRONMENT");
+    const size_t end = content.find("EndOfENVIRONMENT") + strlen("EndOfENVIRONMENT");
 
     testing::internal::CaptureStderr();
-    for (size_t i = 0; i < whole.size(); i += 5) {
-        EXPECT_EQ(i >= end, loadText(whole.substr(0, i))) << i;
+    for (size_t i = 0; i < content.size(); i += 5) {
+        EXPECT_EQ(i >= end, loadText(content.substr(0, i))) << i;
         EXPECT_EQ(i >= end, VN_dbDescriptionIsWhole((folder / "db/SCENES/text.1-0.dsc").c_str())) << i;
         EXPECT_LE(list(VN_CHAP_MODELS).nbElems, 3);
         for (const char byte : {';', '9', '\xff'}) {
-            std::string changed = whole;
+            std::string changed = content;
             changed[i] = byte;
             loadText(changed);
         }

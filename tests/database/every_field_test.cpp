@@ -56,17 +56,17 @@ static ptrdiff_t firstLost(Record *written, const std::vector<ByteRange> &notInF
     if (!again)
         return 0;
 
-    std::vector<char> found(sizeof(Record));
+    std::vector<char> actual(sizeof(Record));
     clearPadding(again);
-    std::copy_n(reinterpret_cast<const char *>(again), sizeof(Record), found.begin());
+    std::copy_n(reinterpret_cast<const char *>(again), sizeof(Record), actual.begin());
     for (const ByteRange &part : notInFiles)
-        std::copy_n(bytes + part.from, part.size, &found[part.from]);
+        std::copy_n(bytes + part.from, part.size, &actual[part.from]);
 
-    const auto differs = std::mismatch(found.begin(), found.end(), bytes).first;
-    const ptrdiff_t place = differs == found.end() ? -1 : differs - found.begin();
+    const auto differs = std::mismatch(actual.begin(), actual.end(), bytes).first;
+    const ptrdiff_t offset = differs == actual.end() ? -1 : differs - actual.begin();
     dispose(written);
     dispose(again);
-    return place;
+    return offset;
 }
 
 TEST(EveryField, OfAMaterialIsInItsFile)

@@ -40,26 +40,26 @@ TEST_F(ExpressionFiles, KeepASceneAsItIs)
                 all[entry.path().filename()] = read(entry.path().c_str());
         return all;
     };
-    const auto places = [&] {
+    const auto positions = [&] {
         VN_frameCurrent = 5;
         VN_sceneUpdateItems(VN_frameToSec(5), 1, nullptr, 0);
         std::string text;
         for (int i = 0; i < 3; ++i) {
-            const VN_Vector place = model(i)->trans, turn = model(i)->vrot;
-            for (const float number : {place.x, place.y, turn.z})
+            const VN_Vector position = model(i)->trans, turn = model(i)->vrot;
+            for (const float number : {position.x, position.y, turn.z})
                 text += std::to_string(number) + " ";
         }
         return text;
     };
 
-    const std::string shown = places();
+    const std::string shown = positions();
     EXPECT_NE(0, save(db));
     const auto saved = files();
     EXPECT_TRUE(saved.contains("gears.1-0.exp"));
     for (int pass = 0; pass < 2; ++pass) {
         clearScene();
         ASSERT_NE(0, load(db, "gears.1-0"));
-        EXPECT_EQ(shown, places());
+        EXPECT_EQ(shown, positions());
         EXPECT_NE(0, save(db));
         for (const auto &[name, bytes] : files())
             EXPECT_TRUE(saved.contains(name) && saved.at(name) == bytes) << name;

@@ -94,8 +94,8 @@ TEST(FileHeader, NewerVersionsAskTheHook)
     VN_sceneversioncheckInstall([] { return ++asked; });
     for (const float version : {3.7f, 3.7001f, 3.8f})
         readFrom(header(0x5380F640, version), [](FILE *file) {
-            float found;
-            return VN_dbfileReadBinHeader(file, &found, nullptr);
+            float readVersion;
+            return VN_dbfileReadBinHeader(file, &readVersion, nullptr);
         });
     EXPECT_EQ(asked, 1);
     VN_sceneversioncheckInstall(nullptr);

@@ -135,6 +135,21 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
     }
 }
 
+TEST_F(ForeignModels, AreFlatBesideAnotherSmoothingGroup)
+{
+    for (const bool isHard : {true, false}) {
+        const std::string second = isHard ? "s 2\n" : "s 1\n";
+        ASSERT_TRUE(read(corners + "v 1.5 0 0.2\nv 1.5 1 0.2\ns 1\nf 1 2 3 4\n" + second + "f 2 7 8 3\n"));
+        for (int i = 0; i < 2; ++i) {
+            const VN_Polygon &polygon = mesh(model)->polygons[i];
+            float apart = 0;
+            for (int k = 0; k < 4; ++k)
+                apart = std::max(apart, length(polygon.nodes[k].normal - polygon.normal));
+            EXPECT_EQ(isHard, apart < 1e-3f) << i;
+        }
+    }
+}
+
 // If a few polygons are turned the other way than their neighbours, they are turned back, whichever come first. Normals
 // in the file tell which side is outside, even against the majority. But normals that were computed from a turned
 // polygon turn with it.
@@ -613,13 +628,13 @@ TEST_F(ForeignModels, KeepTheirPlacesInTexturesAndNamesWithBlanks)
     EXPECT_STREQ("a_sign", model->name);
     ASSERT_EQ(1, model->nbMtrl);
     EXPECT_STREQ("light_red", model->mtrl[0]->name);
-    const float places[2][4][2] = {{{0, 0}, {1, 0}, {1, 0.5}, {0.25, 1}},
-                                   {{1, 0}, {0, 0}, {0.25, 1}, {1, 0}}};
+    const float coordinates[2][4][2] = {{{0, 0}, {1, 0}, {1, 0.5}, {0.25, 1}},
+                                        {{1, 0}, {0, 0}, {0.25, 1}, {1, 0}}};
     for (int i = 0; i < 2; ++i)
         for (int k = 0; k < 4; ++k) {
             const VN_Node &node = mesh(model)->polygons[i].nodes[k];
-            EXPECT_EQ(places[i][k][0], node.u);
-            EXPECT_EQ(places[i][k][1], node.v);
+            EXPECT_EQ(coordinates[i][k][0], node.u);
+            EXPECT_EQ(coordinates[i][k][1], node.v);
         }
 }
 
@@ -718,7 +733,7 @@ TEST_F(ForeignModels, SurviveDamage)
     const struct {
         VN_ModelFile kind;
         const char *name;
-        std::string whole;
+        std::string content;
     } files[] = {{VN_MODEL_FILE_WAVEFRONT, "thing.obj",
                   corners +
                       "vt 0 1\nvn 0 0 1\ng a b\ns 1\nf 1/1/1 2//1 3//1 4//1\ng b\ns 2\nf 2 5 6 3\nl 1 2 3\n"
@@ -729,9 +744,9 @@ TEST_F(ForeignModels, SurviveDamage)
                  {VN_MODEL_FILE_MOVIE, "thing.mov",
                   "2 6 3 11\n1 1 2 3\n0 0 0 1 0 0 1 1 0\n0 1 0 2 0 0 2 1 0\n1 2 3 -4\n1 2 -3\n2 5 6 -3\n"}};
     std::minstd_rand random(5);
-    for (const auto &[kind, name, whole] : files)
-        for (int run = 0; run < 400; ++run) {
-            std::string text = whole;
+    for (const auto &[kind, name, content] : files)
+        for (int round = 0; round < 400; ++round) {
+            std::string text = content;
             for (int change = random() % 4 + 1; change > 0; --change)
                 text[random() % text.size()] = "0123456789 -/\n\\fglpvs()"[random() % 23];
             vn_foreignModelDispose(&model);

@@ -49,7 +49,7 @@ class AnimationFiles : public SavedScene
         return vn_elemdictWriteAnimFile(dict, path.c_str(), anim, owner, chapter(VN_CHAP_MODELS));
     }
 
-    int place(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }
+    int indexOf(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }
 
     // Adds a relation. switched: a curve switches it on and off, else it is always active.
     VN_ARelation *relate(__VN_Model *from, __VN_Model *to, int id, bool switched, int serial = -1)
@@ -61,7 +61,7 @@ class AnimationFiles : public SavedScene
         VN_ARelation *made = VN_elemdictGetRelationFromIds(dict, vn_elementOf(from), id, inModels,
                                                            vn_elementOf(to)->index, serial);
         if (switched)
-            made->fcvElem = place(animate(from, VN_FCV_ACTIVATION_CURVE, 1));
+            made->fcvElem = indexOf(animate(from, VN_FCV_ACTIVATION_CURVE, 1));
         return made;
     }
 };
@@ -110,7 +110,7 @@ TEST_F(AnimationFiles, MayLackTheirHeaderButNoPartOfARecord)
 {
     animate(show("car"), VN_FCV_MODEL_TRANSLATION_X, 1);
     ASSERT_TRUE(write(elem(VN_CHAP_ANIMATION, 0), elem(VN_CHAP_MODELS, 0)));
-    const std::string path = folder / "db/ANIMATION/car1.1-0.ani", whole = read(path.c_str());
+    const std::string path = folder / "db/ANIMATION/car1.1-0.ani", content = read(path.c_str());
 
     const auto isWhole = [&](const std::string &bytes) {
         std::ofstream(path, std::ios::binary) << bytes;
@@ -118,8 +118,8 @@ TEST_F(AnimationFiles, MayLackTheirHeaderButNoPartOfARecord)
         contents("car1.1-0.ani");
         return !vn_fileWasCut;
     };
-    const std::string old = whole.substr(88);
-    EXPECT_TRUE(isWhole(whole));
+    const std::string old = content.substr(88);
+    EXPECT_TRUE(isWhole(content));
     EXPECT_TRUE(isWhole(old));
     EXPECT_EQ("car1.1-0<-1: 139", contents("car1.1-0.ani"));
     const size_t list = old.find(std::string("\0\2\xFF\xFF\0\0", 6)) + 6;

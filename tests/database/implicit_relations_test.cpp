@@ -27,8 +27,8 @@ class ImplicitRelations : public CurrentScene
         std::map<std::string, std::string> all;
         for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_TEXTURES2D})
             for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i) {
-                const __VN_Elem *found = elem(kind, i);
-                all[found->listNode->name] = relations(found) + " / " + relations(found, false);
+                const __VN_Elem *element = elem(kind, i);
+                all[element->listNode->name] = relations(element) + " / " + relations(element, false);
             }
         return all;
     }

@@ -100,12 +100,12 @@ TEST(FileNames, ThePrecisionStepsDownToZero)
 
 TEST(FileNames, ASuffixIsSeenFromFourLettersOn)
 {
-    for (const auto &[name, suffix, whole] : {std::array{"image", "pic", "image.pic"},
-                                              {"image.pic", "pic", "image.pic.pic"},
-                                              {"image.tiff", "tiff", "image.tiff"},
-                                              {"a", "tiff", "a.tiff"}}) {
+    for (const auto &[name, suffix, fullName] : {std::array{"image", "pic", "image.pic"},
+                                                 {"image.pic", "pic", "image.pic.pic"},
+                                                 {"image.tiff", "tiff", "image.tiff"},
+                                                 {"a", "tiff", "a.tiff"}}) {
         char *made = VN_dbfilenameAddSuffix(name, suffix);
-        EXPECT_STREQ(made, whole);
+        EXPECT_STREQ(made, fullName);
         free(made);
     }
 }

@@ -197,16 +197,16 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
 
     for (const int cutOneIn : {0, 1, 3}) {
         __VN_Model *net = largeNet(cutOneIn);
-        const std::string whole = modelFile(net, 3.7f, false);
+        const std::string content = modelFile(net, 3.7f, false);
         VN_modelDispose(&net, 0);
         const std::string what = "one cut in " + std::to_string(cutOneIn);
-        expectSame(whole, what);
-        EXPECT_EQ(whole, writtenAgain(whole, 3.7f, false));
+        expectSame(content, what);
+        EXPECT_EQ(content, writtenAgain(content, 3.7f, false));
 
         std::mt19937 random(7);
         for (int i = 0; i < 12; ++i) {
-            expectSame(whole.substr(0, 1 + random() % whole.size()), what + ", cut short");
-            std::string damaged = whole;
+            expectSame(content.substr(0, 1 + random() % content.size()), what + ", cut short");
+            std::string damaged = content;
             damaged[700 + random() % (damaged.size() - 700)] ^= char(1 << random() % 8);
             expectSame(damaged, what + ", damaged");
         }
@@ -219,14 +219,14 @@ TEST(ModelFile, ADamagedOneHasOneTop)
     __VN_Model *top = VN_modelAllocate("top"), *last = VN_modelAllocate("last");
     VN_modelCreateParentship(top, VN_modelAllocate("first"));
     VN_modelCreateParentship(top, last);
-    const std::string whole = modelFile(top, 3.7f, false);
+    const std::string content = modelFile(top, 3.7f, false);
     VN_modelDispose(&top, 0);
 
     int nbRead = 0;
     for (const char *name : {"first", "last"})
         for (size_t before = 0; before < 8; ++before) {
-            std::string damaged = whole;
-            damaged.insert(whole.find(name) - before, 2, '\0');
+            std::string damaged = content;
+            damaged.insert(content.find(name) - before, 2, '\0');
             __VN_Model *read = readModel(damaged);
             if (!read)
                 continue;
@@ -245,10 +245,10 @@ TEST(ModelFile, ALargeMeshIsWholeEachTime)
 {
     constexpr int side = 92, cut = 100;
     __VN_Model *net = largeNet(1, side, side * side - cut);
-    const std::string whole = modelFile(net, 3.7f, false);
+    const std::string content = modelFile(net, 3.7f, false);
     VN_modelDispose(&net, 0);
     for (int i = 0; i < 300; ++i) {
-        __VN_Model *read = readModel(whole);
+        __VN_Model *read = readModel(content);
         ASSERT_TRUE(read);
         ASSERT_EQ(side * side + cut, static_cast<VN_Mesh *>(read->definition)->nbPolygons) << i;
         vn_hierarchyDispose(&read);
@@ -321,12 +321,12 @@ TEST(ModelFile, EditedMeshesKeepTheNumbersOfTheirEdges)
 TEST(ModelFile, RenderersLinkLargeMeshesLater)
 {
     __VN_Model *net = largeNet(1, 100);
-    const std::string whole = modelFile(net, 3.7f, false);
+    const std::string content = modelFile(net, 3.7f, false);
     VN_modelDispose(&net, 0);
 
     std::mt19937 random(9);
     for (int i = 0; i < 8; ++i) {
-        std::string bytes = whole;
+        std::string bytes = content;
         if (i > 0)
             bytes[700 + random() % (bytes.size() - 700)] ^= char(1 << random() % 8);
 

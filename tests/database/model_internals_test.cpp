@@ -24,20 +24,21 @@ TEST_F(ModelInternals, BecomeElementsOfTheScene)
     giveMaterial(brick, material);
     last->txt = last->gTxt = sampleTexture2d("sky.pic");
     last->nbTxt = 1;
+    last->txt3D = sampleTexture3d();
     wall->envRole = VN_ENV_LOCAL;
 
     for (int round = 0; round < 2; ++round) { // the second round must add nothing
         VN_dbConvertModelInternals2DB(wall, 0);
         EXPECT_EQ("wall1", names(VN_CHAP_MATERIALS));
         EXPECT_EQ(3, dict->chapters[chapter(VN_CHAP_TEXTURES2D)].nbElems);
-        EXPECT_EQ("oak1", names(VN_CHAP_TEXTURES3D));
+        EXPECT_EQ("oak1 oak2", names(VN_CHAP_TEXTURES3D));
         EXPECT_EQ("plaster1", names(VN_CHAP_MATERIAL_SHADERS));
         EXPECT_EQ("veil1", names(VN_CHAP_SHADOW_SHADERS));
         EXPECT_EQ("rust1 rust2 rust3", names(VN_CHAP_TEXTURE2D_SHADERS));
 
         EXPECT_EQ("207 wall", relations(vn_elementOf(wall)));
         EXPECT_EQ("110 wall, 300 wall1", relations(vn_elementOf(brick)));
-        EXPECT_EQ("110 wall, 400 bricks3", relations(vn_elementOf(last)));
+        EXPECT_EQ("110 wall, 400 bricks3, 500 oak2", relations(vn_elementOf(last)));
         EXPECT_EQ("401 bricks1, 401 bricks2, 501 oak1, 550 plaster1, 550 veil1",
                   relations(elem(VN_CHAP_MATERIALS, 0)));
     }

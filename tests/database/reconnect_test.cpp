@@ -107,11 +107,11 @@ TEST_F(Reconnect, EveryObjectOfASceneGetsItsNode)
 
     VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, 1);
     for (const auto &given : cases) {
-        const __VN_Elem *found = elem(given.kind, given.index);
-        ASSERT_NE(nullptr, found->grafNode) << found->listNode->name;
-        EXPECT_EQ(given.type, found->grafNode->type) << found->listNode->name;
-        EXPECT_EQ(found->data.object, found->grafNode->data);
-        EXPECT_EQ(77, found->grafNode->colour);
+        const __VN_Elem *element = elem(given.kind, given.index);
+        ASSERT_NE(nullptr, element->grafNode) << element->listNode->name;
+        EXPECT_EQ(given.type, element->grafNode->type) << element->listNode->name;
+        EXPECT_EQ(element->data.object, element->grafNode->data);
+        EXPECT_EQ(77, element->grafNode->colour);
     }
     EXPECT_EQ("wheel car", names(VN_CHAP_MODELS));
     EXPECT_EQ("camera aim", names(VN_CHAP_CAMERAS));

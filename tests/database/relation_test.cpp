@@ -38,7 +38,7 @@ class Relations : public SceneTest
         return others;
     }
 
-    std::vector<int> found(int index, int id)
+    std::vector<int> related(int index, int id)
     {
         std::vector<int> others;
         int other;
@@ -65,7 +65,7 @@ TEST_F(Relations, StandInOrderOfRankAtBothEnds)
 
     EXPECT_EQ(stored(0, true), (Others{2, 3, 4, 1}));
     EXPECT_EQ(stored(4, false), (Others{0}));
-    EXPECT_EQ(found(0, 301), (Others{3, 4}));
+    EXPECT_EQ(related(0, 301), (Others{3, 4}));
 }
 
 TEST_F(Relations, ARefusedOneChangesNothingButIsNoError)
@@ -198,10 +198,10 @@ TEST_F(Relations, NumberedOnesAreWalkedRunByRun)
         << "the run's first one";
     EXPECT_EQ(next(false, false), 0);
 
-    int place;
+    int index;
     VN_ARelation *rel = VN_elemdictSetRelToSerialid(&dict, model(0), VN_REL_SHADER_REFERENCE, 8, 1);
-    EXPECT_EQ(VN_elemdictSerialRelCount(&dict, model(0), VN_REL_SHADER_REFERENCE, rel, &place), 3);
-    EXPECT_EQ(place, 2);
+    EXPECT_EQ(VN_elemdictSerialRelCount(&dict, model(0), VN_REL_SHADER_REFERENCE, rel, &index), 3);
+    EXPECT_EQ(index, 2);
 
     VN_elemdictRemoveSerialRelId(&dict, &rules, chapter(VN_CHAP_MODELS), 0, VN_REL_SHADER_REFERENCE, 7);
     EXPECT_EQ(stored(0, true), (Others{2, 1}));

@@ -19,10 +19,10 @@ static std::map<int, std::string> namesIn(const char *path, const char *pattern,
     std::map<int, std::string> names;
     std::ifstream file(path);
     const std::regex wanted(pattern);
-    std::smatch found;
+    std::smatch match;
     for (std::string line; std::getline(file, line);)
-        if (std::regex_search(line, found, wanted))
-            names[stoi(found[number])] = plain(found[name]);
+        if (std::regex_search(line, match, wanted))
+            names[stoi(match[number])] = plain(match[name]);
     return names;
 }
 

@@ -94,7 +94,7 @@ class SavedScene : public CurrentScene
     {
         freeAnimation();
         for (int i = dict->chapters[chapter(VN_CHAP_EXPRESSIONS)].nbElems; i-- > 0;)
-            if (const __VN_Elem *found = elem(VN_CHAP_EXPRESSIONS, i); found && found->hierLevel > 0)
+            if (const __VN_Elem *element = elem(VN_CHAP_EXPRESSIONS, i); element && element->hierLevel > 0)
                 VN_edDisposeExpression(i);
         const std::set<void *> materials = objectsOf(VN_CHAP_MATERIALS), lights = objectsOf(VN_CHAP_LIGHTS);
         std::set<void *> unused = objectsOf(VN_CHAP_TEXTURES2D);
@@ -155,8 +155,8 @@ class SavedScene : public CurrentScene
     {
         models.clear();
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
-            const __VN_Elem *found = elem(VN_CHAP_MODELS, i);
-            __VN_Model *model = vn_modelOf(found);
+            const __VN_Elem *element = elem(VN_CHAP_MODELS, i);
+            __VN_Model *model = vn_modelOf(element);
             if (model && !model->father)
                 models.push_back(model);
         }
@@ -189,19 +189,19 @@ class SavedScene : public CurrentScene
         std::set<void *> curves; // a curve that drives nothing is only in the list of its file
         const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
         for (int i = 0; i < animation.nbElems; ++i) {
-            __VN_Elem *found = animation.elems[i];
-            if (found->data && found->hierLevel == 0) {
-                VN_HierAnim *anim = vn_animationOf(found);
+            __VN_Elem *element = animation.elems[i];
+            if (element->data && element->hierLevel == 0) {
+                VN_HierAnim *anim = vn_animationOf(element);
                 for (int e = 0; e < anim->nbElems; ++e)
                     for (int item = 0; item < anim->elems[e].nbItems; ++item)
                         if (anim->elems[e].kind[item] == 0) // static values are freed with the list
                             curves.insert(anim->elems[e].data[item]);
                 VN_hieranimDispose(anim);
                 ::free(anim);
-            } else if (found->data) {
-                curves.insert(found->data.object);
+            } else if (element->data) {
+                curves.insert(element->data.object);
             }
-            found->data = nullptr;
+            element->data = nullptr;
         }
         for (void *object : curves) {
             auto *curve = static_cast<fcurve *>(object);

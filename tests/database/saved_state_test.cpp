@@ -272,14 +272,14 @@ TEST_F(SavedState, KeepsThePlaceOfWhatNobodyMovesAnyMore)
     VN_sceneRefresh();
     ASSERT_EQ(1, save(db)) << "it writes no model, since nothing but time has moved any";
     VN_itemRelaxConstraint(follower, VN_GRAF_MODEL);
-    const float place = follower->trans.x;
-    ASSERT_GT(place, 1);
+    const float position = follower->trans.x;
+    ASSERT_GT(position, 1);
     ASSERT_EQ(1, save(db));
     clearScene();
     ASSERT_EQ(1, load(db, "town.3-0"));
     const __VN_GrafNode *node = VN_grafnodeGetByName(list, name.c_str(), VN_GRAF_MODEL);
     ASSERT_TRUE(node);
-    EXPECT_EQ(vn_modelOf(node)->son->trans.x, place);
+    EXPECT_EQ(vn_modelOf(node)->son->trans.x, position);
 }
 
 // Padding bytes in the records of keys may differ between copies.
@@ -314,9 +314,9 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
 {
     const VN_Manipulation manipulation = VN_glbManip;
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
-    const auto at = [this](const char *name, VN_Vector place) {
+    const auto at = [this](const char *name, VN_Vector position) {
         __VN_Model *model = show(name);
-        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         return model;
     };
     const auto constrain = [](__VN_Model *model, __VN_Model *reference, int relation) {
@@ -363,15 +363,15 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     nameScene("town");
 
     const auto state = [this] {
-        std::map<std::string, std::vector<float>> found;
+        std::map<std::string, std::vector<float>> result;
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
             __VN_Model *model = vn_modelOf(elem(VN_CHAP_MODELS, i));
-            std::vector<float> &numbers = found[elem(VN_CHAP_MODELS, i)->listNode->name];
+            std::vector<float> &numbers = result[elem(VN_CHAP_MODELS, i)->listNode->name];
             numbers.assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
             for (const int32_t *setting : vn_relChainSettings(model))
                 numbers.push_back(float(*setting));
         }
-        return found;
+        return result;
     };
     VN_sceneRefresh();
     VN_sceneRefresh();
@@ -418,8 +418,9 @@ TEST_F(SavedState, ElementsOfOneNameKeepTheirOwnCurves)
     VN_sceneUpdate(1);
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_LIGHTS})
         for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i) {
-            __VN_Elem *found = elem(kind, i);
-            const float x = kind == VN_CHAP_MODELS ? vn_modelOf(found)->trans.x : vn_lightOf(found)->start;
-            EXPECT_FLOAT_EQ(*found->listNode->prefix == 'h' ? 3 : 7, x) << found->listNode->fullName;
+            __VN_Elem *element = elem(kind, i);
+            const float x =
+                kind == VN_CHAP_MODELS ? vn_modelOf(element)->trans.x : vn_lightOf(element)->start;
+            EXPECT_FLOAT_EQ(*element->listNode->prefix == 'h' ? 3 : 7, x) << element->listNode->fullName;
         }
 }

@@ -45,7 +45,7 @@ TEST_F(SceneReferences, AreFoundExactlyOrWithoutVersion)
     ASSERT_EQ(2, scenes.nbElems);
     const int user = scenes.elems[0]->hierLevel == 0 ? 0 : 1;
     EXPECT_STREQ("a.1-0.dsc", scenes.elems[user]->listNode->fullName);
-    EXPECT_STREQ("car-wheel.3-0", scenes.elems[user]->listNode->found);
+    EXPECT_STREQ("car-wheel.3-0", scenes.elems[user]->listNode->listedName);
     EXPECT_EQ(1, scenes.elems[1 - user]->hierLevel);
     EXPECT_EQ(0, VN_dbfileCheckElement(db, models, &scenes, "sun.1-0", 1, 0)); // the sun is a light, no model
     EXPECT_STREQ("MODELS", db->curChap);

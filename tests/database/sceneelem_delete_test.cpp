@@ -12,8 +12,9 @@ class DeleteElement : public CurrentScene
   protected:
     void setFlag(__VN_Model *model, bool del, bool freeSlot)
     {
-        __VN_Elem *found = dict->chapters[chapter(VN_CHAP_MODELS)].elems[model->elem];
-        VN_edElementSetDeleteFlag(found, chapter(VN_CHAP_MODELS), model->elem, del, model, nullptr, freeSlot);
+        __VN_Elem *element = dict->chapters[chapter(VN_CHAP_MODELS)].elems[model->elem];
+        VN_edElementSetDeleteFlag(element, chapter(VN_CHAP_MODELS), model->elem, del, model, nullptr,
+                                  freeSlot);
     }
 };
 

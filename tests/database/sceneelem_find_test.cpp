@@ -31,18 +31,19 @@ TEST_F(FindElement, TheInterestSpeaksForThePair)
             const int own = interestFirst ? second : first, interest = interestFirst ? first : second;
             VN_elemdictAddRelation(dict, &VN_RD, own, interest, pair.relation, 1, 0);
 
-            int found = -1, index = -1;
+            int chapterIndex = -1, index = -1;
             __VN_GrafNode node = {};
             node.data = pair.object;
             for (const VN_GrafType type : {pair.own, pair.interest}) {
                 node.type = type;
-                EXPECT_EQ(elem(pair.kind, interest), VN_elemdictFindElemFromGrafNode(&node, &found, &index));
+                EXPECT_EQ(elem(pair.kind, interest),
+                          VN_elemdictFindElemFromGrafNode(&node, &chapterIndex, &index));
                 EXPECT_EQ(interest, index);
                 const int expected = type == pair.own ? own : interest;
                 EXPECT_EQ(elem(pair.kind, expected),
-                          VN_elemdictFindTrueElemFromGrafNode(&node, &found, &index));
+                          VN_elemdictFindTrueElemFromGrafNode(&node, &chapterIndex, &index));
                 EXPECT_EQ(expected, index);
-                EXPECT_EQ(chapter(pair.kind), found);
+                EXPECT_EQ(chapter(pair.kind), chapterIndex);
             }
             VN_elemdictDeleteChapterElems(dict, chapter(pair.kind), -1);
         }
@@ -53,9 +54,9 @@ TEST_F(FindElement, ALightWithoutInterestHasOne)
 {
     light point = {};
     const int index = add(VN_CHAP_LIGHTS, "point", &point);
-    int found = -1;
-    EXPECT_EQ(elem(VN_CHAP_LIGHTS, index), VN_edGetElemFromLight(&point, &found));
-    EXPECT_EQ(index, found);
+    int foundIndex = -1;
+    EXPECT_EQ(elem(VN_CHAP_LIGHTS, index), VN_edGetElemFromLight(&point, &foundIndex));
+    EXPECT_EQ(index, foundIndex);
     EXPECT_EQ(index, VN_edGetLigFromLigInt(index));
 }
 
@@ -64,19 +65,19 @@ TEST_F(FindElement, AModelNeverTakesTheElementOfAnother)
     __VN_Model *old = addModel("old");
     const int index = old->elem;
     vn_elemdictFreeElement(dict, chapter(VN_CHAP_MODELS), index);
-    int found = -1;
-    EXPECT_EQ(nullptr, VN_edGetElemFromModel(old, &found));
+    int foundIndex = -1;
+    EXPECT_EQ(nullptr, VN_edGetElemFromModel(old, &foundIndex));
 
     __VN_Model *heir = addModel("heir");
     ASSERT_EQ(index, heir->elem);
-    EXPECT_EQ(nullptr, VN_edGetElemFromModel(old, &found));
-    EXPECT_EQ(-1, found);
+    EXPECT_EQ(nullptr, VN_edGetElemFromModel(old, &foundIndex));
+    EXPECT_EQ(-1, foundIndex);
 
     // The models by which an instance is drawn have the element of their master.
     __VN_Model *expansion = newModel("expansion");
     expansion->elem = index;
     expansion->flags |= VN_MARK_SHARES_GEOMETRY;
-    EXPECT_EQ(vn_elementOf(heir), VN_edGetElemFromModel(expansion, &found));
+    EXPECT_EQ(vn_elementOf(heir), VN_edGetElemFromModel(expansion, &foundIndex));
     expansion->flags = 0;
 }
 

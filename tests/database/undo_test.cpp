@@ -122,11 +122,11 @@ struct Undo : SavedScene {
     static void expectSame(const Files &now, const Files &then)
     {
         for (const auto &[name, text] : then) {
-            const auto found = now.find(name);
-            if (found == now.end())
+            const auto entry = now.find(name);
+            if (entry == now.end())
                 ADD_FAILURE() << name << " is missing";
-            else if (found->second != text)
-                ADD_FAILURE() << name << " differs:\n" << difference(found->second, text);
+            else if (entry->second != text)
+                ADD_FAILURE() << name << " differs:\n" << difference(entry->second, text);
         }
         for (const auto &[name, text] : now)
             EXPECT_TRUE(then.count(name)) << name << " is new";
@@ -162,12 +162,12 @@ struct Undo : SavedScene {
 
     void transform(__VN_Model *model, int branch, int compensate)
     {
-        const VN_Vector size = {2, 1, 0.3f}, turn = {1, -0.4f, 0.2f}, place = {-4, 0.1f, 7};
+        const VN_Vector size = {2, 1, 0.3f}, turn = {1, -0.4f, 0.2f}, position = {-4, 0.1f, 7};
         const VN_SelectMode mode = branch ? VN_SELECT_BRANCH : VN_SELECT_NODE;
         VN_modelSaveHistoryTransform(nodeOf(model), branch, compensate, VN_TRSFTARGET_MODEL);
         VN_modelSetRotation(model, &turn, mode, compensate);
         VN_modelSetScaling(model, &size, mode, compensate);
-        VN_modelSetTranslation(model, &place, mode, compensate);
+        VN_modelSetTranslation(model, &position, mode, compensate);
     }
 
     // Switches a relation off for a second
@@ -215,10 +215,10 @@ TEST_F(Undo, BringsBackWhatWasThere)
     VN_modelAddDefinition(finger, VN_MODELTYPE_SPLINE, sampleSpline());
     VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
     __VN_Model *other = show("other");
-    const VN_Vector one = {1, 1, 1}, size = {1.5f, 2, 0.7f}, turn = {0.1f, 0.7f, -2}, place = {1, 2, 3};
-    VN_modelSetState(arm, &size, &turn, &place);
-    VN_modelSetState(hand, &one, &turn, &place);
-    VN_modelSetState(finger, &size, &turn, &place);
+    const VN_Vector one = {1, 1, 1}, size = {1.5f, 2, 0.7f}, turn = {0.1f, 0.7f, -2}, position = {1, 2, 3};
+    VN_modelSetState(arm, &size, &turn, &position);
+    VN_modelSetState(hand, &one, &turn, &position);
+    VN_modelSetState(finger, &size, &turn, &position);
     tag(hand, {1, 2, 5});
     vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
     evaluate();
@@ -472,9 +472,9 @@ TEST_F(Undo, BringsBackTheValueThatAFormulaAddsTo)
     __VN_Model *vase = show("vase");
     VN_modelAddDefinition(vase, VN_MODELTYPE_MESH, cube());
     const auto moveTo = [&](float height) {
-        const VN_Vector place = {0, height, 0};
+        const VN_Vector position = {0, height, 0};
         VN_modelSaveHistoryTransform(nodeOf(vase), 0, 0, VN_TRSFTARGET_MODEL);
-        VN_modelSetTranslation(vase, &place, VN_SELECT_NODE, 0);
+        VN_modelSetTranslation(vase, &position, VN_SELECT_NODE, 0);
         evaluate();
     };
     moveTo(5);
@@ -513,8 +513,8 @@ TEST_F(Undo, BringsBackTheWeightThatAFormulaAddsTo)
 TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
 {
     __VN_Model *wheel = show("wheel"), *axle = show("axle");
-    const VN_Vector size = {1, 2, 3}, turn = {0.1f, 0.7f, -2}, place = {1, 2, 3};
-    VN_modelSetState(wheel, &size, &turn, &place);
+    const VN_Vector size = {1, 2, 3}, turn = {0.1f, 0.7f, -2}, position = {1, 2, 3};
+    VN_modelSetState(wheel, &size, &turn, &position);
     __VN_Elem *elem = vn_elementOf(wheel);
     const auto drive = [&](int fcvType) {
         const char *parameter = VN_attdictGetNameFromFcurve(&VN_ATD, fcvType);
@@ -535,6 +535,10 @@ TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
 
     drive(VN_FCV_MODEL_ROTATION_X);
     drive(VN_FCV_MODEL_SCALING_Y);
+    expectUndone({{"another sum", [&] {
+                       addFormula(std::string(wheel->name) + ".rotx = 7 + 2 * " + axle->name + ".rotx");
+                       evaluate();
+                   }}});
     switchOff(wheel, VN_REL_EXPRESSION_LINK);
     expectUndone(
         {{"all removed", [&] { VN_edRemoveElemExpressions(dict, elem, chapters::models, elem->index); }}});
@@ -1007,8 +1011,8 @@ TEST_F(Undo, BringsBackDeletedWaves)
     __VN_Model *sea = show("sea"), *track = newModel("track");
     VN_modelAddDefinition(sea, VN_MODELTYPE_MESH, cube());
     VN_modelAddDefinition(track, VN_MODELTYPE_SPLINE, sampleSpline());
-    const VN_Vector size = {1.5f, 2, 0.7f}, turn = {0.1f, 0.7f, -2}, place = {1, 2, 3};
-    VN_modelSetState(sea, &size, &turn, &place);
+    const VN_Vector size = {1.5f, 2, 0.7f}, turn = {0.1f, 0.7f, -2}, position = {1, 2, 3};
+    VN_modelSetState(sea, &size, &turn, &position);
     std::vector<wave_list_struct *> waves;
     for (const int branch : {0, 1, 0}) {
         wave_list_struct *wave = vn_waveAllocate();
@@ -1187,6 +1191,7 @@ TEST_F(Undo, TakesBackANamedSelectionThatWasDeletedMeanwhile)
     }
     EXPECT_TRUE(VN_historyUndoRedo(0));
     EXPECT_EQ(names(VN_CHAP_NSELECTIONS), "chosen");
+    EXPECT_NE(relations(elem(VN_CHAP_NSELECTIONS, 0)).find("box"), std::string::npos);
     EXPECT_TRUE(VN_historyUndoRedo(0));
     expectSame(saved(), before);
 }

@@ -34,9 +34,9 @@ class Clusters : public AnimatedScene
     {
         for (int i = 0; i < vn_nbControlPoints(model->data[0], model->type); ++i) {
             vn_PointRun run;
-            int place = i;
-            vn_findPointRun(model->data[0], model->type, &place, &run);
-            vn_setTagged(run, place, std::binary_search(points.begin(), points.end(), i));
+            int index = i;
+            vn_findPointRun(model->data[0], model->type, &index, &run);
+            vn_setTagged(run, index, std::binary_search(points.begin(), points.end(), i));
         }
     }
 
@@ -106,10 +106,10 @@ TEST_F(Clusters, PointsOfSeveralGoToTheMeanOrAddUp)
     kluster *two = addCluster(model, "two", {1, 2});
     key(MESH, model, 1, 10);
 
-    const auto expect = [&](std::vector<float> places, const char *why) {
+    const auto expect = [&](std::vector<float> positions, const char *why) {
         at(0);
         for (int i = 0; i < 4; ++i)
-            EXPECT_NEAR(places[i], movedBy(MESH, model, i), 1e-5) << why << ", point " << i;
+            EXPECT_NEAR(positions[i], movedBy(MESH, model, i), 1e-5) << why << ", point " << i;
     };
     expect({4, 7, 10, 0}, "mean");
     model->clusterAnim->mode = VN_CLUSTERS_DISPLACE;

@@ -32,14 +32,16 @@ namespace
 
 constexpr float pi = float(M_PI);
 
-// A chain along X with joints at 0, 1 and 2 and an effector at 3, and a mesh of loose points, which belongs to the
-// first joint
+// A chain that is moved and turned, with joints at 0, 1 and 2 along its X axis and an effector at 3, and a mesh of loose
+// points, which belongs to the first joint
 class Skin : public testing::Test
 {
   protected:
     void SetUp() override
     {
         root = add("arm", nullptr, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, 0);
+        root->trans = {5, -20, 7};
+        root->vrot = {0.3f, 1, -2};
         for (int i = 0; i < 3; ++i)
             joints[i] = add("joint", i ? joints[i - 1] : root, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, i ? 1 : 0);
         add("end", joints[2], VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, 1);
@@ -98,11 +100,11 @@ class Skin : public testing::Test
     __VN_Model *root, *joints[3], *skin = nullptr;
 };
 
-void expectNear(VN_Vector wanted, VN_Vector found, const char *what, float tolerance = 1e-5f)
+void expectNear(VN_Vector wanted, VN_Vector actual, const char *what, float tolerance = 1e-5f)
 {
-    EXPECT_NEAR(wanted.x, found.x, tolerance) << what;
-    EXPECT_NEAR(wanted.y, found.y, tolerance) << what;
-    EXPECT_NEAR(wanted.z, found.z, tolerance) << what;
+    EXPECT_NEAR(wanted.x, actual.x, tolerance) << what;
+    EXPECT_NEAR(wanted.y, actual.y, tolerance) << what;
+    EXPECT_NEAR(wanted.z, actual.z, tolerance) << what;
 }
 
 TEST_F(Skin, PointsGoWithTheNearestBoneWhereverTheChainStands)
@@ -499,12 +501,12 @@ TEST_P(FollowingTriangles, AreAsIfMadeAnew)
         anew.renTri = nullptr;
         anew.definition = VN_meshCopy(&bent);
         VN_makeVertices(&anew, -1);
-        const std::vector<VN_RVertex> found = cornersOf(*skin), wanted = cornersOf(anew);
-        ASSERT_EQ(wanted.size(), found.size()) << what;
-        for (size_t i = 0; i < found.size(); ++i) {
-            EXPECT_EQ(0, length(wanted[i].position - found[i].position)) << what << ", corner " << i;
-            EXPECT_EQ(0, length(wanted[i].normal - found[i].normal)) << what << ", corner " << i;
-            EXPECT_EQ(wanted[i].color, found[i].color) << what << ", corner " << i;
+        const std::vector<VN_RVertex> actual = cornersOf(*skin), wanted = cornersOf(anew);
+        ASSERT_EQ(wanted.size(), actual.size()) << what;
+        for (size_t i = 0; i < actual.size(); ++i) {
+            EXPECT_EQ(0, length(wanted[i].position - actual[i].position)) << what << ", corner " << i;
+            EXPECT_EQ(0, length(wanted[i].normal - actual[i].normal)) << what << ", corner " << i;
+            EXPECT_EQ(wanted[i].color, actual[i].color) << what << ", corner " << i;
         }
         free(anew.renVrt);
         free(anew.renTri);
@@ -531,6 +533,7 @@ class Global : public Skin
         VN_modelCreateParentship(parts[0], parts[1]);
         VN_modelCreateParentship(parts[0], root);
         chain = root;
+        chain->trans = chain->vrot = {};
         root = parts[0];
         root->trans = {10, 0, 0};
         if (role == VN_ENV_RIGID)
@@ -599,7 +602,7 @@ TEST_F(Global, AFurtherChainLeavesWhatHangsOnTheOthersInItsPlace)
     eye->scal = {2, 2, 2};
     joints[1]->vrot.z = pi / 2;
     update();
-    const VN_Vector place = eye->gtrs;
+    const VN_Vector position = eye->gtrs;
 
     __VN_Model *second = add("second", root, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, -5);
     add("end", add("joint", second, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, 0), VN_MODELTYPE_NULL,
@@ -610,7 +613,7 @@ TEST_F(Global, AFurtherChainLeavesWhatHangsOnTheOthersInItsPlace)
     ASSERT_EQ(VN_ENV_SKEL, eye->envRole) << "it belongs to the skeleton now";
     EXPECT_EQ(2, eye->scal.x);
     expectNear({0.5f, 0, 0}, eye->trans, "under its joint");
-    expectNear(place, eye->gtrs, "in the world");
+    expectNear(position, eye->gtrs, "in the world");
     EXPECT_EQ(pi / 2, joints[1]->vrot.z) << "the other chain stays bent";
 
     eye->trans = {0.9f, 0.2f, 0};

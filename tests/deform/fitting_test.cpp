@@ -72,8 +72,8 @@ TEST_F(Fittings, BendAModelAlongACurve)
     for (const auto &[type, geometry] : curves) {
         SCOPED_TRACE(type);
         __VN_Model *curve = add("curve", type, geometry), *model = add("pole", VN_MODELTYPE_MESH, pole(50));
-        const VN_Vector way = {0, 0, 7};
-        VN_modelSetTranslation(curve, &way, VN_SELECT_BRANCH, 0);
+        const VN_Vector offset = {0, 0, 7};
+        VN_modelSetTranslation(curve, &offset, VN_SELECT_BRANCH, 0);
         bend(model, curve);
 
         VN_Vector before = {};
@@ -115,15 +115,15 @@ TEST_F(Fittings, RunOnStraightBeyondAnOpenCurve)
     fitting.curve = curve;
     const struct {
         float distance;
-        VN_Vector place;
+        VN_Vector position;
     } cases[] = {{-3, {-2, 0, 0}}, {0, {1, 0, 0}}, {1, {2, 0, 0}},
                  {4, {3, 2, 0}},   {6, {3, 4, 0}}, {7.5f, {3, 5.5f, 0}}};
     for (const auto &c : cases) {
-        VN_Vector place;
+        VN_Vector position;
         VN_Coordsys frame;
-        VN_curveDistanceToValueFrenet(&fitting, c.distance, &place, &frame);
+        VN_curveDistanceToValueFrenet(&fitting, c.distance, &position, &frame);
         // A flat curve has the normal of its plane
-        expectNear({place, frame.xAxis}, {c.place, VN_zAxis}, 1e-3f);
+        expectNear({position, frame.xAxis}, {c.position, VN_zAxis}, 1e-3f);
     }
     free(fitting.frames);
 }

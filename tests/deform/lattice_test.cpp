@@ -76,9 +76,9 @@ __VN_NurbsCrv *nurbsCurve()
 // points of the model by the same matrix.
 TEST_F(Lattices, CarryEveryKindOfGeometryAlong)
 {
-    const VN_Vector scaling = {2, 0.5f, 1.5f}, angles = {0.3f, -0.5f, 1}, way = {1, 2, -3};
+    const VN_Vector scaling = {2, 0.5f, 1.5f}, angles = {0.3f, -0.5f, 1}, offset = {1, 2, -3};
     float matrix[4][4];
-    VN_matrixScalRotTrans(&scaling, &angles, &way, matrix);
+    VN_matrixScalRotTrans(&scaling, &angles, &offset, matrix);
     matrix[0][1] += 0.4f; // sheared, too
 
     const std::pair<VN_ModelType, void *> geometries[] = {
@@ -111,12 +111,12 @@ TEST_F(Lattices, CarryEveryKindOfGeometryAlong)
 // A polygon of two triangles passes their common corner twice. The normal at that corner must be turned only once.
 TEST_F(Lattices, TurnEachNormalOnce)
 {
-    const VN_Vector places[] = {{0, 0, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}};
+    const VN_Vector positions[] = {{0, 0, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}};
     VN_Mesh *mesh = VN_meshAllocate();
     mesh->nbVertices = 5;
     mesh->vertices = VN_vertexAllocate(5);
     for (int i = 0; i < 5; ++i)
-        mesh->vertices[i].position = places[i];
+        mesh->vertices[i].position = positions[i];
     mesh->nbPolygons = 1;
     mesh->polygons = VN_polygonAllocate(1);
     VN_polygonInitialize(&mesh->polygons[0], 6, 0, 1, 2, 0, 3, 4);
@@ -256,9 +256,9 @@ TEST_F(Lattices, FreezeIntoABranchThatStaysWhereItIs)
     __VN_Model *root = add("root", VN_MODELTYPE_MESH, octahedron(1, 1)),
                *son = add("son", VN_MODELTYPE_PATCH, patchRound(5, 6, wave), root),
                *grandson = add("grandson", VN_MODELTYPE_MESH, octahedron(1, 2), son);
-    const VN_Vector turn = {0.5f, 1, 2}, way = {1, 2, 0}, size = {1, 2, 3};
+    const VN_Vector turn = {0.5f, 1, 2}, offset = {1, 2, 0}, size = {1, 2, 3};
     for (__VN_Model *model : {root, son, grandson})
-        VN_modelSetState(model, &size, &turn, &way);
+        VN_modelSetState(model, &size, &turn, &offset);
 
     VN_Lattice *lattice = cage(4, VN_LATINTERP_BSPLINE, 5);
     for (int i = 0; i < 4 * 5 * 6; ++i)
@@ -302,9 +302,9 @@ TEST_F(Lattices, LeaveTheNormalsOfMirroredPartsOutside)
     __VN_Model *root = add("root", VN_MODELTYPE_MESH, octahedron(1, 1)),
                *part = add("part", VN_MODELTYPE_MESH, octahedron(1, 1), root),
                *tip = add("tip", VN_MODELTYPE_MESH, octahedron(1, 1), part);
-    const VN_Vector turn = {0.5f, 1, 2}, way = {1, 2, 0}, mirrored = {-1, 1, 1};
+    const VN_Vector turn = {0.5f, 1, 2}, offset = {1, 2, 0}, mirrored = {-1, 1, 1};
     for (__VN_Model *model : {part, tip})
-        VN_modelSetState(model, &mirrored, &turn, &way);
+        VN_modelSetState(model, &mirrored, &turn, &offset);
     VN_Lattice *lattice = cage(4, VN_LATINTERP_BSPLINE, 5);
     lattice->points[0] -= {1, 1, 1};
     VN_modelAddILattice(root, 1, 0, lattice);

@@ -43,12 +43,12 @@ class Proportions : public CurveScene
     // The points that follow, each with its distance
     static std::map<int, float> followers(__VN_Model *model, VN_Proportion *records)
     {
-        std::map<int, float> found;
+        std::map<int, float> result;
         for (int i = 0; i < vn_nbControlPoints(model->definition, model->type); ++i)
             if (records[i].flags & VN_PROPORTION_FOLLOWS)
-                found[i] = records[i].distance;
+                result[i] = records[i].distance;
         free(records);
-        return found;
+        return result;
     }
 
     const VN_ProportionSettings usual = vn_proportion;
@@ -89,7 +89,7 @@ TEST_F(Proportions, PointsWithinTheDistanceFollowTheNearestTaggedOne)
         tag(grid, {tagged.back()});
     }
     vn_proportion.limit = 2;
-    const std::map<int, float> found = followers(grid, vn_proportionOfTagged(grid));
+    const std::map<int, float> distances = followers(grid, vn_proportionOfTagged(grid));
     size_t expected = 0;
     for (int i = 0; i < mesh->nbVertices; ++i) {
         float nearest = 99;
@@ -98,10 +98,10 @@ TEST_F(Proportions, PointsWithinTheDistanceFollowTheNearestTaggedOne)
         if (nearest >= 2) // points at the limit itself don't follow
             continue;
         ++expected;
-        ASSERT_TRUE(found.count(i));
-        EXPECT_EQ(found.at(i), nearest);
+        ASSERT_TRUE(distances.count(i));
+        EXPECT_EQ(distances.at(i), nearest);
     }
-    EXPECT_EQ(found.size(), expected);
+    EXPECT_EQ(distances.size(), expected);
 }
 
 TEST_F(Proportions, DistancesAreThoseOfTheWorldOrOfTheModel)
@@ -175,11 +175,11 @@ TEST_F(Proportions, FollowersTakeTheirShareOfAMotion)
     const VN_Manipulation former = VN_glbManip;
     VN_glbManip.rotateMode = VN_MANIP_LCL;
     VN_Proportion records[3] = {{0, 1, VN_PROPORTION_FOLLOWS}, {0, 0.5f, VN_PROPORTION_FOLLOWS}, {0, 1, 0}};
-    const auto expectMoved = [&](VN_ModelType type, void *geometry, const Points &places) {
+    const auto expectMoved = [&](VN_ModelType type, void *geometry, const Points &positions) {
         vn_PointRun run;
         vn_pointRun(geometry, type, 0, &run);
         for (int i = 0; i < 3; ++i)
-            EXPECT_LT(length(vn_readPosition(run, i) - places[size_t(i)]), 1e-5f) << i;
+            EXPECT_LT(length(vn_readPosition(run, i) - positions[size_t(i)]), 1e-5f) << i;
     };
 
     VN_Spline *spline = splineOf(VN_SPLINETYPE_BEZIER, {{1, 0, 0}, {1, 0, 0}, {1, 0, 0}});

@@ -38,12 +38,12 @@ class Shapes : public AnimatedScene
     static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
 
     // A model with shape 0 and keys, moved to these places along X
-    __VN_Model *addShapes(Kind kind, const std::vector<float> &places)
+    __VN_Model *addShapes(Kind kind, const std::vector<float> &positions)
     {
         __VN_Model *model = addModel("model");
         void *geometry = newGeometry(kind);
         VN_modelAddDefinition(model, typeOf(kind), geometry);
-        for (float x : places)
+        for (float x : positions)
             VN_modelAddDefinition(model, typeOf(kind), movedCopy(kind, geometry, x));
         VN_modelCopyOrgDef(model, geometry);
         VN_edAddShape(model);
@@ -54,10 +54,10 @@ class Shapes : public AnimatedScene
 
     std::vector<fcurve *> curves(__VN_Model *model, int relation)
     {
-        fcurve *found[8];
+        fcurve *result[8];
         const int count =
-            VN_edFindFcvs(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, relation, 8, found);
-        return {found, found + count};
+            VN_edFindFcvs(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, relation, 8, result);
+        return {result, result + count};
     }
 
     // The keys of a curve, each as "value@frame"
@@ -73,7 +73,7 @@ class Shapes : public AnimatedScene
         return keys;
     }
 
-    std::string places(__VN_Model *model) { return text(curves(model, VN_ATTR_SHAPE_INTERPOLATION)[0]); }
+    std::string shapeKeys(__VN_Model *model) { return text(curves(model, VN_ATTR_SHAPE_INTERPOLATION)[0]); }
 
     const int formerFrame = VN_frameCurrent;
 };
@@ -154,23 +154,24 @@ TEST_F(Shapes, ACopyGoesAsItsSource)
     const struct {
         VN_ShapeInterpolation how;
         int relative;
-    } ways[] = {
+    } methods[] = {
         {VN_SHAPES_LINEAR, 0}, {VN_SHAPES_CARDINAL, 0}, {VN_SHAPES_WEIGHTED, 0}, {VN_SHAPES_WEIGHTED, 1}};
-    std::set<float> places;
-    for (const auto &way : ways) {
-        model->shapeInterp = way.how;
-        model->shapeWeight = int16_t(way.relative);
+    std::set<float> positions;
+    for (const auto &method : methods) {
+        model->shapeInterp = method.how;
+        model->shapeWeight = int16_t(method.relative);
         at(0);
         __VN_Model *copy = VN_modelCopy(model, nullptr);
         models.push_back(copy);
         VN_graflistAddData(list, copy, VN_GRAF_MODEL, 0);
         VN_modelCopyFromSetup(model, copy);
         at(0.7f);
-        const float place = movedBy(MESH, model->data[0], model->orgdef);
-        EXPECT_NEAR(place, movedBy(MESH, copy->data[0], model->orgdef), 1e-3) << way.how << way.relative;
-        places.insert(place);
+        const float position = movedBy(MESH, model->data[0], model->orgdef);
+        EXPECT_NEAR(position, movedBy(MESH, copy->data[0], model->orgdef), 1e-3)
+            << method.how << method.relative;
+        positions.insert(position);
     }
-    EXPECT_EQ(std::size(ways), places.size()) << "each way is another";
+    EXPECT_EQ(std::size(methods), positions.size()) << "each way is another";
     VN_glbDuplic = former;
 }
 
@@ -227,13 +228,13 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
     };
 
     keyAt(10, 1);
-    EXPECT_EQ("0@10", places(model));
+    EXPECT_EQ("0@10", shapeKeys(model));
     keyAt(20, 1);
     keyAt(5, 1); // before all other keys
-    EXPECT_EQ("0@5 1@10 2@20", places(model));
+    EXPECT_EQ("0@5 1@10 2@20", shapeKeys(model));
     EXPECT_EQ("3 1 2", shapes());
     keyAt(15, 1); // between two keys
-    EXPECT_EQ("0@5 1@10 2@15 3@20", places(model));
+    EXPECT_EQ("0@5 1@10 2@15 3@20", shapeKeys(model));
     EXPECT_EQ("3 1 4 2", shapes());
     keyAt(15, 1); // replaces the key
     EXPECT_EQ("3 1 5 2", shapes());
@@ -249,7 +250,7 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
 
     VN_removeShapeWeightFcurve(model, 2);
     VN_shapeRemoveKey(model, 2);
-    EXPECT_EQ("0@5 1@15 2@20", places(model));
+    EXPECT_EQ("0@5 1@15 2@20", shapeKeys(model));
     EXPECT_EQ("3 5 2", shapes());
     EXPECT_EQ(3u, curves(model, VN_ATTR_SHAPE_WEIGHTS).size());
 
@@ -342,8 +343,8 @@ TEST_F(Shapes, AnEditOfOneMeshLeavesTheOtherKeysAsTheyWere)
     EXPECT_EQ(1, VN_meshDeletePolygonSelected(edited, 0));
     for (int key = 2; key <= 4; ++key) {
         EXPECT_EQ(keyed[size_t(key) - 1], contentOf(model->data[key])) << "key " << key;
-        void *whole = vn_wholeShape(model, key);
-        EXPECT_EQ(keyed[size_t(key) - 1], contentOf(whole)) << "key " << key;
-        EXPECT_EQ(1, VN_validMesh(static_cast<VN_Mesh *>(whole), 1));
+        void *shape = vn_wholeShape(model, key);
+        EXPECT_EQ(keyed[size_t(key) - 1], contentOf(shape)) << "key " << key;
+        EXPECT_EQ(1, VN_validMesh(static_cast<VN_Mesh *>(shape), 1));
     }
 }

@@ -371,10 +371,10 @@ TEST_F(Waves, FollowPaths)
 {
     wave_list_struct *wave = addWave(VN_WAVE_CIRCULAR);
     VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
-    const VN_Vector scaling = {1, 1, 1}, places[] = {{0, 0, 0}, {10, 0, 0}};
+    const VN_Vector scaling = {1, 1, 1}, positions[] = {{0, 0, 0}, {10, 0, 0}};
     for (int i = 0; i < 2; ++i) {
         VN_frameCurrent = 1 + 24 * i;
-        VN_modelSetState(wave->icon, &scaling, &VN_origin, &places[i]);
+        VN_modelSetState(wave->icon, &scaling, &VN_origin, &positions[i]);
         VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_LINEAR, 0);
     }
     ASSERT_NE(nullptr, wave->icon->path);

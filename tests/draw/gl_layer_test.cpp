@@ -148,10 +148,10 @@ TEST_F(GlLayer, TextStandsOverTheScene)
     czclear(0, 0); // the nearest depth, so that the depth test would hide everything
     const float red[] = {1, 0, 0};
     VN_glPrintString("_", red, 500, 500);
-    int found = 0;
+    int count = 0;
     for (int x = 0; x < 20; x++)
-        found += value(x, 9) == 0xff0000ff;
-    EXPECT_EQ(7, found);
+        count += value(x, 9) == 0xff0000ff;
+    EXPECT_EQ(7, count);
 }
 
 TEST_F(GlLayer, ModelsKeepTheirRecordedDrawing)

@@ -96,8 +96,8 @@ TEST_F(InterfaceColours, StayWhenAFileIsDamaged)
     const std::string path = testing::TempDir() + "colours.map";
     gl::mapcolor(0, 9, 9, 9);
     ASSERT_EQ(1, VN_colorMapSave(path.c_str()));
-    std::ifstream whole(path, std::ios::binary);
-    const std::string good{std::istreambuf_iterator<char>(whole), {}};
+    std::ifstream file(path, std::ios::binary);
+    const std::string good{std::istreambuf_iterator<char>(file), {}};
     ASSERT_EQ(512u + 501 * 8, good.size());
     gl::mapcolor(0, 7, 7, 7);
 

@@ -39,10 +39,10 @@ TEST_F(NurbsView, ShowsCurvesAndFindsTheirSamples)
             pointAt(float(at.x), float(at.y));
             int hit = -1;
             ASSERT_EQ(VN_nurbsCrvHit(&view, curve.get(), VN_identite, &hit), 1) << u;
-            double found = 0;
-            if (VN_nurbsCrvIndexHit(curve.get(), &hit, &found, 0)) {
+            double parameter = 0;
+            if (VN_nurbsCrvIndexHit(curve.get(), &hit, &parameter, 0)) {
                 const double step = layout.order == 2 ? 60 : 20;
-                EXPECT_LT(length(VN_nurbsCrvValue(curve.get(), found, 0) - at), step) << u;
+                EXPECT_LT(length(VN_nurbsCrvValue(curve.get(), parameter, 0) - at), step) << u;
             }
         }
         pointAt(100, 100);
@@ -133,11 +133,11 @@ TEST(NurbsLines, StandAtTheKnots)
     // A double knot gets only one line.
     const SurfacePtr crease = makeSurface({3, 5, 0, {0, 0, 1, 1, 2, 2}}, {2, 2, 0, {}});
     VN_nurbSrfUpdateLines(crease.get());
-    std::vector<double> places;
+    std::vector<double> positions;
     for (int i = 0; i < VN_nurbsSrfNoVlines(crease.get()); ++i)
         if (crease->lines[i].noPoints)
-            places.push_back(crease->lines[i].points[0].u);
-    EXPECT_EQ(places, (std::vector<double>{0, 1, 2}));
+            positions.push_back(crease->lines[i].points[0].u);
+    EXPECT_EQ(positions, (std::vector<double>{0, 1, 2}));
 }
 
 // A surface from 20 to 180 in x and y, bent in between, with parameters from 0 to 5 in both directions
@@ -234,8 +234,8 @@ TEST(NurbsLines, CoverWhatRandomHolesLeave)
         expectOnSurface(*srf, "trimmed");
 
         // Each line of the untrimmed surface must be drawn where it lies outside the hole, and only there.
-        const SurfacePtr whole(VN_nurbsSrfCopy(srf.get()));
-        VN_NurbsSrf *untrimmed = whole.get();
+        const SurfacePtr original(VN_nurbsSrfCopy(srf.get()));
+        VN_NurbsSrf *untrimmed = original.get();
         VN_nurbsSrfTrmDispose(&untrimmed);
         VN_nurbSrfUpdateLines(untrimmed);
         for (int i = 0; i < untrimmed->noLines; ++i) {
@@ -286,6 +286,7 @@ TEST_F(NurbsView, TellsWhatOfASurfaceIsUnderThePointer)
                  {4.5, 4, VN_LINE_CONSTANT_V, 4, 4.5, "a line along U"},
                  {0, 2.5, VN_LINE_CONSTANT_U, 0, 2.5, "the border, which a trimmed surface shows as a trim"},
                  {2.5, 5, VN_LINE_CONSTANT_V, 5, 2.5, "its other side"},
+                 {2.9, 5, VN_LINE_CONSTANT_V, 5, 2.9, "a side next to the end of a line"},
                  {0.4, 0, VN_LINE_CONSTANT_V, 0, 0.4, "a side beside its corner"},
                  {4.6, 5, VN_LINE_CONSTANT_V, 5, 4.6, "the other side beside its corner"},
                  {2.5, 0.7, VN_LINE_PROJECTED, 0, 0, "a projected curve"}};

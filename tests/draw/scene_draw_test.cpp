@@ -508,12 +508,12 @@ TEST_F(SceneDraw, EdgesAreSmoothInSeveralPasses)
 
     const auto halfTones = [&] {
         draw();
-        int found = 0;
+        int result = 0;
         for (float x = -1.9f; x < 1.9f; x += 0.1f) {
             const uint32_t level = at(x, 0.9f) & 0xff;
-            found += level > 20 && level < 235;
+            result += level > 20 && level < 235;
         }
-        return found;
+        return result;
     };
     camera.mode = VN_CAMERA_PERSPECTIVE;
     camera.fov = 0.04f;
@@ -985,9 +985,9 @@ TEST_F(SceneDraw, PicksWhatIsSeenInARectangle)
     eye.data = &camera;
     const auto pick = [&](float x) {
         const int column = int(20 + 10 * x);
-        const __VN_Elem *found =
+        const __VN_Elem *element =
             VN_elemPick(dict, &eye, chapters::models, &props, column, column + 1, 20, 20);
-        return vn_modelOf(found);
+        return vn_modelOf(element);
     };
     draw();
     EXPECT_EQ(front, pick(0.5f));

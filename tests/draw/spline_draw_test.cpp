@@ -21,9 +21,9 @@ static SplinePtr makeRing(VN_SplineType type, bool closed)
     SplinePtr spline = makeSpline(type, ring(7), closed);
     for (int i = 0; type == VN_SPLINETYPE_BEZIER && i < 7; ++i) {
         VN_SplineKey &key = spline->keys[i];
-        const VN_Vector p = key.position, way = {(100 - p.y) / 4, (p.x - 100) / 4, 0};
-        key.inHandle = {p.x - way.x, p.y - way.y, 0};
-        key.outHandle = {p.x + way.x, p.y + way.y, 0};
+        const VN_Vector p = key.position, offset = {(100 - p.y) / 4, (p.x - 100) / 4, 0};
+        key.inHandle = {p.x - offset.x, p.y - offset.y, 0};
+        key.outHandle = {p.x + offset.x, p.y + offset.y, 0};
     }
     if (type == VN_SPLINETYPE_BEZIER)
         spline->keys[2].segment = VN_SEGMENT_STRAIGHT;

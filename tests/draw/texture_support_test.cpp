@@ -50,13 +50,13 @@ TEST_F(TextureSupport, ShowsTheTilesWhereTheyAre)
             VN_Bound bound;
             VN_Vector size, centre;
             VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
-            __VN_Tcoord place;
-            VN_mapTcoordCompute(texture, point, &place, &bound, &size, &centre);
-            VN_txtApplyTransform(texture, &place);
-            const float across = place.u * 2, down = place.v * 3;
+            __VN_Tcoord position;
+            VN_mapTcoordCompute(texture, point, &position, &bound, &size, &centre);
+            VN_txtApplyTransform(texture, &position);
+            const float across = position.u * 2, down = position.v * 3;
             const bool isAcross = fabsf(across - roundf(across)) < 0.01f,
                        isDown = fabsf(down - roundf(down)) < 0.01f;
-            EXPECT_TRUE(isAcross || isDown) << method << ": " << place.u << " " << place.v;
+            EXPECT_TRUE(isAcross || isDown) << method << ": " << position.u << " " << position.v;
             if (isAcross)
                 borders.insert(int(roundf(across)));
             if (isDown)

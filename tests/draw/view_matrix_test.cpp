@@ -29,7 +29,7 @@ TEST(ViewMatrix, CarriesPointsToTheirPlaces)
     const struct {
         const char *what;
         std::function<void(float[4][4])> build;
-        std::vector<float> point, place;
+        std::vector<float> point, position;
     } cases[] = {
         {"level box",
          [](float m[4][4]) { VN_matrixGlOrtho2(0, 10, 0, 20, m); },
@@ -71,7 +71,7 @@ TEST(ViewMatrix, CarriesPointsToTheirPlaces)
     for (const auto &test : cases) {
         float m[4][4];
         test.build(m);
-        expectNear(test.place, through(m, test.point[0], test.point[1], test.point[2]), test.what);
+        expectNear(test.position, through(m, test.point[0], test.point[1], test.point[2]), test.what);
     }
 }
 

@@ -16,6 +16,7 @@
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 #include "tests/editor/module_pages.h"
+#include "tests/editor/transcript.h"
 
 // Simulates a user who works in dialogs with mouse and keys, to test commands that open them. As soon as no actions are
 // left, the program behaves as without a user: no dialog opens.
@@ -64,6 +65,7 @@ class DialogUser
     }
     void end()
     {
+        transcriptEnd();
         VN_sysid = 0;
         gl::resetAll();
         *this = {};
@@ -132,6 +134,7 @@ class DialogUser
             button = answers.front();
             answers.pop_front();
         }
+        transcriptDo("asked " + quotedText(lines) + ", " + textOf(question.items[button]));
         Steps steps;
         click(steps, question.items[button]);
         return steps;
@@ -139,18 +142,21 @@ class DialogUser
 
     Steps use(const __VN_Dialog &dialog)
     {
-        if (actions.empty() && !dialogs.empty()) {
+        const bool isNew = actions.empty() && !dialogs.empty();
+        if (isNew) {
             actions = dialogs.front();
             dialogs.pop_front();
         }
         seen.emplace_back();
         for (int i = 0; i < dialog.nitems; ++i)
             seen.back()[i + 1] = textOf(dialog.items[i]);
+        transcriptShow(dialog, isNew);
         if (actions.empty())
             return {};
 
         const Action action = actions.front();
         actions.pop_front();
+        transcriptDo(describe(dialog, action));
         Steps steps;
         if (action.typedInto) {
             if (action.typedInto > 0)
@@ -177,6 +183,21 @@ class DialogUser
             pressInMenu(steps, gl::RETKEY);
         }
         return steps;
+    }
+
+    static std::string describe(const __VN_Dialog &dialog, const Action &action)
+    {
+        std::string text;
+        if (action.typedInto)
+            text = (action.typedInto > 0 ? itemName(dialog, action.typedInto) + " " : "") +
+                   quotedText(action.typed);
+        if (action.item != action.typedInto)
+            text += (text.empty() ? "" : ", ") + itemName(dialog, action.item);
+        if (action.row >= 0)
+            text += (action.isAdded ? " also row " : " row ") + std::to_string(action.row);
+        if (action.byX || action.byY)
+            text += " dragged by " + std::to_string(action.byX) + " " + std::to_string(action.byY);
+        return text;
     }
 
     // Menus read the keyboard continuously and keep moving while a key is held.

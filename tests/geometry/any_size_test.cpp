@@ -160,9 +160,9 @@ static Numbers roundCurve(float size)
         curve->points[i] = {double(size * points[i].x), double(size * points[i].y), 0, 1, 0};
     VN_knotsCrvReparametrization(curve);
     Numbers numbers;
-    for (const double part : {0.2, 0.5, 0.9}) {
+    for (const double fraction : {0.2, 0.5, 0.9}) {
         const VN_NurbsDir &dir = curve->dir;
-        const VN_Dvector at = VN_nurbsCrvValue(curve, dir.start + part * (dir.end - dir.start), 0);
+        const VN_Dvector at = VN_nurbsCrvValue(curve, dir.start + fraction * (dir.end - dir.start), 0);
         numbers.insert(numbers.end(), {float(at.x) / size, float(at.y) / size});
     }
     VN_nurbsCrvDispose(&curve);
@@ -187,10 +187,10 @@ TEST(AnySize, GivesTheSameShape)
         const Numbers expected = make(10);
         EXPECT_FALSE(expected.empty()) << name;
         for (const float size : {0.001f, 0.02f, 0.5f, 1.0f, 1000.0f}) {
-            const Numbers found = make(size);
-            EXPECT_EQ(found.size(), expected.size()) << name << " of size " << size;
-            for (size_t i = 0; i < std::min(found.size(), expected.size()); ++i)
-                EXPECT_NEAR(found[i], expected[i], 1e-3f) << name << " of size " << size << ", number " << i;
+            const Numbers actual = make(size);
+            EXPECT_EQ(actual.size(), expected.size()) << name << " of size " << size;
+            for (size_t i = 0; i < std::min(actual.size(), expected.size()); ++i)
+                EXPECT_NEAR(actual[i], expected[i], 1e-3f) << name << " of size " << size << ", number " << i;
         }
     }
 }

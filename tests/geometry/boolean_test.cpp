@@ -51,15 +51,15 @@ static Result compute(int operation, VN_Mesh *first, VN_Mesh *second, VN_BoolSet
 static MeshPtr makePrism(const std::vector<VN_Fcoor2D> &outline, const std::vector<VN_Fcoor2D> &hole,
                          float height)
 {
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> polygons(2);
     for (const std::vector<VN_Fcoor2D> *loop : {&outline, &hole}) {
         if (loop->empty())
             continue;
-        const int first = int(places.size()), count = int(loop->size());
+        const int first = int(positions.size()), count = int(loop->size());
         for (const VN_Fcoor2D &p : *loop) {
-            places.push_back({p.x, p.y, 0});
-            places.push_back({p.x, p.y, height});
+            positions.push_back({p.x, p.y, 0});
+            positions.push_back({p.x, p.y, height});
         }
         if (first > 0)
             for (int end : {0, 1})
@@ -71,7 +71,7 @@ static MeshPtr makePrism(const std::vector<VN_Fcoor2D> &outline, const std::vect
             polygons.push_back({first + 2 * i, first + 2 * next, first + 2 * next + 1, first + 2 * i + 1});
         }
     }
-    return makeMesh(places, polygons);
+    return makeMesh(positions, polygons);
 }
 
 using Random = std::mt19937;
@@ -256,17 +256,17 @@ TEST(Boolean, SheetsInvertedAndLooseOperands)
                 1e-4);
 
     // Triangles that only touch, without common vertices, count as a solid, too.
-    MeshPtr whole = moved(ball(), {0.5f, 0, 0});
-    VN_meshTriangulate(whole.get(), 0);
-    std::vector<VN_Vector> places;
+    MeshPtr sphere = moved(ball(), {0.5f, 0, 0});
+    VN_meshTriangulate(sphere.get(), 0);
+    std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> triangles;
-    for (int i = 0; i < whole->nbPolygons; ++i) {
+    for (int i = 0; i < sphere->nbPolygons; ++i) {
         triangles.push_back({3 * i, 3 * i + 1, 3 * i + 2});
         for (int k = 0; k < 3; ++k)
-            places.push_back(whole->vertices[whole->polygons[i].nodes[k].vertex].position +
-                             VN_Vector{0, 0, 1e-7f * float(k)});
+            positions.push_back(sphere->vertices[sphere->polygons[i].nodes[k].vertex].position +
+                                VN_Vector{0, 0, 1e-7f * float(k)});
     }
-    MeshPtr loose = makeMesh(places, triangles);
+    MeshPtr loose = makeMesh(positions, triangles);
     VN_meshUpdate(loose.get());
     const Result cut = compute(VN_BOOLEAN_DIFFERENCE, ball().get(), loose.get());
     EXPECT_EQ(openEdges(cut.mesh.get()), 0);
@@ -274,7 +274,7 @@ TEST(Boolean, SheetsInvertedAndLooseOperands)
 
     VN_Mesh *results[2];
     VN_BoolSetup wrong = {};
-    EXPECT_EQ(VN_computeBoolean(&wrong, whole.get(), whole.get(), &results[0], &results[1]), -1)
+    EXPECT_EQ(VN_computeBoolean(&wrong, sphere.get(), sphere.get(), &results[0], &results[1]), -1)
         << "no operation";
 }
 
@@ -454,21 +454,21 @@ TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
         {"a body in a hollow", {{0, 3, false}, {0.5f, 2.5f, true}, {1, 2, false}}, 27 - 8 + 1},
         {"all of it", {{0, 2, false}, {1, 3, false}, {0.5f, 1.5f, false}, {1.2f, 1.4f, true}}, 15 - 0.008}};
     for (const auto &c : cases) {
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         std::vector<std::vector<int>> polygons;
         for (const Box &box : c.boxes) {
             const MeshPtr cube(makeCube());
-            const int first = int(places.size());
+            const int first = int(positions.size());
             for (int i = 0; i < 8; ++i)
-                places.push_back(cube->vertices[i].position * (box.high - box.low) +
-                                 VN_Vector{box.low, box.low, box.low});
+                positions.push_back(cube->vertices[i].position * (box.high - box.low) +
+                                    VN_Vector{box.low, box.low, box.low});
             for (int i = 0; i < 6; ++i) {
                 polygons.emplace_back();
                 for (int k = 0; k < 4; ++k)
                     polygons.back().push_back(first + cube->polygons[i].nodes[box.hollow ? 3 - k : k].vertex);
             }
         }
-        MeshPtr bodies = makeMesh(places, polygons), around(VN_meshCube({4, 4, 4}, {-1, -1, -1}));
+        MeshPtr bodies = makeMesh(positions, polygons), around(VN_meshCube({4, 4, 4}, {-1, -1, -1}));
         VN_meshUpdate(bodies.get());
         const Result rest = compute(VN_BOOLEAN_DIFFERENCE, around.get(), bodies.get());
         EXPECT_NEAR(volumeOf(rest.mesh.get()), 125 - c.volume, 1e-3) << c.what;
@@ -483,8 +483,8 @@ TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
 TEST(Boolean, AVertexThatIsLostInADamagedFileTakesOnlyItsPolygonsAlong)
 {
     const MeshPtr cutter(VN_meshCube({2, 2, 2}, {1, 0, 0}));
-    const MeshPtr whole(VN_meshSphere(1, 48, 64));
-    const double half = volumeOf(compute(VN_BOOLEAN_DIFFERENCE, whole.get(), cutter.get()).mesh.get());
+    const MeshPtr sphere(VN_meshSphere(1, 48, 64));
+    const double half = volumeOf(compute(VN_BOOLEAN_DIFFERENCE, sphere.get(), cutter.get()).mesh.get());
     for (const float far : {1e9f, 1e30f, INFINITY, NAN}) {
         const MeshPtr damaged(VN_meshSphere(1, 48, 64));
         damaged->vertices[damaged->nbVertices / 2].position.y = far;
@@ -496,21 +496,21 @@ TEST(Boolean, AVertexThatIsLostInADamagedFileTakesOnlyItsPolygonsAlong)
 // Copies of a mesh as one mesh, each moved to another place
 static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &where)
 {
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> polygons;
     for (const VN_Vector &by : where) {
-        const int first = int(places.size());
+        const int first = int(positions.size());
         for (int i = 0; i < part.nbVertices; ++i)
-            places.push_back(part.vertices[i].position + by);
+            positions.push_back(part.vertices[i].position + by);
         for (int i = 0; i < part.nbPolygons; ++i) {
             polygons.emplace_back();
             for (int k = 0; k < part.polygons[i].nbNodes; ++k)
                 polygons.back().push_back(first + part.polygons[i].nodes[k].vertex);
         }
     }
-    MeshPtr whole = makeMesh(places, polygons);
-    VN_meshUpdate(whole.get());
-    return whole;
+    MeshPtr gathered = makeMesh(positions, polygons);
+    VN_meshUpdate(gathered.get());
+    return gathered;
 }
 
 // Eight touching cubes whose polygons share no edges don't become one solid, so several attempts are made.
@@ -555,8 +555,9 @@ TEST(Boolean, PartsCentredInFlatFacesLoseHalfOfTheirVolume)
     for (int axis = 0; axis < 3; ++axis)
         for (const float out : {-0.75f, 0.75f})
             for (int i = 0; i < 9; ++i) {
-                const float place[3] = {out, 0.36f * float(i % 3 - 1), 0.36f * float(i / 3 - 1)};
-                where.push_back({place[(3 - axis) % 3], place[(4 - axis) % 3], place[(5 - axis) % 3]});
+                const float position[3] = {out, 0.36f * float(i % 3 - 1), 0.36f * float(i / 3 - 1)};
+                where.push_back(
+                    {position[(3 - axis) % 3], position[(4 - axis) % 3], position[(5 - axis) % 3]});
             }
     const MeshPtr balls = gather(*ball, where);
     const Result die = compute(VN_BOOLEAN_DIFFERENCE, cube.get(), balls.get());
@@ -579,12 +580,13 @@ TEST(Boolean, BodiesWithARingOfEdgesInCommon)
         });
         const struct {
             int operation;
-            double part;
+            double fraction;
         } cases[] = {{VN_BOOLEAN_UNION, 1.5}, {VN_BOOLEAN_INTERSECTION, 0.75}, {VN_BOOLEAN_DIFFERENCE, 0.25}};
         for (const auto &c : cases) {
             const Result result = compute(c.operation, ball.get(), egg.get());
             EXPECT_EQ(openEdges(result.mesh.get()), 0) << axis << c.operation;
-            EXPECT_NEAR(volumeOf(result.mesh.get()), c.part * volume, 1e-3 * volume) << axis << c.operation;
+            EXPECT_NEAR(volumeOf(result.mesh.get()), c.fraction * volume, 1e-3 * volume)
+                << axis << c.operation;
         }
     }
 }
@@ -611,12 +613,12 @@ TEST(Boolean, PartsThatTouchInAnEdgeStayWholeInTheNextOnes)
     VN_BoolSetup setup = {};
     setup.facesCleanup = setup.edgesCleanup = 1;
     for (const std::vector<Step> &steps : rows) {
-        MeshPtr whole(VN_meshCube(steps[0].high, steps[0].low));
+        MeshPtr solid(VN_meshCube(steps[0].high, steps[0].low));
         for (size_t i = 1; i < steps.size(); ++i) {
             const MeshPtr box(VN_meshCube(steps[i].high, steps[i].low));
-            whole = std::move(compute(steps[i].operation, whole.get(), box.get(), setup).mesh);
-            EXPECT_EQ(openEdges(whole.get()), 0) << i;
-            EXPECT_TRUE(VN_validMesh(whole.get(), 1)) << i;
+            solid = std::move(compute(steps[i].operation, solid.get(), box.get(), setup).mesh);
+            EXPECT_EQ(openEdges(solid.get()), 0) << i;
+            EXPECT_TRUE(VN_validMesh(solid.get(), 1)) << i;
         }
     }
 }

@@ -106,7 +106,7 @@ TEST(BooleanTree, PolygonsAwayFromTheCutStayAsTheyAre)
         marked += vn_meshEdge(sum.get(), e).flags & selected;
     EXPECT_EQ(marked, 1);
     EXPECT_EQ(openEdges(sum.get()), 0);
-    int whole = 0, away = 0;
+    int total = 0, away = 0;
     const auto corner = [](const VN_Mesh *mesh, int polygon, int k) {
         return mesh->vertices[mesh->polygons[polygon].nodes[k].vertex].position;
     };
@@ -126,10 +126,10 @@ TEST(BooleanTree, PolygonsAwayFromTheCutStayAsTheyAre)
                 }
                 found = hasCorner;
             }
-            whole += found;
+            total += found;
         }
     }
-    EXPECT_EQ(whole, away);
+    EXPECT_EQ(total, away);
 }
 
 TEST(BooleanTree, SeveralThreadsUniteAtOnce)

@@ -23,11 +23,11 @@ struct Cut {
         : points(std::move(allPoints)), indices(std::move(contour))
     {
         int count;
-        VN_Itriangle *found;
+        VN_Itriangle *cut;
         answer = VN_triangulateContour(int(points.size()), points.data(), int(indices.size()), indices.data(),
-                                       &count, &found, 1);
-        triangles.assign(found, found + count);
-        free(found);
+                                       &count, &cut, 1);
+        triangles.assign(cut, cut + count);
+        free(cut);
     }
 
     double area(const VN_Itriangle &t) const
@@ -127,8 +127,8 @@ TEST(Contour, RandomContoursAreCoveredOnce)
 {
     std::mt19937 random(7);
     std::uniform_real_distribution<float> radius(3, 10);
-    for (int run = 0; run < 300; ++run) {
-        const int count = 3 + run, holeCorners = run % 3 ? 3 + run % 20 : 0;
+    for (int round = 0; round < 300; ++round) {
+        const int count = 3 + round, holeCorners = round % 3 ? 3 + round % 20 : 0;
         std::vector<VN_Vector> points;
         std::vector<int> indices;
         const auto add = [&](double angle, float size) {
@@ -143,10 +143,10 @@ TEST(Contour, RandomContoursAreCoveredOnce)
             add(-2 * M_PI * i / holeCorners, radius(random) / 10);
 
         const Cut cut(points, indices);
-        ASSERT_EQ(cut.answer, 1) << run;
+        ASSERT_EQ(cut.answer, 1) << round;
         EXPECT_EQ(int(cut.triangles.size()), count + holeCorners - (holeCorners ? 0 : 2));
         const double area = contourArea(cut.points, indices);
-        EXPECT_NEAR(cut.area(), area, area * 1e-4) << run;
+        EXPECT_NEAR(cut.area(), area, area * 1e-4) << round;
     }
 }
 
@@ -155,7 +155,7 @@ TEST(Contour, RandomContoursAreCoveredOnce)
 TEST(Contour, HolesMayTouchEverywhere)
 {
     std::mt19937 random(3);
-    for (int run = 0; run < 400; ++run) {
+    for (int attempt = 0; attempt < 400; ++attempt) {
         const int side = 3 + int(random() % 8), pieces = 1 + int(random() % 12);
         std::vector<int> kept(size_t(side * side));
         for (int &field : kept)
@@ -189,13 +189,13 @@ TEST(Contour, HolesMayTouchEverywhere)
                 edges.insert({corner(x, y + 1), corner(x, y)});
         }
 
-        const double angle = run % 4 ? run : 0, size = std::pow(10.0, run % 7 - 3);
+        const double angle = attempt % 4 ? attempt : 0, size = std::pow(10.0, attempt % 7 - 3);
         std::vector<VN_Vector> points;
         std::vector<int> indices;
-        const auto add = [&](int from, int to, double part) {
-            const auto noise = [&] { return run % 2 * 1e-6 * (random() % 1000 / 500.0 - 1); };
-            const double x = from % (side + 1) * (1 - part) + to % (side + 1) * part + noise(),
-                         y = from / (side + 1) * (1 - part) + to / (side + 1) * part + noise();
+        const auto add = [&](int from, int to, double fraction) {
+            const auto noise = [&] { return attempt % 2 * 1e-6 * (random() % 1000 / 500.0 - 1); };
+            const double x = from % (side + 1) * (1 - fraction) + to % (side + 1) * fraction + noise(),
+                         y = from / (side + 1) * (1 - fraction) + to / (side + 1) * fraction + noise();
             indices.push_back(int(points.size()));
             points.push_back({float(size * (x * std::cos(angle) - y * std::sin(angle))),
                               float(size * (x * std::sin(angle) + y * std::cos(angle))), 0});
@@ -204,7 +204,7 @@ TEST(Contour, HolesMayTouchEverywhere)
             for (int i = 0; i < pieces; ++i)
                 add(from, to, double(i) / pieces);
         };
-        if (run % 12 == 0) { // each field is a hole of its own, with walls of width 0 between them
+        if (attempt % 12 == 0) { // each field is a hole of its own, with walls of width 0 between them
             const int rim[] = {corner(0, 0), corner(side, 0), corner(side, side), corner(0, side)};
             for (int i = 0; i < 4; ++i)
                 addEdge(rim[i], rim[(i + 1) % 4]);
@@ -236,11 +236,11 @@ TEST(Contour, HolesMayTouchEverywhere)
         const double area = contourArea(points, indices);
         VN_ContourCutter cutter;
         ASSERT_TRUE(cutter.cut(int(points.size()), points.data(), int(indices.size()), indices.data()))
-            << run;
+            << attempt;
         double covered = 0;
         for (const auto &[a, b, c] : cutter.triangles)
             covered += std::fabs(contourArea(points, {a, b, c}));
-        EXPECT_NEAR(covered, area, area * 1e-4) << run;
+        EXPECT_NEAR(covered, area, area * 1e-4) << attempt;
     }
 }
 

@@ -205,8 +205,8 @@ TEST(ExtrudedMesh, ABevelTooWideForANeckLeavesTheCapsWhole)
         const std::vector<int> cap = cornersOf(mesh->polygons[mesh->nbPolygons - 1]);
         const auto at = [&](size_t i) { return mesh->vertices[cap[i % cap.size()]].position; };
         const auto parts = [&](size_t line, size_t other) {
-            const VN_Vector from = at(line), way = at(line + 1) - from;
-            return cross(way, at(other) - from).z * cross(way, at(other + 1) - from).z < 0;
+            const VN_Vector from = at(line), offset = at(line + 1) - from;
+            return cross(offset, at(other) - from).z * cross(offset, at(other + 1) - from).z < 0;
         };
         for (size_t i = 0; i < cap.size(); ++i)
             for (size_t k = 0; k < i; ++k)

@@ -40,8 +40,8 @@ TEST(BezierFit, StaysNearItsPointsWithFewKeys)
             double nearest = 1e9;
             for (size_t s = 1; s < samples.size(); ++s) {
                 const VN_Dvector leg = samples[s] - samples[s - 1], from = spiral[i] - samples[s - 1];
-                const VN_Dvector way = from - std::clamp(dot(from, leg) / dot(leg, leg), 0.0, 1.0) * leg;
-                nearest = std::min(nearest, dot(way, way));
+                const VN_Dvector offset = from - std::clamp(dot(from, leg) / dot(leg, leg), 0.0, 1.0) * leg;
+                nearest = std::min(nearest, dot(offset, offset));
             }
             EXPECT_LT(nearest, tolerance + 1e-9) << "point " << i;
         }
@@ -110,11 +110,11 @@ static std::vector<VN_DblPnt> roundOutline(double radius)
 
 static std::vector<int> marked(const std::vector<int16_t> &marks)
 {
-    std::vector<int> found;
+    std::vector<int> result;
     for (size_t i = 0; i < marks.size(); ++i)
         if (marks[i])
-            found.push_back(int(i));
-    return found;
+            result.push_back(int(i));
+    return result;
 }
 
 TEST(ContourFit, FindsCornersWhereverTheOutlineBegins)

@@ -20,7 +20,7 @@ TEST(MeshCleanup, VerticesPolygonsAndStraightLines)
     using Polygons = std::vector<std::vector<int>>;
     const struct {
         const char *what;
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         Polygons polygons;
         float distance, degrees;
         bool joinPolygons;
@@ -93,7 +93,7 @@ TEST(MeshCleanup, VerticesPolygonsAndStraightLines)
          {{0, 1, 2, 3, 4}, {1, 0, 5, 6}}},
     };
     for (const auto &c : cases) {
-        MeshPtr mesh = makeMesh(c.places, c.polygons);
+        MeshPtr mesh = makeMesh(c.positions, c.polygons);
         VN_meshUpdate(mesh.get());
         VN_newMeshCleanup(mesh.get(), c.distance, c.degrees * 0.0174533f, c.distance > 0, c.joinPolygons, 0);
         EXPECT_EQ(polygonsOf(mesh.get()), c.cleaned) << c.what;
@@ -106,18 +106,18 @@ TEST(MeshCleanup, AHoleClosesInOneRun)
 {
     for (const int corners : {5, 64})
         for (const bool neighboursOnly : {false, true}) {
-            std::vector<VN_Vector> places(size_t(2 * corners));
+            std::vector<VN_Vector> positions(size_t(2 * corners));
             std::vector<std::vector<int>> sides;
             const auto number = [=](int i) { return i * 37 % corners; };
             for (int i = 0; i < corners; ++i) {
                 const float angle = 6.2831853f * float(i) / float(corners);
                 const VN_Vector out = {std::cos(angle), std::sin(angle), 0};
                 const int at = number(i), next = number(i + 1);
-                places[size_t(at)] = VN_Vector{5, 5, 0} + out * 0.4f;
-                places[size_t(corners + at)] = VN_Vector{5, 5, 0} + out * 40;
+                positions[size_t(at)] = VN_Vector{5, 5, 0} + out * 0.4f;
+                positions[size_t(corners + at)] = VN_Vector{5, 5, 0} + out * 40;
                 sides.push_back({at, corners + at, corners + next, next});
             }
-            MeshPtr mesh = makeMesh(places, sides);
+            MeshPtr mesh = makeMesh(positions, sides);
             VN_meshUpdate(mesh.get());
             VN_newMeshCleanup(mesh.get(), 1, 0, 1, 0, neighboursOnly);
             EXPECT_EQ(mesh->nbVertices, corners + 1) << neighboursOnly;
@@ -129,15 +129,15 @@ TEST(MeshCleanup, AHoleClosesInOneRun)
 // After one run on a cloud of loose triangles, no two vertices may be closer than the distance.
 TEST(MeshCleanup, OneRunJoinsAllThatIsCloser)
 {
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> triangles;
     uint32_t random = 1;
     const auto next = [&] { return float((random = random * 1664525 + 1013904223) >> 8) / float(1 << 24); };
     for (int i = 0; i < 1500; ++i)
-        places.push_back({next(), next(), next()});
+        positions.push_back({next(), next(), next()});
     for (int i = 0; i < 1500; i += 3)
         triangles.push_back({i, i + 1, i + 2});
-    MeshPtr mesh = makeMesh(places, triangles);
+    MeshPtr mesh = makeMesh(positions, triangles);
     VN_meshUpdate(mesh.get());
     constexpr float distance = 0.1f;
     VN_newMeshCleanup(mesh.get(), distance, 0, 1, 0, 0);
@@ -202,13 +202,13 @@ TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)
 TEST(MeshCleanup, KeepsMarkedEdges)
 {
     // Two rows of squares that meet along the X axis at an angle. The lower row has its own points there
-    const std::vector<VN_Vector> places = {{0, 1, 0}, {1, 1, 0}, {2, 1, 0}, {3, 1, 0}, {0, 0, 0}, {1, 0, 0},
-                                           {2, 0, 0}, {3, 0, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0},
-                                           {0, 0, 1}, {1, 0, 1}, {2, 0, 1}, {3, 0, 1}};
+    const std::vector<VN_Vector> positions = {
+        {0, 1, 0}, {1, 1, 0}, {2, 1, 0}, {3, 1, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0},
+        {0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {0, 0, 1}, {1, 0, 1}, {2, 0, 1}, {3, 0, 1}};
     const std::vector<std::vector<int>> squares = {{4, 5, 1, 0},   {5, 6, 2, 1},    {6, 7, 3, 2},
                                                    {12, 13, 9, 8}, {13, 14, 10, 9}, {14, 15, 11, 10}};
     for (const int marked : {0, 1, 2, 3}) { // how many of the three edges along the bend are marked, from the left
-        MeshPtr mesh = makeMesh(places, squares);
+        MeshPtr mesh = makeMesh(positions, squares);
         VN_meshUpdate(mesh.get());
         for (int i = 0; i < marked; ++i)
             vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 4 + i, 5 + i)).flags |= VN_EDGE_HARD_BY_HAND;
@@ -251,16 +251,16 @@ TEST(MeshCleanup, LooseTrianglesBecomeAClosedBall)
 {
     MeshPtr ball(VN_meshSphere(100, 20, 30));
     VN_meshTriangulate(ball.get(), 0);
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> triangles;
     for (const std::vector<int> &triangle : polygonsOf(ball.get())) {
         triangles.emplace_back();
         for (const int vertex : triangle) {
-            triangles.back().push_back(int(places.size()));
-            places.push_back(ball->vertices[vertex].position);
+            triangles.back().push_back(int(positions.size()));
+            positions.push_back(ball->vertices[vertex].position);
         }
     }
-    MeshPtr loose = makeMesh(places, triangles);
+    MeshPtr loose = makeMesh(positions, triangles);
     VN_meshUpdate(loose.get());
     VN_newMeshCleanup(loose.get(), 0.01f, 0, 1, 0, 0);
     EXPECT_EQ(loose->nbVertices, ball->nbVertices);

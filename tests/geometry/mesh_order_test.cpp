@@ -61,15 +61,15 @@ TEST(MeshOrder, WhatMeetsInTooManyPolygonsComesApart)
 TEST(MeshOrder, AnythingCanBeLinkedAfterwards)
 {
     std::mt19937 random(1);
-    for (int run = 0; run < 300; ++run) {
-        const int nbVertices = 4 + run % 9;
+    for (int round = 0; round < 300; ++round) {
+        const int nbVertices = 4 + round % 9;
         std::vector<VN_Vector> positions;
         for (int i = 0; i < nbVertices; ++i)
             positions.push_back({float(random() % 100), float(random() % 100), float(random() % 100)});
         std::vector<std::vector<int>> polygons;
-        for (int i = 0; i < 2 + run % 40; ++i) {
+        for (int i = 0; i < 2 + round % 40; ++i) {
             std::set<int> corners;
-            while (int(corners.size()) < 3 + i % 2 - (run % 4 == 0 && i % 5 == 0))
+            while (int(corners.size()) < 3 + i % 2 - (round % 4 == 0 && i % 5 == 0))
                 corners.insert(int(random() % unsigned(nbVertices)));
             polygons.emplace_back(corners.begin(), corners.end());
             std::shuffle(polygons.back().begin(), polygons.back().end(), random);
@@ -78,6 +78,6 @@ TEST(MeshOrder, AnythingCanBeLinkedAfterwards)
         ASSERT_EQ(ordered->nbPolygons, mesh->nbPolygons);
         for (int i = 0; i < mesh->nbPolygons; ++i)
             ASSERT_EQ(ordered->polygons[i].nbNodes, mesh->polygons[i].nbNodes);
-        ASSERT_FALSE(HasFailure()) << run;
+        ASSERT_FALSE(HasFailure()) << round;
     }
 }

@@ -229,13 +229,13 @@ TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
 
     vn_meshEdge(mesh.get(), 5).flags = 0;
     VN_meshComputesVertexNormal(mesh.get(), -1);
-    const float part = 1 / std::sqrt(3.0f);
+    const float fraction = 1 / std::sqrt(3.0f);
     for (int i = 0; i < 6; ++i)
         for (int k = 0; k < 4; ++k) {
             const VN_Node &corner = mesh->polygons[i].nodes[k];
             const VN_Vector outwards =
                 (mesh->vertices[corner.vertex].position - VN_Vector{0.5f, 0.5f, 0.5f}) * 2;
-            EXPECT_LT(length(corner.normal - outwards * part), 1e-6f);
+            EXPECT_LT(length(corner.normal - outwards * fraction), 1e-6f);
         }
 }
 

@@ -77,9 +77,9 @@ TEST(MeshVertex, ASplitEdgeHasACornerOnBothSidesWithWhatLiesBetweenItsEnds)
 TEST(MeshVertex, TheThirdVertexMakesATriangle)
 {
     MeshPtr mesh(VN_meshAllocate());
-    for (const VN_Vector &place :
+    for (const VN_Vector &position :
          {VN_Vector{0, 0, 0}, VN_Vector{1, 0, 0}, VN_Vector{0, 1, 0}, VN_Vector{5, 5, 5}})
-        VN_addVertexToMesh(mesh.get(), place, -1);
+        VN_addVertexToMesh(mesh.get(), position, -1);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2}));
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
@@ -157,9 +157,9 @@ TEST(MeshVertex, StaysWhereAHoleWouldLeaveItsPolygon)
         {{{5, -5, 0}, {5, -2, 0}}, {0, 4, 1, 2, 5, 3}, 4, false, "the far side reaches below the new edge"},
     };
     for (const auto &one : cases) {
-        std::vector<VN_Vector> places(square, square + 4);
-        places.insert(places.end(), one.more.begin(), one.more.end());
-        MeshPtr mesh = linked(makeMesh(places, {one.corners}));
+        std::vector<VN_Vector> positions(square, square + 4);
+        positions.insert(positions.end(), one.more.begin(), one.more.end());
+        MeshPtr mesh = linked(makeMesh(positions, {one.corners}));
         ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
         EXPECT_EQ(vn_mayRemoveVertex(mesh.get(), one.vertex), one.may) << one.why;
         if (one.may) {
@@ -186,8 +186,8 @@ TEST(MeshEdge, RunsOnlyThroughAPolygon)
     };
     for (const auto &one : cases) {
         MeshPtr mesh = makeFrame();
-        for (const VN_Vector &place : {VN_Vector{20, 0, 0}, VN_Vector{21, 0, 0}, VN_Vector{20, 1, 0}})
-            VN_addVertexToMesh(mesh.get(), place, -1);
+        for (const VN_Vector &position : {VN_Vector{20, 0, 0}, VN_Vector{21, 0, 0}, VN_Vector{20, 1, 0}})
+            VN_addVertexToMesh(mesh.get(), position, -1);
         ASSERT_EQ(vn_addPolygonToMesh(mesh.get(), {10, 11, 12}), 0);
         const int before = mesh->nbEdges;
         EXPECT_EQ(vn_addEdgeToMesh(mesh.get(), one.a, one.b), one.result) << one.why;
@@ -326,8 +326,8 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
     std::mt19937 random(11);
     const auto any = [&](int count) { return int(random() % unsigned(count)); };
     int done[6] = {};
-    for (int run = 0; run < 2000; ++run) {
-        MeshPtr mesh = linked(run % 2 ? makeGrid(4, 4) : makeCube());
+    for (int round = 0; round < 2000; ++round) {
+        MeshPtr mesh = linked(round % 2 ? makeGrid(4, 4) : makeCube());
         for (int step = 0; step < 40 && mesh->nbPolygons; ++step) {
             const int count = mesh->nbPolygons;
             for (int i = 0; i < count; ++i)
@@ -348,7 +348,7 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
             const bool inner = record.polygon1 != -1 && record.polygon2 != -1;
             const bool flat = inner && dot(mesh->polygons[record.polygon1].normal,
                                            mesh->polygons[record.polygon2].normal) > 0.99f;
-            if (kind >= 16 && run % 2 == 0 && !(flat && kind < 19))
+            if (kind >= 16 && round % 2 == 0 && !(flat && kind < 19))
                 continue; // the rest of the cube would no longer be flat
             if (kind < 7) {
                 VN_addVertexToMesh(mesh.get(), a + (b - a) * 0.4f, edge);
@@ -360,11 +360,11 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
                 const int to = polygon.nodes[any(polygon.nbNodes)].vertex;
                 if (from != to && from != -1 && to != -1 && vn_addEdgeToMesh(mesh.get(), from, to) == 0)
                     ++done[1];
-                ASSERT_TRUE(run % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
+                ASSERT_TRUE(round % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
             } else if (kind < 19) {
                 if (vn_mayRemoveEdge(mesh.get(), edge))
                     vn_removeEdgeFromMesh(mesh.get(), edge);
-                ASSERT_TRUE(!inner || run % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
+                ASSERT_TRUE(!inner || round % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
                 ++done[inner ? 2 : 3];
             } else {
                 if (const int vertex = any(mesh->nbVertices); vn_mayRemoveVertex(mesh.get(), vertex))
@@ -374,7 +374,7 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
 
             VN_gblIndex = VN_gblIndex2 = nullptr;
             ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1)
-                << "run " << run << " step " << step << " kind " << kind;
+                << "run " << round << " step " << step << " kind " << kind;
             for (int i = 0; i < count; ++i)
                 if (polygons[size_t(i)] != -1) {
                     ASSERT_LT(polygons[size_t(i)], mesh->nbPolygons);

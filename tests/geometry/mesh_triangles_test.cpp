@@ -235,13 +235,13 @@ TEST(MeshTriangles, PolygonsAreCoveredOnceWhateverTheirPlaceAndSize)
 {
     std::mt19937 random(11);
     std::uniform_real_distribution<float> unit(0, 1);
-    for (int run = 0; run < 200; ++run) {
-        const float size = std::pow(10.0f, float(run % 6) - 2);
+    for (int round = 0; round < 200; ++round) {
+        const float size = std::pow(10.0f, float(round % 6) - 2);
         const VN_Vector angles = {unit(random) * 6, unit(random) * 6, unit(random) * 6};
-        const VN_Vector place = VN_Vector{unit(random), unit(random), unit(random)} * size * 50;
+        const VN_Vector position = VN_Vector{unit(random), unit(random), unit(random)} * size * 50;
         const VN_Vector scaling = {size, size, size};
         float matrix[4][4];
-        VN_matrixScalRotTrans(&scaling, &angles, &place, matrix);
+        VN_matrixScalRotTrans(&scaling, &angles, &position, matrix);
 
         std::vector<VN_Vector> positions;
         std::vector<int> polygon;
@@ -253,7 +253,7 @@ TEST(MeshTriangles, PolygonsAreCoveredOnceWhateverTheirPlaceAndSize)
         };
         for (int i = 0; i < 24; ++i)
             add(i * M_PI / 12, i % 2 ? 1 : 0.5 + 0.2 * unit(random));
-        if (run % 2) {
+        if (round % 2) {
             polygon.push_back(-1);
             for (int i = 0; i < 7; ++i)
                 add(-i * 2 * M_PI / 7, 0.2 + 0.2 * unit(random));
@@ -268,10 +268,10 @@ TEST(MeshTriangles, PolygonsAreCoveredOnceWhateverTheirPlaceAndSize)
         EXPECT_NEAR(rendered.area(mesh->polygons[0].normal), surface, surface * 2e-3) << size;
         for (int i = 0; i < rendered.nbTriangles; ++i) {
             const tn &t = rendered.triangles[i];
-            const float part = dot(cross(t.vertex[1]->position - t.vertex[0]->position,
-                                         t.vertex[2]->position - t.vertex[0]->position),
-                                   mesh->polygons[0].normal);
-            EXPECT_GT(part, -surface * 1e-3) << size;
+            const float signedArea = dot(cross(t.vertex[1]->position - t.vertex[0]->position,
+                                               t.vertex[2]->position - t.vertex[0]->position),
+                                         mesh->polygons[0].normal);
+            EXPECT_GT(signedArea, -surface * 1e-3) << size;
         }
     }
 }
@@ -280,7 +280,7 @@ TEST(MeshTriangles, DamagedPolygonsLeaveNoGapsAmongTheOthers)
 {
     // More polygons than one thread triangulates at a time, some of them without triangles
     MeshPtr mesh = makeGrid(80, 80);
-    int whole = 0;
+    int count = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
         if (i % 7 == 0)
@@ -290,7 +290,7 @@ TEST(MeshTriangles, DamagedPolygonsLeaveNoGapsAmongTheOthers)
         else if (i % 13 == 0)
             polygon.nodes[2].vertex = polygon.nodes[1].vertex;
         else
-            ++whole;
+            ++count;
     }
     VN_meshUpdate(mesh.get());
 
@@ -307,7 +307,7 @@ TEST(MeshTriangles, DamagedPolygonsLeaveNoGapsAmongTheOthers)
         EXPECT_NE(nullptr, t->vertex[2]) << "a gap";
         chain.insert(t);
     }
-    EXPECT_GE(nbTriangles, 2 * whole);
+    EXPECT_GE(nbTriangles, 2 * count);
 
     size_t listed = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -392,15 +392,15 @@ TEST(MeshConvex, StarsWithHolesComeOutConvexAndWhole)
 {
     std::mt19937 random(5);
     std::uniform_real_distribution<float> radius(2, 6);
-    for (int run = 0; run < 60; ++run) {
+    for (int round = 0; round < 60; ++round) {
         std::vector<VN_Vector> positions;
         std::vector<int> polygon;
-        for (int i = 0; i < 5 + run; ++i) {
-            const float angle = float(i) * 6.2831853f / float(5 + run), r = radius(random);
+        for (int i = 0; i < 5 + round; ++i) {
+            const float angle = float(i) * 6.2831853f / float(5 + round), r = radius(random);
             polygon.push_back(i);
             positions.push_back({r * std::cos(angle), r * std::sin(angle), 0});
         }
-        if (run % 2) {
+        if (round % 2) {
             polygon.push_back(-1);
             for (const VN_Vector &p : {VN_Vector{0, 0.5f, 0}, {0.5f, 0, 0}, {0, -0.5f, 0}, {-0.5f, 0, 0}}) {
                 polygon.push_back(int(positions.size()));
@@ -415,7 +415,7 @@ TEST(MeshConvex, StarsWithHolesComeOutConvexAndWhole)
         float volume, surface, wanted;
         VN_meshComputesVolumeSurface(mesh.get(), &volume, &wanted);
         VN_meshComputesVolumeSurface(convex.get(), &volume, &surface);
-        EXPECT_NEAR(surface, wanted, 1e-3) << run;
+        EXPECT_NEAR(surface, wanted, 1e-3) << round;
         for (int i = 0; i < convex->nbPolygons; ++i) {
             const VN_Polygon &piece = convex->polygons[i];
             for (int k = 0; k < piece.nbNodes; ++k) {

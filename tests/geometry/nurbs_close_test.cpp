@@ -59,15 +59,15 @@ TEST(NurbsClose, AStraightPieceClosesACurveAndGoesAgain)
         EXPECT_LT(farthest(curve.get(), 0, before.get()), 1e-8);
 
         const VN_Dvector end = VN_nurbsCrvValue(before.get(), before->dir.end, 0);
-        const VN_Dvector way = VN_nurbsCrvValue(before.get(), before->dir.start, 0) - end;
+        const VN_Dvector offset = VN_nurbsCrvValue(before.get(), before->dir.start, 0) - end;
         const double joint = curve->dir.knots[curve->dir.noKnots - 2];
-        for (const double part : {0.2, 0.5, 0.9}) {
+        for (const double fraction : {0.2, 0.5, 0.9}) {
             const VN_Dvector at =
-                VN_nurbsCrvValue(curve.get(), joint + part * (curve->dir.end - joint), 0) - end;
-            const double share = dot(at, way) / dot(way, way);
+                VN_nurbsCrvValue(curve.get(), joint + fraction * (curve->dir.end - joint), 0) - end;
+            const double share = dot(at, offset) / dot(offset, offset);
             EXPECT_GT(share, 0);
             EXPECT_LT(share, 1);
-            expectNear(at, way * share, 1e-8);
+            expectNear(at, offset * share, 1e-8);
         }
 
         if (curve->dir.noPoints < 2 * layout.order - 2)

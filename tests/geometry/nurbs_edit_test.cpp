@@ -149,10 +149,10 @@ TEST(NurbsReverse, TheSpacingOfKnotsTurns)
 }
 
 // Adds a small hole of a rational curve that doesn't cross the seam
-static void addHole(VN_NurbsSrf *srf, double place = 0.6, double radius = 0.1)
+static void addHole(VN_NurbsSrf *srf, double position = 0.6, double radius = 0.1)
 {
     CurvePtr loop = makeCurve({3, 5, 1, {}}, true);
-    const double u = srf->uDir.start + place * (srf->uDir.end - srf->uDir.start);
+    const double u = srf->uDir.start + position * (srf->uDir.end - srf->uDir.start);
     const double v = srf->vDir.start + 0.6 * (srf->vDir.end - srf->vDir.start);
     for (int i = 0; i < 5; ++i) {
         VN_NurbsPoint &point = loop->points[i];
@@ -192,16 +192,16 @@ TEST(NurbsReverse, HolesStayWhereTheyAre)
 {
     for (const Layout &u : layouts)
         for (const Layout &v : {layouts[3], layouts[5]})
-            for (const int ways : {1, 2, 3}) {
+            for (const int directions : {1, 2, 3}) {
                 SCOPED_TRACE("orders " + std::to_string(u.order) + " " + std::to_string(v.order));
                 SurfacePtr srf = makeSurface(u, v, true);
                 addHole(srf.get());
                 const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
-                const VN_Dvector place = placeOfHole(srf.get());
+                const VN_Dvector position = placeOfHole(srf.get());
 
                 const PointMap moved(srf->noPoints);
-                VN_nurbsSrfInverse(srf.get(), ways & 1, ways & 2);
-                expectNear(placeOfHole(srf.get()), place, 1e-9);
+                VN_nurbsSrfInverse(srf.get(), directions & 1, directions & 2);
+                expectNear(placeOfHole(srf.get()), position, 1e-9);
                 EXPECT_GT(turn(srf.get()) * turn(before.get()), 0);
                 for (int i = 0; i < srf->noPoints; ++i)
                     EXPECT_TRUE(
@@ -216,13 +216,13 @@ TEST(NurbsReverse, UAndVChangePlaces)
     srf->vNoStep = 8;
     addHole(srf.get());
     const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
-    const VN_Dvector place = placeOfHole(srf.get());
+    const VN_Dvector position = placeOfHole(srf.get());
 
     const PointMap moved(srf->noPoints);
     EXPECT_EQ(VN_nurbsSrfSwapUV(srf.get()), 1);
     EXPECT_EQ(srf->vStartCap, 1);
     EXPECT_EQ(srf->uNoStep, 8);
-    expectNear(placeOfHole(srf.get()), place, 1e-9);
+    expectNear(placeOfHole(srf.get()), position, 1e-9);
     for (const double u : along(before->uDir, 6))
         expectNear(VN_nurbsSrfValue(srf.get(), 1.3, u), VN_nurbsSrfValue(before.get(), u, 1.3), 1e-9);
     for (int i = 0; i < srf->noPoints; ++i)
@@ -274,14 +274,14 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                 std::swap(shown->noTrims, shown->noProjs);
 
                 const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
-                const VN_Dvector place = placeOfHole(srf.get());
+                const VN_Dvector position = placeOfHole(srf.get());
                 for (VN_NurbsSrf *each : {srf.get(), shown.get()})
                     way == SWAPPED ? void(VN_nurbsSrfSwapUV(each))
                                    : VN_nurbsSrfInverse(each, way == IN_U, way == IN_V);
                 std::swap(shown->trims, shown->projs);
                 std::swap(shown->noTrims, shown->noProjs);
-                expectNear(placeOfHole(srf.get()), place, 1e-5);
-                expectNear(placeOfHole(shown.get()), place, 1e-5);
+                expectNear(placeOfHole(srf.get()), position, 1e-5);
+                expectNear(placeOfHole(shown.get()), position, 1e-5);
                 if (uniformity == 0) {
                     EXPECT_NEAR(areaOf(srf.get()), areaOf(before.get()), 0.1);
                 }
@@ -332,11 +332,11 @@ static int timesThere(const VN_NurbsDir &dir, double u)
 TEST(NurbsInsert, ACurveKeepsItsShape)
 {
     for (const Layout &layout : layouts)
-        for (int place = 0; place <= 20; ++place)
+        for (int index = 0; index <= 20; ++index)
             for (int times = 1; times < 7; times += 2) {
                 CurvePtr curve = makeCurve(layout, true);
                 const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
-                const double u = along(before->dir, 20)[place];
+                const double u = along(before->dir, 20)[index];
                 SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") +
                              " at " + std::to_string(u));
 
@@ -387,9 +387,9 @@ TEST(NurbsInsert, ASurfaceKeepsItsShape)
 {
     for (const Layout &layout : layouts)
         for (const int direction : {0, 1})
-            for (const double place : {0.0, 0.05, 0.3, 0.97, 1.0}) {
+            for (const double position : {0.0, 0.05, 0.3, 0.97, 1.0}) {
                 SCOPED_TRACE("order " + std::to_string(layout.order) + " direction " +
-                             std::to_string(direction) + " at " + std::to_string(place));
+                             std::to_string(direction) + " at " + std::to_string(position));
                 const Layout other = {3, 4, 1, {}};
                 SurfacePtr srf =
                     direction ? makeSurface(other, layout, true) : makeSurface(layout, other, true);
@@ -397,7 +397,7 @@ TEST(NurbsInsert, ASurfaceKeepsItsShape)
                 const VN_NurbsDir &dir = direction ? before->vDir : before->uDir;
 
                 const PointMap moved(srf->noPoints);
-                VN_nurbsSrfKnotInsert(srf.get(), dir.start + place * (dir.end - dir.start), 2, direction);
+                VN_nurbsSrfKnotInsert(srf.get(), dir.start + position * (dir.end - dir.start), 2, direction);
                 ASSERT_EQ(srf->noPoints, srf->uDir.noPoints * srf->vDir.noPoints);
                 for (const double u : along(before->uDir, 6))
                     for (const double v : along(before->vDir, 6))
@@ -415,9 +415,9 @@ TEST(NurbsInsert, ASurfaceKeepsItsShape)
 TEST(NurbsSplit, ThePiecesAreTheCurve)
 {
     for (const Layout &layout : layouts)
-        for (int place = 0; place <= 20; ++place) {
+        for (int index = 0; index <= 20; ++index) {
             const CurvePtr curve = makeCurve(layout, true);
-            const double u = along(curve->dir, 20)[place];
+            const double u = along(curve->dir, 20)[index];
             SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") + " at " +
                          std::to_string(u));
 
@@ -436,7 +436,7 @@ TEST(NurbsSplit, ThePiecesAreTheCurve)
                 continue;
             }
 
-            ASSERT_EQ(bool(second), place != 0 && place != 20);
+            ASSERT_EQ(bool(second), index != 0 && index != 20);
             for (const CurvePtr *piece : {&first, &second})
                 if (*piece)
                     for (const double at : along((*piece)->dir, 19))

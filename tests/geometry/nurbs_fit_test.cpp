@@ -28,10 +28,10 @@ static CurvePtr polyline(const std::vector<VN_Dvector> &points, bool closed = fa
 static double farthest(const __VN_NurbsCrv *curve, std::vector<VN_Dvector> row, size_t first = 0)
 {
     std::rotate(row.begin(), row.begin() + first, row.end());
-    double most = 0, way = 0;
+    double most = 0, distance = 0;
     for (size_t i = 0; i < row.size(); ++i) {
-        way += i ? length(row[i] - row[i - 1]) : 0;
-        most = std::max(most, length(VN_nurbsCrvValue(curve, way, 0) - row[i]));
+        distance += i ? length(row[i] - row[i - 1]) : 0;
+        most = std::max(most, length(VN_nurbsCrvValue(curve, distance, 0) - row[i]));
     }
     return most;
 }

@@ -28,28 +28,28 @@ TEST(NurbsLength, DistancesAndParametersBelongTogether)
         for (size_t i = 1; i < fine.size(); ++i)
             walked.push_back(walked.back() + length(VN_nurbsCrvValue(curve.get(), fine[i], 0) -
                                                     VN_nurbsCrvValue(curve.get(), fine[i - 1], 0)));
-        const double whole = VN_nurbsCurveLength(curve.get());
-        ASSERT_NEAR(whole, walked.back(), 1e-4 * whole);
+        const double curveLength = VN_nurbsCurveLength(curve.get());
+        ASSERT_NEAR(curveLength, walked.back(), 1e-4 * curveLength);
 
         for (size_t i = 0; i < fine.size(); i += 613) {
-            EXPECT_NEAR(VN_nurbsFactorToDistance(curve.get(), fine[i]), walked[i], 1e-3 * whole);
+            EXPECT_NEAR(VN_nurbsFactorToDistance(curve.get(), fine[i]), walked[i], 1e-3 * curveLength);
             EXPECT_NEAR(
                 VN_nurbsFactorToDistance(curve.get(), VN_nurbsDistanceToFactor(curve.get(), walked[i])),
-                walked[i], 1e-3 * whole);
+                walked[i], 1e-3 * curveLength);
         }
 
         // Beyond the end, an open curve stays at its end, and a closed one goes round again.
-        const double beyond = VN_nurbsDistanceToFactor(curve.get(), whole * 1.25);
-        EXPECT_NEAR(beyond,
-                    layout.closed ? VN_nurbsDistanceToFactor(curve.get(), whole * 0.25) : curve->dir.end,
-                    1e-9);
+        const double beyond = VN_nurbsDistanceToFactor(curve.get(), curveLength * 1.25);
+        EXPECT_NEAR(
+            beyond,
+            layout.closed ? VN_nurbsDistanceToFactor(curve.get(), curveLength * 0.25) : curve->dir.end, 1e-9);
     }
 }
 
 // Models must follow a path in the same way in a tiny scene and in a large one.
 TEST(NurbsLength, FramesMoveAlongCurvesOfAnySize)
 {
-    const auto frameHalfway = [](double size, VN_Vector *place) {
+    const auto frameHalfway = [](double size, VN_Vector *position) {
         CurvePtr curve = makeCurve(layouts[2]);
         for (int i = 0; i < curve->dir.noPoints; ++i) {
             VN_NurbsPoint &point = curve->points[i];
@@ -58,7 +58,7 @@ TEST(NurbsLength, FramesMoveAlongCurvesOfAnySize)
         VN_Coordsys *frames = nullptr, frame;
         int count = 0;
         const double half = VN_nurbsCurveLength(curve.get()) / 2;
-        VN_nurbsDistanceToValueFrenet(curve.get(), float(half), place, &frames, &count, &frame);
+        VN_nurbsDistanceToValueFrenet(curve.get(), float(half), position, &frames, &count, &frame);
         free(frames);
         return frame;
     };
@@ -86,10 +86,10 @@ TEST(NurbsPoints, EnterAndLeaveWithValidKnots)
 {
     for (const Layout &layout : layouts)
         for (int uniformity = 0; uniformity <= 4; ++uniformity)
-            for (int place = 0; place <= layout.points; ++place) {
+            for (int index = 0; index <= layout.points; ++index) {
                 SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") +
                              ", parametrisation " + std::to_string(uniformity) + ", place " +
-                             std::to_string(place));
+                             std::to_string(index));
                 CurvePtr curve = makeCurve(layout, true);
                 const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
                 curve->uniformity = uniformity;
@@ -99,18 +99,18 @@ TEST(NurbsPoints, EnterAndLeaveWithValidKnots)
                 for (int i = 0; i < layout.points; ++i)
                     map[i] = i;
                 VN_gblIndex = map.data();
-                VN_nurbsCrvAddPoint(curve.get(), place, u, 1, 2, 3, 2);
+                VN_nurbsCrvAddPoint(curve.get(), index, u, 1, 2, 3, 2);
                 VN_gblIndex = nullptr;
 
                 ASSERT_EQ(curve->dir.noPoints, layout.points + 1);
                 EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
-                EXPECT_EQ(curve->points[place].y, 4);
+                EXPECT_EQ(curve->points[index].y, 4);
                 for (int i = 0; i < layout.points; ++i) {
-                    EXPECT_EQ(map[i], i + (i >= place));
+                    EXPECT_EQ(map[i], i + (i >= index));
                     EXPECT_EQ(curve->points[map[i]].x, before->points[i].x);
                 }
 
-                VN_nurbsCrvDeletePoint(curve.get(), place);
+                VN_nurbsCrvDeletePoint(curve.get(), index);
                 EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
                 for (int i = 0; i < layout.points; ++i)
                     EXPECT_EQ(curve->points[i].x, before->points[i].x);

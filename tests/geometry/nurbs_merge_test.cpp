@@ -20,19 +20,19 @@ static Layout randomOpen(std::mt19937 &random, int order = 0)
             return layout;
 }
 
-// Checks that `whole` has the shape of `part` from the parameter `from` on.
-static void expectShows(const __VN_NurbsCrv *whole, double from, const __VN_NurbsCrv *part)
+// Checks that `joined` has the shape of `part` from the parameter `from` on.
+static void expectShows(const __VN_NurbsCrv *joined, double from, const __VN_NurbsCrv *part)
 {
     for (const double u : along(part->dir, 30))
-        expectNear(VN_nurbsCrvValue(whole, from + u - part->dir.start, 0), VN_nurbsCrvValue(part, u, 0),
+        expectNear(VN_nurbsCrvValue(joined, from + u - part->dir.start, 0), VN_nurbsCrvValue(part, u, 0),
                    1e-7);
 }
 
-static void expectShows(const VN_NurbsSrf *whole, double from, const VN_NurbsSrf *part)
+static void expectShows(const VN_NurbsSrf *joined, double from, const VN_NurbsSrf *part)
 {
     for (const double u : along(part->uDir, 9))
         for (const double v : along(part->vDir, 5))
-            expectNear(VN_nurbsSrfValue(whole, from + u - part->uDir.start, v), VN_nurbsSrfValue(part, u, v),
+            expectNear(VN_nurbsSrfValue(joined, from + u - part->uDir.start, v), VN_nurbsSrfValue(part, u, v),
                        1e-7);
 }
 
@@ -57,9 +57,9 @@ TEST(NurbsMerge, WhatWasCutGrowsTogetherAgain)
         VN_NurbsSrf *left = nullptr, *right = nullptr;
         VN_nurbsSrfSplit(srf.get(), srf->uDir.start + share * (srf->uDir.end - srf->uDir.start), 0, &left,
                          &right);
-        const SurfacePtr c(left), d(right), whole(VN_nurbsSrfMergeJoin(left, right));
-        ASSERT_TRUE(whole && vn_nurbsDirValid(&whole->uDir) && vn_nurbsDirValid(&whole->vDir));
-        expectShows(whole.get(), whole->uDir.start, srf.get());
+        const SurfacePtr c(left), d(right), merged(VN_nurbsSrfMergeJoin(left, right));
+        ASSERT_TRUE(merged && vn_nurbsDirValid(&merged->uDir) && vn_nurbsDirValid(&merged->vDir));
+        expectShows(merged.get(), merged->uDir.start, srf.get());
     }
 }
 
@@ -84,8 +84,8 @@ TEST(NurbsMerge, AHeavyEndBendsNothingBehindIt)
     ASSERT_TRUE(curve && sheet);
     const struct {
         double u, x;
-    } places[] = {{0.5, 8 / 3.0}, {1, 4}, {1.25, 5}, {1.5, 6}, {2, 8}};
-    for (const auto &[u, x] : places) {
+    } samples[] = {{0.5, 8 / 3.0}, {1, 4}, {1.25, 5}, {1.5, 6}, {2, 8}};
+    for (const auto &[u, x] : samples) {
         expectNear(VN_nurbsCrvValue(curve.get(), u, 0), {x, 0, 0}, 1e-9);
         expectNear(VN_nurbsSrfValue(sheet.get(), u, 0.5), {x, 0.5, 0}, 1e-9);
     }
@@ -178,9 +178,9 @@ TEST(NurbsMerge, AStraightPieceLeadsFromOneToTheOther)
         expectShows(bridged.get(), bridged->dir.start + range + 0.5, b.get());
 
         const VN_Dvector from = VN_nurbsCrvValue(a.get(), a->dir.end, 0);
-        const VN_Dvector way = VN_nurbsCrvValue(b.get(), b->dir.start, 0) - from;
+        const VN_Dvector offset = VN_nurbsCrvValue(b.get(), b->dir.start, 0) - from;
         const VN_Dvector half = VN_nurbsCrvValue(bridged.get(), bridged->dir.start + range + 0.25, 0) - from;
-        expectNear(half, way * (dot(half, way) / dot(way, way)), 1e-9);
+        expectNear(half, offset * (dot(half, offset) / dot(offset, offset)), 1e-9);
     }
 }
 
@@ -273,8 +273,8 @@ TEST(NurbsMerge, AnInnerKnotMayLieOnAnEndOfTheRange)
             ASSERT_TRUE(joined && vn_nurbsDirValid(&joined->dir));
             expectShows(joined.get(), joined->dir.start, a.get());
             const SurfacePtr c = makeSurface(first, {3, 4, 0, {}}), d = makeSurface(second, {3, 4, 0, {}}),
-                             whole(VN_nurbsSrfMergeJoin(c.get(), d.get()));
-            ASSERT_TRUE(whole && vn_nurbsDirValid(&whole->uDir));
-            expectShows(whole.get(), whole->uDir.start, c.get());
+                             merged(VN_nurbsSrfMergeJoin(c.get(), d.get()));
+            ASSERT_TRUE(merged && vn_nurbsDirValid(&merged->uDir));
+            expectShows(merged.get(), merged->uDir.start, c.get());
         }
 }

@@ -40,13 +40,13 @@ TEST(PatchRows, ComeInWhereTheSurfaceIsPicked)
             PatchPtr patch = makeRows(c.type, c.rows, c.closed, alongV);
             const PatchPtr before(VN_patchCopy(patch.get()));
             const int steps = alongV ? patch->vStep : patch->uStep;
-            const int place = c.segment < 0 ? 0 : c.segment * steps + std::max(steps / 2, 1);
+            const int index = c.segment < 0 ? 0 : c.segment * steps + std::max(steps / 2, 1);
             const int line =
                 alongV ? patch->uLinePoints * patch->nbULines + patch->vLinePoints : patch->uLinePoints;
 
             std::vector<int> map(size_t(c.rows) * 3);
             std::iota(map.begin(), map.end(), 0);
-            VN_patchAddRow(patch.get(), line + place, alongV, map.data());
+            VN_patchAddRow(patch.get(), line + index, alongV, map.data());
             std::vector<float> rows;
             for (int i = 0; i < (alongV ? patch->vNbPoints : patch->uNbPoints); ++i)
                 rows.push_back(patch->points[alongV ? i : i * 3].x);

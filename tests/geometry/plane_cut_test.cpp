@@ -65,10 +65,10 @@ TEST(PlaneCut, CornersTakeWhatTheyNeedAlong)
     EXPECT_EQ(piece->polygons[0].material, 3);
     for (int k = 0; k < 4; ++k) {
         const VN_Node &corner = piece->polygons[0].nodes[k];
-        const VN_Vector place = piece->vertices[corner.vertex].position;
-        EXPECT_NEAR(corner.u, 10 * place.x, 1e-5);
-        EXPECT_NEAR(corner.v, 10 * place.y, 1e-5);
-        EXPECT_EQ(corner.color, place.x > 0 ? 50u : 0);
+        const VN_Vector position = piece->vertices[corner.vertex].position;
+        EXPECT_NEAR(corner.u, 10 * position.x, 1e-5);
+        EXPECT_NEAR(corner.v, 10 * position.y, 1e-5);
+        EXPECT_EQ(corner.color, position.x > 0 ? 50u : 0);
         EXPECT_NEAR(corner.normal.z, 1, 1e-6);
     }
 }
@@ -95,13 +95,13 @@ TEST(PlaneCut, ConcavePolygonsWithHolesFallIntoPieces)
                                    {4, 1.5f, 0}},
                                   {{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, -1, 12, 13, 14, 15}});
     VN_meshUpdate(comb.get());
-    const float whole = surfaceOf(comb.get());
+    const float total = surfaceOf(comb.get());
     for (const double height : {0.5, 1.0, 1.25, 1.5, 2.0, 2.5, 2.75}) {
         const VN_PlaneCoef below = {0, 1, 0, -height}, above = {0, -1, 0, height};
         const MeshPtr low(VN_meshClipPlanes(comb.get(), 1, &below)),
             high(VN_meshClipPlanes(comb.get(), 1, &above));
         ASSERT_TRUE(low && high) << height;
-        EXPECT_NEAR(surfaceOf(low.get()) + surfaceOf(high.get()), whole, 1e-4) << height;
+        EXPECT_NEAR(surfaceOf(low.get()) + surfaceOf(high.get()), total, 1e-4) << height;
         EXPECT_TRUE(VN_validMesh(low.get(), 1) && VN_validMesh(high.get(), 1)) << height;
         if (height > 1 && height < 2.5) {
             EXPECT_EQ(high->nbPolygons, 3) << height;

@@ -11,10 +11,10 @@ static const VN_SplineType types[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER
 
 static std::vector<float> placesX(const SplinePtr &spline)
 {
-    std::vector<float> places;
+    std::vector<float> positions;
     for (int i = 0; i < spline->nbKey; ++i)
-        places.push_back(spline->keys[i].position.x);
-    return places;
+        positions.push_back(spline->keys[i].position.x);
+    return positions;
 }
 
 // ---- Keys
@@ -236,14 +236,14 @@ TEST(SplineLength, LeadsToTheParameterAndBack)
 {
     for (const bool closed : {false, true}) {
         SplinePtr spline = makeBezier(closed);
-        const float whole = VN_splineLength(spline.get());
-        for (float distance = 0.1f; distance < whole; distance += 0.37f) {
+        const float curveLength = VN_splineLength(spline.get());
+        for (float distance = 0.1f; distance < curveLength; distance += 0.37f) {
             const float u = VN_splineDistanceToFactor(spline.get(), distance);
             EXPECT_NEAR(VN_splineFactorToDistance(spline.get(), u), distance, 1e-4);
         }
         if (closed) {
-            EXPECT_NEAR(VN_splineDistanceToFactor(spline.get(), -0.25f * whole),
-                        VN_splineDistanceToFactor(spline.get(), 0.75f * whole), 1e-4);
+            EXPECT_NEAR(VN_splineDistanceToFactor(spline.get(), -0.25f * curveLength),
+                        VN_splineDistanceToFactor(spline.get(), 0.75f * curveLength), 1e-4);
         }
     }
 }

@@ -51,9 +51,9 @@ TEST(SurfacePrimitive, NurbsGridsReachFromEdgeToEdge)
 
     SurfacePtr cubic(VN_nurbsGrid(2, 2, 1, 1, 4, 2));
     EXPECT_EQ(knotsOf(cubic->uDir), (std::vector<double>{0, 0, 0, 1, 2, 2, 2}));
-    const double places[] = {-1, -2 / 3.0, 0, 2 / 3.0, 1};
+    const double positions[] = {-1, -2 / 3.0, 0, 2 / 3.0, 1};
     for (int i = 0; i < 5; ++i)
-        EXPECT_NEAR(cubic->points[i].x, places[i], 1e-6) << i;
+        EXPECT_NEAR(cubic->points[i].x, positions[i], 1e-6) << i;
 
     SurfacePtr none(VN_nurbsGrid(0, 1, 1, 1, 3, 2));
     EXPECT_EQ(none->uDir.noPoints, 3); // the smallest number for this order

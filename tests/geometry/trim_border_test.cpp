@@ -292,13 +292,14 @@ TEST(TrimBorder, TwoPlanesMeetInALine)
 {
     const VN_DblPnt point = {1, 2, 3};
     for (int i = 0; i < 8; ++i) {
-        const VN_Dvector way = {i & 1 ? 2.0 : 0, i & 2 ? -3.0 : 0, i & 4 ? .5 : 0};
+        const VN_Dvector offset = {i & 1 ? 2.0 : 0, i & 2 ? -3.0 : 0, i & 4 ? .5 : 0};
         float p[8];
-        ASSERT_EQ(i != 0, vn_divLnTo2Planes(point, way, p)) << i;
+        ASSERT_EQ(i != 0, vn_divLnTo2Planes(point, offset, p)) << i;
         for (const float *plane : {p, p + 4}) {
             EXPECT_NEAR(0, plane[0] * point.x + plane[1] * point.y + plane[2] * point.z + plane[3], 1e-5)
                 << i;
-            EXPECT_NEAR(0, i ? plane[0] * way.x + plane[1] * way.y + plane[2] * way.z : 0, 1e-5) << i;
+            EXPECT_NEAR(0, i ? plane[0] * offset.x + plane[1] * offset.y + plane[2] * offset.z : 0, 1e-5)
+                << i;
         }
         const double cosine = p[0] * p[4] + p[1] * p[5] + p[2] * p[6];
         EXPECT_LT(std::fabs(cosine), .999) << i << ": one plane twice";
@@ -589,11 +590,11 @@ static double areaOnSquare(Points polygon)
 TEST(TrimBorder, StarsCutOutWhatOfThemLiesOnTheSurface)
 {
     std::mt19937 random(7);
-    const auto part = [&] { return double(random() % 1000) / 1000; };
+    const auto randomShare = [&] { return double(random() % 1000) / 1000; };
     for (int i = 0; i < 150; ++i) {
         const int corners = 2 * (3 + int(random() % 5)), steps = 200;
-        const double x = part() * 1.2 - .1, y = part() * 1.2 - .1, reach = .1 + .5 * part(),
-                     turn = part() * 6;
+        const double x = randomShare() * 1.2 - .1, y = randomShare() * 1.2 - .1,
+                     reach = .1 + .5 * randomShare(), turn = randomShare() * 6;
         Points star, all, line;
         for (int k = 0; k < corners; ++k) {
             const double angle = turn + k * 2 * M_PI / corners, out = k % 2 ? reach : reach * .4;

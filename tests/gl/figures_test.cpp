@@ -160,8 +160,8 @@ TEST_F(Figures, SmoothCurvesHaveNeitherGapsNorDotsBesideThem)
         const auto [x, y] = onCircle(angle, radius);
         const bool isUpright = std::fabs(std::cos(angle)) > std::fabs(std::sin(angle));
         uint32_t sum = 0;
-        for (const int way : {-1, 0, 1})
-            sum += value(int(x + 0.5f) + way * isUpright, int(y + 0.5f) + way * !isUpright) & 0xff;
+        for (const int offset : {-1, 0, 1})
+            sum += value(int(x + 0.5f) + offset * isUpright, int(y + 0.5f) + offset * !isUpright) & 0xff;
         return sum;
     };
     linesmooth(SML_ON);
@@ -312,11 +312,11 @@ TEST_F(Figures, WildCoordinatesAreHarmless)
 TEST_F(Figures, WhatLiesBesideTheViewHasNoPixels)
 {
     std::minstd_rand random(7);
-    std::uniform_int_distribution<int> place(-30, 50);
+    std::uniform_int_distribution<int> coordinate(-30, 50);
     int beside = 0;
     for (int i = 0; i < 300; i++) {
-        const float ends[2][3] = {{float(place(random)), float(place(random)), 0},
-                                  {float(place(random)), float(place(random)), 0}};
+        const float ends[2][3] = {{float(coordinate(random)), float(coordinate(random)), 0},
+                                  {float(coordinate(random)), float(coordinate(random)), 0}};
         if (inview(ends[0], 2, sizeof ends[0]))
             continue;
         beside++;

@@ -365,12 +365,12 @@ TEST_F(Shading, PartsHaveTheColoursOfTheWhole)
         drawarrays(arrays, ARRAY_LIT);
     };
     draw(0, WIDTH - 1);
-    const std::vector<uint32_t> whole = values();
+    const std::vector<uint32_t> expected = values();
     cpack(0);
     clear();
     for (int left = 0, width = 1; left < WIDTH; left += width, width += 7)
         draw(left, std::min(left + width, WIDTH) - 1);
-    EXPECT_EQ(whole, values());
+    EXPECT_EQ(expected, values());
     winclose(own);
 }
 

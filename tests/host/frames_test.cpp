@@ -123,7 +123,7 @@ TEST_F(Frames, InTilesAreTheWholeFrame)
         SCOPED_TRACE(scale);
         kit.globalScale = scale;
         const DK_IRect2 all = tool->defaultRect(7);
-        const auto whole = pixelsOf(*tool, 7, all);
+        const auto fullPicture = pixelsOf(*tool, 7, all);
 
         size_t wrong = 0;
         for (int y = 0; y < all.max.y; y += 50)
@@ -133,7 +133,7 @@ TEST_F(Frames, InTilesAreTheWholeFrame)
                 for (int row = 0; row < tile.height(); row++)
                     for (int column = 0; column < tile.width(); column++)
                         wrong += pixels[row * tile.width() + column] !=
-                                 whole[(y + row) * all.width() + x + column];
+                                 fullPicture[(y + row) * all.width() + x + column];
             }
         EXPECT_EQ(wrong, 0u);
     }
@@ -141,21 +141,22 @@ TEST_F(Frames, InTilesAreTheWholeFrame)
 
 TEST_F(Frames, AreWholeWhereTheSceneIsSetUpForFields)
 {
-    const auto whole = frame(*tool, 7);
+    const auto fullPicture = frame(*tool, 7);
     ASSERT_EQ(QLN_sceneSetRenCtrlFieldRenderFlag(&tool->_scene, 1), 0);
-    EXPECT_TRUE(frame(*tool, 7) == whole);
+    EXPECT_TRUE(frame(*tool, 7) == fullPicture);
 }
 
 TEST_F(Frames, AreEmptyBesideTheirBorder)
 {
-    const auto whole = frame(*tool, 7);
+    const auto fullPicture = frame(*tool, 7);
     for (const DK_IRect2 &part : {DK_IRect2({-20, -10}, {50, 60}), DK_IRect2({150, 100}, {190, 140}),
                                   DK_IRect2({200, 10}, {250, 60}), DK_IRect2({-50, 0}, {-10, 50})}) {
         const auto pixels = pixelsOf(*tool, 7, part);
         size_t wrong = 0, at = 0;
         for (int y = part.min.y; y < part.max.y; y++)
             for (int x = part.min.x; x < part.max.x; x++)
-                wrong += pixels[at++] != (x >= 0 && x < 160 && y >= 0 && y < 120 ? whole[y * 160 + x] : 0);
+                wrong +=
+                    pixels[at++] != (x >= 0 && x < 160 && y >= 0 && y < 120 ? fullPicture[y * 160 + x] : 0);
         EXPECT_EQ(wrong, 0u) << part.min.x;
     }
 }
@@ -316,17 +317,17 @@ TEST_F(Frames, ShowThePicturesOfTheHostOnTexturesThatMove)
         EXPECT_TRUE(frame(*tool, 3) == third);
         EXPECT_TRUE(frame(*tool, 2) == second);
 
-        const Outcome run = lumahost("--size 64x48 --frames 2-3 --input tiles=" + red + " --output " +
-                                     folder + "/red " + folder + "/db " + scene);
-        EXPECT_EQ(run.status, 0) << run.output;
+        const Outcome outcome = lumahost("--size 64x48 --frames 2-3 --input tiles=" + red + " --output " +
+                                         folder + "/red " + folder + "/db " + scene);
+        EXPECT_EQ(outcome.status, 0) << outcome.output;
     }
 }
 
 TEST_F(Frames, ThatAreLookedAtInSmallLeaveTheDepthsOfFullOnes)
 {
-    const std::string place = folder + "/depths";
-    fs::create_directory(place);
-    tool->_outputFilePath = place;
+    const std::string location = folder + "/depths";
+    fs::create_directory(location);
+    tool->_outputFilePath = location;
     tool->_zChannelFlag = 1;
     const struct {
         float scale;
@@ -336,7 +337,7 @@ TEST_F(Frames, ThatAreLookedAtInSmallLeaveTheDepthsOfFullOnes)
     for (const auto &[scale, values, areNew] : cases) {
         kit.globalScale = scale;
         frame(*tool, 1);
-        EXPECT_EQ(fs::file_size(place + "/sample1-0.1.Zpic"), values * sizeof(float));
+        EXPECT_EQ(fs::file_size(location + "/sample1-0.1.Zpic"), values * sizeof(float));
         EXPECT_EQ(tool->depthsFile().empty(), !areNew);
     }
 }
@@ -403,7 +404,7 @@ TEST_F(Frames, AreWholeForEveryHost)
 // settings must be restored.
 TEST_F(Frames, AreTheSameHoweverTheHostComputes)
 {
-    const auto whole = frame(*tool, 7);
+    const auto fullPicture = frame(*tool, 7);
     const std::string project = [&] {
         const std::unique_ptr<FILE, int (*)(FILE *)> file(tmpfile(), fclose);
         tool->write(file.get());
@@ -436,7 +437,7 @@ TEST_F(Frames, AreTheSameHoweverTheHostComputes)
         {"chosen", [&] { return other->chosen() == tool->chosen(); }},
         {"copy", [&] { return other->copy(tool.get()), true; }},
         {"defaultRect", [&] { return other->defaultRect(7) == tool->defaultRect(7); }},
-        {"render", [&] { return frame(*other, 7) == whole; }},
+        {"render", [&] { return frame(*other, 7) == fullPicture; }},
         {"the scene API",
          [&] {
              QLN_sceneSetRenCtrlRlePrefix(&other->_scene, (folder + "/api").c_str());

@@ -42,8 +42,8 @@ TEST_F(LackingHost, GetsTheWholePictureOrNone)
     Lumacast tool(kit);
     tool.init();
     tool._dbPath = folder + "/db";
-    const std::vector<uint32_t> whole = pictureOf(tool);
-    ASSERT_FALSE(whole.empty());
+    const std::vector<uint32_t> fullPicture = pictureOf(tool);
+    ASSERT_FALSE(fullPicture.empty());
 
     leastRefused = 512;     // smaller blocks are mostly free even in a full heap
     constexpr int step = 7; // trying every block would take minutes
@@ -58,9 +58,9 @@ TEST_F(LackingHost, GetsTheWholePictureOrNone)
         }
         wasRefused = untilRefusal.exchange(-1) < 0;
         nbFailed += picture.empty();
-        ASSERT_TRUE(picture.empty() || picture == whole);
+        ASSERT_TRUE(picture.empty() || picture == fullPicture);
         if (picture.empty()) {
-            ASSERT_TRUE(pictureOf(tool) == whole);
+            ASSERT_TRUE(pictureOf(tool) == fullPicture);
         }
     }
     EXPECT_GT(nbFailed, 5);

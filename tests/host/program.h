@@ -23,10 +23,10 @@ inline Outcome lumahost(const std::string &arguments, const std::string &runner 
 {
     FILE *program =
         popen(("exec " + runner + " " + built("lumahost") + " " + arguments + " 2>&1").c_str(), "r");
-    Outcome run;
+    Outcome outcome;
     for (int c = getc(program); c != EOF; c = getc(program))
-        run.output += static_cast<char>(c);
+        outcome.output += static_cast<char>(c);
     const int status = pclose(program);
-    run.status = WIFSIGNALED(status) ? -WTERMSIG(status) : WEXITSTATUS(status);
-    return run;
+    outcome.status = WIFSIGNALED(status) ? -WTERMSIG(status) : WEXITSTATUS(status);
+    return outcome;
 }

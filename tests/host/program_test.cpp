@@ -108,10 +108,10 @@ TEST_F(HostProgram, SaysWhatIsWrong)
     std::filesystem::current_path(folder);
     for (const auto &test : cases) {
         SCOPED_TRACE(test.arguments);
-        const Outcome run = lumahost(test.arguments);
-        EXPECT_EQ(run.status, test.status);
-        EXPECT_NE(run.output.find(test.sentence), std::string::npos) << run.output;
-        EXPECT_TRUE(test.status == 0 || std::ranges::count(run.output, '\n') == 1) << run.output;
+        const Outcome outcome = lumahost(test.arguments);
+        EXPECT_EQ(outcome.status, test.status);
+        EXPECT_NE(outcome.output.find(test.sentence), std::string::npos) << outcome.output;
+        EXPECT_TRUE(test.status == 0 || std::ranges::count(outcome.output, '\n') == 1) << outcome.output;
     }
     std::filesystem::current_path(start);
 }
@@ -136,22 +136,22 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
     };
     for (const auto &[output, first, last] : cases) {
         SCOPED_TRACE(output);
-        const Outcome run = lumahost("--size 32x18 --frames 9-10 --output '" + pictures + "/" + output +
-                                     "' " + database + " sample");
-        EXPECT_EQ(run.status, 0);
+        const Outcome outcome = lumahost("--size 32x18 --frames 9-10 --output '" + pictures + "/" + output +
+                                         "' " + database + " sample");
+        EXPECT_EQ(outcome.status, 0);
         std::set<std::string> files;
         for (const auto &file : std::filesystem::recursive_directory_iterator(pictures))
             if (file.is_regular_file())
                 files.insert(std::filesystem::relative(file, pictures));
         EXPECT_EQ(files, (std::set<std::string>{first, last}));
-        EXPECT_NE(run.output.find("Pictures: " + pictures + "/" + first + " to "), std::string::npos);
+        EXPECT_NE(outcome.output.find("Pictures: " + pictures + "/" + first + " to "), std::string::npos);
         std::filesystem::remove_all(pictures);
     }
 
-    const Outcome run = lumahost("--input foo=logo.png " + database + " sample");
-    EXPECT_EQ(run.status, 1);
-    EXPECT_NE(run.output.find("The scene has no texture foo. It has ball, tiles."), std::string::npos)
-        << run.output;
+    const Outcome outcome = lumahost("--input foo=logo.png " + database + " sample");
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.output.find("The scene has no texture foo. It has ball, tiles."), std::string::npos)
+        << outcome.output;
 
     // Settings that a render couldn't follow are refused
     const std::pair<std::string, std::string> refused[] = {
@@ -169,9 +169,9 @@ TEST_F(HostProgram, NamesPicturesAndInputsAsTheyAreAskedFor)
         {"--set _motionBlurActive=1 --set _shutterSpeed=0", "_shutterSpeed has to be more than 0."},
         {"--set _outputFilePath=" + folder, "_outputFilePath matters only with _zChannelFlag=1"}};
     for (const auto &[arguments, sentence] : refused) {
-        const Outcome run = lumahost(arguments + " " + database + " sample");
-        EXPECT_EQ(run.status, 2) << arguments;
-        EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
+        const Outcome outcome = lumahost(arguments + " " + database + " sample");
+        EXPECT_EQ(outcome.status, 2) << arguments;
+        EXPECT_NE(outcome.output.find(sentence), std::string::npos) << outcome.output;
     }
 
     const Outcome tiny =
@@ -290,13 +290,13 @@ TEST_F(HostProgram, RendersInContainersThatRefuseCalls)
 // reading a device to its end would never return. Damage that isn't reported is made permanent by the next save.
 TEST_F(HostProgram, TellsEveryDamagedFile)
 {
-    const std::pair<const char *, std::function<void(const std::string &path, const std::string &whole)>>
+    const std::pair<const char *, std::function<void(const std::string &path, const std::string &content)>>
         damages[] = {
             {"empty", [](auto &path, auto &) { std::ofstream{path}; }},
             {"zeros",
-             [](auto &path, auto &whole) { std::ofstream(path) << std::string(whole.size(), '\0'); }},
+             [](auto &path, auto &content) { std::ofstream(path) << std::string(content.size(), '\0'); }},
             {"half",
-             [](auto &path, auto &whole) { std::ofstream(path) << whole.substr(0, whole.size() / 2); }},
+             [](auto &path, auto &content) { std::ofstream(path) << content.substr(0, content.size() / 2); }},
             {"a pipe", [](auto &path, auto &) { mkfifo(path.c_str(), 0600); }},
             {"a device", [](auto &path, auto &) { std::filesystem::create_symlink("/dev/zero", path); }},
         };
@@ -312,20 +312,21 @@ TEST_F(HostProgram, TellsEveryDamagedFile)
 
         for (const auto &[damage, apply] : damages) {
             SCOPED_TRACE(scene.name + std::string(", ") + damage);
-            std::vector<std::string> whole;
+            std::vector<std::string> contents;
             for (const char *file : scene.files) {
-                whole.push_back(contentOf(database + file));
+                contents.push_back(contentOf(database + file));
                 std::filesystem::remove(database + file);
-                apply(database + file, whole.back());
+                apply(database + file, contents.back());
             }
 
-            const Outcome run = lumahost(arguments, "timeout 600");
-            EXPECT_EQ(run.status, scene.status);
-            for (size_t i = 0; i < whole.size(); ++i) {
+            const Outcome outcome = lumahost(arguments, "timeout 600");
+            EXPECT_EQ(outcome.status, scene.status);
+            for (size_t i = 0; i < contents.size(); ++i) {
                 const std::string name = std::filesystem::path(scene.files[i]).replace_extension();
-                EXPECT_NE(run.output.find(name), std::string::npos) << name << " isn't in\n" << run.output;
+                EXPECT_NE(outcome.output.find(name), std::string::npos) << name << " isn't in\n"
+                                                                        << outcome.output;
                 std::filesystem::remove(database + scene.files[i]);
-                std::ofstream(database + scene.files[i]) << whole[i];
+                std::ofstream(database + scene.files[i]) << contents[i];
             }
         }
     }
@@ -344,18 +345,19 @@ TEST_F(HostProgram, ConvertsPictures)
     }
     for (const auto &[target, reason] : {std::pair(first + "nothing", "its ending names no format"),
                                          {folder + "/nowhere/first.pic", "No such file or directory"}}) {
-        const Outcome run = lumahost("--convert " + source + " " + target);
-        EXPECT_EQ(run.status, 1);
-        EXPECT_NE(run.output.find(reason), std::string::npos) << run.output;
+        const Outcome outcome = lumahost("--convert " + source + " " + target);
+        EXPECT_EQ(outcome.status, 1);
+        EXPECT_NE(outcome.output.find(reason), std::string::npos) << outcome.output;
     }
 
     // Losses of a conversion are reported.
     const uint32_t half = 0x80FFFFFF;
     ASSERT_TRUE(writePng((first + "png").c_str(), 1, 1, &half));
     for (const auto &[suffix, isTold] : {std::pair("tif", true), {"sgi", false}}) {
-        const Outcome run = lumahost("--convert " + first + "png " + second + suffix);
-        EXPECT_EQ(0, run.status);
-        EXPECT_EQ(isTold, run.output.find("is written without alpha") != std::string::npos) << run.output;
+        const Outcome outcome = lumahost("--convert " + first + "png " + second + suffix);
+        EXPECT_EQ(0, outcome.status);
+        EXPECT_EQ(isTold, outcome.output.find("is written without alpha") != std::string::npos)
+            << outcome.output;
     }
     const uint32_t grey = 0xFF808080;
     ASSERT_EQ(lumahost("--convert " + second + "tif " + second + "png").status, 0);
@@ -496,8 +498,8 @@ TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     // A changed model becomes a new version of the scene. A name that scenes can't have is changed.
     const auto expectScene = [&](const std::string &model, const std::string &scene,
                                  const std::string &version) {
-        const Outcome run = lumahost("--convert '" + folder + "/" + model + "' " + database);
-        EXPECT_EQ("Scene " + scene + " is in " + database + "\n", run.output);
+        const Outcome outcome = lumahost("--convert '" + folder + "/" + model + "' " + database);
+        EXPECT_EQ("Scene " + scene + " is in " + database + "\n", outcome.output);
         EXPECT_TRUE(std::filesystem::exists(database + "/SCENES/" + scene + version + ".dsc")) << scene;
     };
     expectScene("flag.obj", "flag", ".1-0");
@@ -521,10 +523,10 @@ TEST_F(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
 
     std::ofstream(folder + "/DatabaseDir.rsrc") << "DATABASE away\nPATH " << folder << "/away\n";
     setenv("VN_DBDIR", folder.c_str(), 1);
-    const Outcome run = lumahost("--size 40x30 --output " + folder + "/shot " + database + " flag");
+    const Outcome outcome = lumahost("--size 40x30 --output " + folder + "/shot " + database + " flag");
     unsetenv("VN_DBDIR");
-    EXPECT_NE(std::string::npos, run.output.find("away")) << run.output;
-    EXPECT_EQ(run.status, 0) << "the scene is whole";
+    EXPECT_NE(std::string::npos, outcome.output.find("away")) << outcome.output;
+    EXPECT_EQ(outcome.status, 0) << "the scene is whole";
 
     ASSERT_EQ(lumahost("--convert " + database + " flag " + folder + "/BACK.OBJ").status, 0);
     std::ifstream back(folder + "/BACK.OBJ");

@@ -74,18 +74,18 @@ TEST_F(Session, TellsWhatTheSceneLacks)
     };
     for (const auto &[file, bytes, sentence] : cases) {
         SCOPED_TRACE(sentence);
-        const std::string path = "db/" + std::string(file), whole = content(path);
+        const std::string path = "db/" + std::string(file), original = content(path);
         fs::remove(path);
         if (bytes >= 0)
-            std::ofstream(path, std::ios::binary) << whole.substr(0, size_t(bytes));
+            std::ofstream(path, std::ios::binary) << original.substr(0, size_t(bytes));
 
         fs::remove("x.0001.png");
-        const Outcome run = lumahost("--frames 1 --size 32x18 --output x db sample");
-        EXPECT_EQ(run.status, 3);
-        EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
-        EXPECT_EQ(run.output.find("VN_"), std::string::npos) << run.output;
+        const Outcome outcome = lumahost("--frames 1 --size 32x18 --output x db sample");
+        EXPECT_EQ(outcome.status, 3);
+        EXPECT_NE(outcome.output.find(sentence), std::string::npos) << outcome.output;
+        EXPECT_EQ(outcome.output.find("VN_"), std::string::npos) << outcome.output;
         EXPECT_TRUE(fs::exists("x.0001.png"));
-        std::ofstream(path, std::ios::binary) << whole;
+        std::ofstream(path, std::ios::binary) << original;
     }
     EXPECT_EQ(lumahost("--frames 1 --size 32x18 --output x db sample").status, 0);
 }
@@ -108,23 +108,24 @@ TEST_F(Session, TellsWhatMayNotBeRead)
     for (const auto &[path, status, sentence] : cases) {
         const fs::perms before = fs::status(path).permissions();
         fs::permissions(path, fs::perms::none);
-        const Outcome run = lumahost("--frames 1 --size 32x18 --output x db sample", runner);
+        const Outcome outcome = lumahost("--frames 1 --size 32x18 --output x db sample", runner);
         fs::permissions(path, before);
-        EXPECT_EQ(run.status, status) << path;
-        EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
+        EXPECT_EQ(outcome.status, status) << path;
+        EXPECT_NE(outcome.output.find(sentence), std::string::npos) << outcome.output;
     }
 }
 
 TEST_F(Session, NamesTheVersionBeforeADamagedOne)
 {
     fs::copy("db", "versions", fs::copy_options::recursive);
-    const std::string whole = content("db/SCENES/sample.1-0.dsc");
-    std::ofstream("versions/SCENES/sample.2-0.dsc") << whole;
-    std::ofstream("versions/SCENES/sample.10-0.dsc") << whole.substr(0, whole.size() / 2);
-    const Outcome run = lumahost("--frames 1 --size 32x18 --output x versions sample");
-    EXPECT_EQ(run.status, 1);
-    EXPECT_NE(run.output.find("is damaged. The version before it is whole: sample.2-0."), std::string::npos)
-        << run.output;
+    const std::string original = content("db/SCENES/sample.1-0.dsc");
+    std::ofstream("versions/SCENES/sample.2-0.dsc") << original;
+    std::ofstream("versions/SCENES/sample.10-0.dsc") << original.substr(0, original.size() / 2);
+    const Outcome outcome = lumahost("--frames 1 --size 32x18 --output x versions sample");
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.output.find("is damaged. The version before it is whole: sample.2-0."),
+              std::string::npos)
+        << outcome.output;
     EXPECT_EQ(lumahost("--frames 1 --size 32x18 --output x versions sample.2-0").status, 0);
 }
 
@@ -140,8 +141,9 @@ TEST_F(Session, ProgramsThatMakeScenesAddVersions)
 
 TEST_F(Session, RendersTheFramesThatSceneOrUserAskFor)
 {
-    const std::string scene = "db/SCENES/sample.1-0.dsc", whole = content(scene), frames = "FRAME 1 48 1 1 ";
-    std::string changed = whole;
+    const std::string scene = "db/SCENES/sample.1-0.dsc", original = content(scene),
+                      frames = "FRAME 1 48 1 1 ";
+    std::string changed = original;
     ASSERT_NE(changed.find(frames), std::string::npos);
     changed.replace(changed.find(frames), frames.size(), "FRAME 2 9 1 3 ");
     std::ofstream(scene, std::ios::binary) << changed;
@@ -154,13 +156,13 @@ TEST_F(Session, RendersTheFramesThatSceneOrUserAskFor)
         fs::remove_all("steps");
         fs::create_directory("steps");
         EXPECT_EQ(lumahost(std::string(arguments) + " --size 32x18 --output steps/ db sample").status, 0);
-        std::vector<int> found;
+        std::vector<int> actual;
         for (int frame = 1; frame < 50; frame++)
             if (fs::exists("steps/sample.000" + std::to_string(frame) + ".png"))
-                found.push_back(frame);
-        EXPECT_EQ(found, expected) << arguments;
+                actual.push_back(frame);
+        EXPECT_EQ(actual, expected) << arguments;
     }
-    std::ofstream(scene, std::ios::binary) << whole;
+    std::ofstream(scene, std::ios::binary) << original;
 }
 
 TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
@@ -206,9 +208,9 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     for (const size_t length :
          {project.size() - 1, project.find("_imgCaching"), project.size() / 2, settings, input}) {
         std::ofstream("cut") << project.substr(0, length);
-        const Outcome run = lumahost("--project cut");
-        EXPECT_EQ(run.status, 1) << length;
-        EXPECT_NE(run.output.find("The project cut is damaged"), std::string::npos) << run.output;
+        const Outcome outcome = lumahost("--project cut");
+        EXPECT_EQ(outcome.status, 1) << length;
+        EXPECT_NE(outcome.output.find("The project cut is damaged"), std::string::npos) << outcome.output;
     }
 }
 
@@ -281,10 +283,10 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
     };
     for (const auto &[arguments, status, sentence] : cases) {
         SCOPED_TRACE(arguments);
-        const Outcome run = lumahost(std::string(arguments) + " db sample");
-        EXPECT_EQ(run.status, status);
-        EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
-        EXPECT_EQ(run.output.find("done"), std::string::npos) << run.output;
+        const Outcome outcome = lumahost(std::string(arguments) + " db sample");
+        EXPECT_EQ(outcome.status, status);
+        EXPECT_NE(outcome.output.find(sentence), std::string::npos) << outcome.output;
+        EXPECT_EQ(outcome.output.find("done"), std::string::npos) << outcome.output;
     }
 }
 
@@ -335,10 +337,10 @@ TEST_F(Session, TellsThatTheTracerHasFailedThoughThereIsAPicture)
     std::ofstream(tracer) << "#!/bin/sh\n" << built("flat_tracer") << " \"$@\"\nexit 1\n";
     fs::permissions(tracer, fs::perms::owner_all);
     setenv("VN_MI_TRACER", tracer.c_str(), 1);
-    const Outcome run = lumahost("--frames 1 --size 32x18 --output x --set _renderMethod=9 db sample");
+    const Outcome outcome = lumahost("--frames 1 --size 32x18 --output x --set _renderMethod=9 db sample");
     unsetenv("VN_MI_TRACER");
-    EXPECT_EQ(run.status, 3);
-    EXPECT_NE(run.output.find("The external ray tracer has failed"), std::string::npos) << run.output;
+    EXPECT_EQ(outcome.status, 3);
+    EXPECT_NE(outcome.output.find("The external ray tracer has failed"), std::string::npos) << outcome.output;
     EXPECT_TRUE(fs::exists("x.0001.png"));
 }
 
@@ -346,16 +348,16 @@ TEST_F(Session, PassesWhatAsksForNothing)
 {
     for (const char *options : {"--lines wire --antialias 0", "--lines wire --antialias 3 --antialias 0",
                                 "--antialias 3 --antialias 0"}) {
-        const Outcome run = lumahost(std::string(options) + " --frames none db sample");
-        EXPECT_EQ(run.status, 0) << options << "\n" << run.output;
+        const Outcome outcome = lumahost(std::string(options) + " --frames none db sample");
+        EXPECT_EQ(outcome.status, 0) << options << "\n" << outcome.output;
     }
 }
 
 TEST_F(Session, InputsMayMove)
 {
     const auto render = [](const std::string &arguments) {
-        const Outcome run = lumahost("--size 64x36 " + arguments);
-        EXPECT_EQ(run.status, 0) << run.output;
+        const Outcome outcome = lumahost("--size 64x36 " + arguments);
+        EXPECT_EQ(outcome.status, 0) << outcome.output;
     };
     for (const int frame : {1, 2, 3}) {
         const std::string number = "000" + std::to_string(frame);
@@ -386,9 +388,9 @@ TEST_F(Session, InputsMayMove)
     EXPECT_TRUE(content("slow.0003.png") == content("expected.0002.png"));
 
     fs::remove("clip.0002.png");
-    const Outcome run = lumahost("--project film --output never");
-    EXPECT_EQ(run.status, 1);
-    EXPECT_NE(run.output.find("clip.0002.png can't be read"), std::string::npos) << run.output;
+    const Outcome outcome = lumahost("--project film --output never");
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.output.find("clip.0002.png can't be read"), std::string::npos) << outcome.output;
     EXPECT_FALSE(fs::exists("never.0001.png"));
 }
 
@@ -409,8 +411,8 @@ TEST_F(Session, SlowsTheSceneDown)
     };
     for (const auto &[arguments, range] : cases) {
         SCOPED_TRACE(arguments);
-        const Outcome run = lumahost("--frames none --size 64x36 " + arguments);
-        EXPECT_EQ(run.status, 0) << run.output;
+        const Outcome outcome = lumahost("--frames none --size 64x36 " + arguments);
+        EXPECT_EQ(outcome.status, 0) << outcome.output;
         std::istringstream words(arguments.substr(arguments.find("--save ") + 7));
         std::string project;
         words >> project;
@@ -427,11 +429,12 @@ TEST_F(Session, PutsDepthsBesideItsPictures)
 {
     std::ofstream("leaf.obj") << "v -1 -1 0\nv 1 -1 0\nv -1 1 0\nf 1 2 3\n";
     ASSERT_EQ(lumahost("--convert leaf.obj db").status, 0);
-    for (const std::string part : {"", " --set _subregionActive=1 --set _sfoLeft=0.25 --set _sfoTop=0.5"}) {
-        SCOPED_TRACE(part);
-        const Outcome run =
-            lumahost("--pic --set _zChannelFlag=1 --size 40x30 --output leaf" + part + " db leaf");
-        ASSERT_EQ(run.status, 0) << run.output;
+    for (const std::string options :
+         {"", " --set _subregionActive=1 --set _sfoLeft=0.25 --set _sfoTop=0.5"}) {
+        SCOPED_TRACE(options);
+        const Outcome outcome =
+            lumahost("--pic --set _zChannelFlag=1 --size 40x30 --output leaf" + options + " db leaf");
+        ASSERT_EQ(outcome.status, 0) << outcome.output;
 
         VN_PictureRGBA *leaf = VN_PictureRGBAAllocate(0, 0);
         ASSERT_TRUE(VN_pictureReadRGBA("leaf.0001", leaf));
@@ -458,21 +461,21 @@ TEST_F(Session, PutsDepthsBesideItsPictures)
 TEST_F(Session, TellsWhereDepthsAre)
 {
     const std::string render = "--set _zChannelFlag=1 --size 40x30 --frames 1-3/2 --output shot ";
-    Outcome run = lumahost(render + "--set _outputFilePath=new/depths --save project db sample");
-    EXPECT_EQ(run.status, 0);
+    Outcome outcome = lumahost(render + "--set _outputFilePath=new/depths --save project db sample");
+    EXPECT_EQ(outcome.status, 0);
     const std::string depths = fs::current_path() / "new/depths/sample1-0.";
-    EXPECT_NE(run.output.find(", depths: " + depths + "1.Zpic to " + depths + "3.Zpic, in "),
+    EXPECT_NE(outcome.output.find(", depths: " + depths + "1.Zpic to " + depths + "3.Zpic, in "),
               std::string::npos)
-        << run.output;
+        << outcome.output;
     EXPECT_TRUE(fs::exists(depths + "3.Zpic"));
 
     fs::remove_all("new");
     EXPECT_EQ(lumahost("--project project --frames 3").status, 0);
     EXPECT_TRUE(fs::exists(depths + "3.Zpic")) << "the project names the folder";
 
-    run = lumahost(render + "--set _outputFilePath=db/SCENES/sample.1-0.dsc db sample");
-    EXPECT_EQ(run.status, 1);
-    EXPECT_NE(run.output.find("Depths can't be written to "), std::string::npos) << run.output;
+    outcome = lumahost(render + "--set _outputFilePath=db/SCENES/sample.1-0.dsc db sample");
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.output.find("Depths can't be written to "), std::string::npos) << outcome.output;
 }
 
 class Signals : public Session
@@ -519,10 +522,10 @@ class Signals : public Session
 
     static inline int lastFrame; // as the program reported it
 
-    static size_t hiddenFiles(const char *place)
+    static size_t hiddenFiles(const char *path)
     {
         size_t count = 0;
-        for (const fs::directory_entry &entry : fs::directory_iterator(place))
+        for (const fs::directory_entry &entry : fs::directory_iterator(path))
             count += entry.path().filename().native().starts_with(".");
         return count;
     }

@@ -24,7 +24,7 @@ static double energyOf(const vn_Chain &chain)
     for (const vn_Body &body : chain.bodies) {
         const VN_Dvector arm = body.turn * body.centre, w = transposed(body.turn) * body.w;
         energy += body.mass * dot(body.v, body.v) / 2 + dot(w, body.inertia * w) / 2 +
-                  body.mass * dot(body.v, cross(body.w, arm)) - body.mass * dot(gravity, body.place + arm);
+                  body.mass * dot(body.v, cross(body.w, arm)) - body.mass * dot(gravity, body.position + arm);
     }
     return energy;
 }
@@ -50,10 +50,10 @@ TEST(Articulated, AChainThatWhipsKeepsItsEnergy)
         chain.bodies.push_back(rod(5, 1 + i));
         chain.bodies[i].parent = i - 1;
         chain.bodies[i].offset = {5, 0, 0};
-        chain.bodies[i].place = {5.0 * i, 0, 0};
+        chain.bodies[i].position = {5.0 * i, 0, 0};
     }
     chain.bodies[3].parent = 1; // the chain has a fork
-    chain.bodies[3].place = chain.bodies[2].place;
+    chain.bodies[3].position = chain.bodies[2].position;
 
     const double before = energyOf(chain), fall = 910.0 * 10 * 10; // the energy that it could gain
     for (int second = 1; second <= 10; ++second) {
@@ -85,7 +85,7 @@ TEST(Articulated, AThrownPairOfRodsKeepsItsMomentum)
     chain.bodies[0].w = {3, 8, 2};
     chain.bodies[1].w = {-5, 1, 10};
     chain.bodies[0].v = {10, 20, 30};
-    chain.bodies[1].place = {5, 0, 0};
+    chain.bodies[1].position = {5, 0, 0};
     chain.bodies[1].v = chain.bodies[0].v + cross(chain.bodies[0].w, VN_Dvector{5, 0, 0});
 
     const auto momenta = [&] {
@@ -94,7 +94,7 @@ TEST(Articulated, AThrownPairOfRodsKeepsItsMomentum)
             const VN_Dvector lever = body.turn * body.centre * body.mass, w = transposed(body.turn) * body.w;
             const VN_Dvector own = body.v * body.mass + cross(body.w, lever);
             straight += own;
-            turning += cross(body.place, own) + body.turn * (body.inertia * w) + cross(lever, body.v);
+            turning += cross(body.position, own) + body.turn * (body.inertia * w) + cross(lever, body.v);
         }
         return std::pair(straight, turning);
     };
@@ -114,7 +114,7 @@ TEST(Articulated, AnImpulseGivesAPointTheSpeedThatWasForetold)
         chain.bodies.push_back(rod(4, 2));
         chain.bodies[i].parent = i - 1;
         chain.bodies[i].offset = {4, 0, 0};
-        chain.bodies[i].place = {4.0 * i, 0, 0};
+        chain.bodies[i].position = {4.0 * i, 0, 0};
     }
     chain.locked[0] = true;
     vn_chainArticulate(chain, step);
@@ -123,6 +123,6 @@ TEST(Articulated, AnImpulseGivesAPointTheSpeedThatWasForetold)
     vn_chainPush(chain, 2, point, inverse(vn_chainResponse(chain, 2, point)) * wanted);
     EXPECT_LT(length(vn_speedAt(chain.bodies[2], point) - wanted), 1e-9);
     EXPECT_NEAR(0, chain.bodies[0].w.x, 1e-12);
-    const VN_Dvector joint = chain.bodies[2].place;
+    const VN_Dvector joint = chain.bodies[2].position;
     EXPECT_LT(length(vn_speedAt(chain.bodies[1], joint) - chain.bodies[2].v), 1e-9);
 }

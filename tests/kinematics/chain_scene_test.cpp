@@ -201,12 +201,12 @@ TEST_F(ChainScene, AHeldChainStaysWhereItsJointsAreMoved)
     for (const bool branch : {false, true}) {
         __VN_Model *end = addChain(3, 0.6f, false, VN_IKCNS_UP_VECTOR), *joint = end->father;
         at(0);
-        VN_Vector way = {0.5f, 0.7f, 0};
-        vn_skeJointBranchTranslate(joint, &way, true, branch);
-        const VN_Vector places[] = {joint->gtrs, end->gtrs};
+        VN_Vector offset = {0.5f, 0.7f, 0};
+        vn_skeJointBranchTranslate(joint, &offset, true, branch);
+        const VN_Vector positions[] = {joint->gtrs, end->gtrs};
         at(0);
-        EXPECT_LE(length(joint->gtrs - places[0]), 0.0008f * 8) << branch;
-        EXPECT_LE(length(end->gtrs - places[1]), 0.0008f * 8) << branch;
+        EXPECT_LE(length(joint->gtrs - positions[0]), 0.0008f * 8) << branch;
+        EXPECT_LE(length(end->gtrs - positions[1]), 0.0008f * 8) << branch;
     }
 }
 
@@ -246,9 +246,9 @@ TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
         VN_itemSetConstraint(hips, VN_GRAF_MODEL, cart, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         animate(cart, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 30}});
         at(0);
-        const VN_Vector place = end->gtrs;
+        const VN_Vector position = end->gtrs;
         at(1);
-        EXPECT_GT(length(end->gtrs - place), 20);
+        EXPECT_GT(length(end->gtrs - position), 20);
 
         if (tie == FORMULA) {
             addFormula("cart" + number + ".etrny = hips" + number + ".etrny");
@@ -263,7 +263,7 @@ TEST_F(ChainScene, AHeldChainStaysWhereItIsWhenATieIsRefused)
             VN_edElementRelaxConstraint(cart, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
         }
         at(0);
-        EXPECT_LT(length(end->gtrs - place), 0.01f);
+        EXPECT_LT(length(end->gtrs - position), 0.01f);
     }
 }
 
@@ -734,19 +734,19 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
 {
     __VN_Model *effector = addChain(3, 0.6f);
     at(0);
-    const VN_Vector before = effector->gtrs, way = {-1, -0.5f, 0.3f};
-    VN_skeEffectorTrans(effector, way, 0, 1);
+    const VN_Vector before = effector->gtrs, offset = {-1, -0.5f, 0.3f};
+    VN_skeEffectorTrans(effector, offset, 0, 1);
     EXPECT_EQ(0, length(effector->gtrs - before));
     at(0);
-    EXPECT_LE(length(effector->gtrs - before - way), 0.0048f);
+    EXPECT_LE(length(effector->gtrs - before - offset), 0.0048f);
     EXPECT_EQ(VN_IKGOAL_SOLVED, effector->invKin->goalState);
 
     // When the whole chain is moved by hand, its former goal must not hold it back.
     __VN_Model *root = VN_skeChainRoot(effector);
-    const VN_Vector place = {5, 0, 0}, end = effector->gtrs;
-    VN_modelSafeSetTranslation(root, &place, 1, VN_SELECT_BRANCH, 0);
+    const VN_Vector position = {5, 0, 0}, end = effector->gtrs;
+    VN_modelSafeSetTranslation(root, &position, 1, VN_SELECT_BRANCH, 0);
     at(0);
-    EXPECT_LE(length(effector->gtrs - end - place), 1e-4f);
+    EXPECT_LE(length(effector->gtrs - end - position), 1e-4f);
 }
 
 // The scene API evaluates single models. A joint and a model on it need the goal of the whole chain.
@@ -761,10 +761,10 @@ TEST_F(ChainScene, OneModelOnAChainIsFoundWhereTheWholeSceneHasIt)
 
     for (__VN_Model *model : {shoe, sleeve, effector->father}) {
         at(1.5f);
-        const VN_Vector place = model->gtrs;
+        const VN_Vector position = model->gtrs;
         at(0);
-        EXPECT_GT(length(model->gtrs - place), 0.1f);
+        EXPECT_GT(length(model->gtrs - position), 0.1f);
         VN_modelUpdate(model, 1.5f, nullptr);
-        EXPECT_LE(length(model->gtrs - place), 0.01f) << model->name;
+        EXPECT_LE(length(model->gtrs - position), 0.01f) << model->name;
     }
 }

@@ -107,9 +107,9 @@ TEST_F(ClassicScaling, JointsGoWhereTheyAreMoved)
         chain.joint(0)->scal = {1, 2, 1};
         chain.bend({{0.1f, 0.4f, 0.5f}, {0, 0.3f, -0.7f}, {0, 0, 0.5f}});
 
-        VN_Vector way = {0.5f, 1, -0.7f};
-        const VN_Vector target = chain.joint(1)->gtrs + way, next = chain.joint(2)->gtrs;
-        vn_skeJointBranchTranslate(chain.joint(1), &way, true, branch);
+        VN_Vector offset = {0.5f, 1, -0.7f};
+        const VN_Vector target = chain.joint(1)->gtrs + offset, next = chain.joint(2)->gtrs;
+        vn_skeJointBranchTranslate(chain.joint(1), &offset, true, branch);
         EXPECT_LE(length(chain.joint(1)->gtrs - target), 0.0001f);
         EXPECT_EQ(!branch, length(chain.joint(2)->gtrs - next) <= 0.0001f);
     }
@@ -175,9 +175,9 @@ TEST_F(ClassicScene, KeyedChildrenStayWhereTheyWere)
     const VN_Manipulation settings = VN_glbManip;
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     __VN_Model *father = addModel("father"), *son = addModel("son", father);
-    const VN_Vector turn = {0.4f, -0.3f, 0.8f}, place = {1, 2, 3}, size = {1, 3, 0.5f};
+    const VN_Vector turn = {0.4f, -0.3f, 0.8f}, position = {1, 2, 3}, size = {1, 3, 0.5f};
     VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, 0);
-    VN_modelSetTranslation(son, &place, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(son, &position, VN_SELECT_BRANCH, 0);
     float before[4][4];
     std::copy_n(&son->gmat[0][0], 16, &before[0][0]);
 
@@ -249,9 +249,9 @@ TEST_F(ClassicScaling, FreezingLeavesNoScalingInASkeleton)
     place(chain.root(), {1, 3, 0.5f}, {0.2f, 0.5f, 1}, {1, 2, 3});
     chain.joint(1)->scal = {2, 1, 1};
     chain.bend({{0.1f, 0.4f, 0.5f}, {0, 0.3f, -0.7f}, {0, 0, 0.5f}});
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     for (__VN_Model *part = chain.root(); part; part = part->son)
-        places.push_back(part->gtrs);
+        positions.push_back(part->gtrs);
 
     vn_envAdjustBeforeSet(son, chain.root());
     VN_modelUpdateSonState(nullptr, chain.root(), 1);
@@ -260,7 +260,7 @@ TEST_F(ClassicScaling, FreezingLeavesNoScalingInASkeleton)
     for (__VN_Model *part = chain.root(); part; part = part->son) {
         EXPECT_EQ(1, std::min({part->scal.x, part->scal.y, part->scal.z}));
         EXPECT_EQ(1, std::max({part->scal.x, part->scal.y, part->scal.z}));
-        EXPECT_LE(length(part->gtrs - places[i++]), 0.0001f) << i;
+        EXPECT_LE(length(part->gtrs - positions[i++]), 0.0001f) << i;
         if (i > 2) { // all bones lie along X
             EXPECT_NEAR(0, std::hypot(part->trans.y, part->trans.z), 0.0001f) << i;
         }

@@ -19,12 +19,12 @@ class DynamicsScene : public SavedScene
         SavedScene::TearDown();
     }
 
-    __VN_Model *solid(const char *name, VN_ModelType type, void *geometry, VN_Vector place,
+    __VN_Model *solid(const char *name, VN_ModelType type, void *geometry, VN_Vector position,
                       __VN_Model *father = nullptr)
     {
         __VN_Model *model = newModel(name, father);
         VN_modelAddDefinition(model, type, geometry);
-        model->trans = place;
+        model->trans = position;
         if (!father)
             VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         VN_modelUpdateSonState(father, model, 0);
@@ -32,9 +32,9 @@ class DynamicsScene : public SavedScene
         return model;
     }
 
-    __VN_Model *cube(const char *name, VN_Vector size, VN_Vector place, __VN_Model *father = nullptr)
+    __VN_Model *cube(const char *name, VN_Vector size, VN_Vector position, __VN_Model *father = nullptr)
     {
-        return solid(name, VN_MODELTYPE_MESH, VN_meshCube(size * 0.5f, size * -0.5f), place, father);
+        return solid(name, VN_MODELTYPE_MESH, VN_meshCube(size * 0.5f, size * -0.5f), position, father);
     }
 
     // Makes the model a dynamic body of density 1

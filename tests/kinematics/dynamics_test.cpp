@@ -44,8 +44,8 @@ TEST_F(Dynamics, SolidsWeighWhatTheirGeometryHolds)
         const __VN_DynaChnVars &chain = *model->chnVars;
         EXPECT_NEAR(mass, chain.mass, mass * 0.01f) << name;
         EXPECT_TRUE(near(centre, chain.cdm, 0.02f)) << name;
-        const VN_Vector found = {chain.inertieCdm[0][0], chain.inertieCdm[1][1], chain.inertieCdm[2][2]};
-        EXPECT_TRUE(near(inertia, found, length(inertia) * 0.01f)) << name;
+        const VN_Vector actual = {chain.inertieCdm[0][0], chain.inertieCdm[1][1], chain.inertieCdm[2][2]};
+        EXPECT_TRUE(near(inertia, actual, length(inertia) * 0.01f)) << name;
     }
 }
 

@@ -37,7 +37,7 @@ struct AnyChain {
         return bones;
     }
 
-    VN_Vector start() const { return chain.joint(0)->gtrs; }
+    VN_Vector start() const { return chain.place(0); }
 
     bool spatial;
     Chain chain;
@@ -85,8 +85,8 @@ TEST(InverseKinematics, FollowsAGoalThatMoves)
         const float reach = std::max(2 * any.longest - any.length, 0.0f) + 0.3f * any.length;
         for (int step = 0; step < 50; ++step) {
             const float angle = 0.1f * float(step);
-            const VN_Vector way = side * std::cos(angle) + up * std::sin(angle);
-            EXPECT_LE(any.chain.reach(any.start() + way * std::min(reach, 0.95f * any.length)),
+            const VN_Vector direction = side * std::cos(angle) + up * std::sin(angle);
+            EXPECT_LE(any.chain.reach(any.start() + direction * std::min(reach, 0.95f * any.length)),
                       PRECISION * any.length)
                 << "trial " << trial << ", step " << step;
         }
@@ -107,17 +107,17 @@ TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
             chain.bend(std::vector<VN_Vector>(count, {0, 0, 0.4f}));
             std::vector<VN_Vector> former(count + 1);
             for (int step = 0; step < 400; ++step) {
-                const float angle = 0.004f * float(step), way = 0.6f + 0.3f * std::sin(3 * angle);
-                const VN_Vector goal = VN_Vector{way * std::cos(angle), way * std::sin(angle),
-                                                 0.3f * way * std::sin(2 * angle)} *
+                const float angle = 0.004f * float(step), distance = 0.6f + 0.3f * std::sin(3 * angle);
+                const VN_Vector goal = VN_Vector{distance * std::cos(angle), distance * std::sin(angle),
+                                                 0.3f * distance * std::sin(2 * angle)} *
                                        float(count);
                 chain.reach(goal);
                 for (size_t i = 1; i < count && step > 0; ++i)
-                    ASSERT_LE(length(chain.joint(i)->gtrs - former[i]), 3 * length(goal - former[0]))
+                    ASSERT_LE(length(chain.place(i) - former[i]), 3 * length(goal - former[0]))
                         << count << " joints, spatial " << spatial << ", sheared " << sheared << ", step "
                         << step;
                 for (size_t i = 1; i < count; ++i)
-                    former[i] = chain.joint(i)->gtrs;
+                    former[i] = chain.place(i);
                 former[0] = goal;
             }
         }
@@ -163,11 +163,11 @@ TEST(InverseKinematics, AGoalBendsAChainAlikeWhereverItWasBefore)
             chain.reach(before);
             chain.reach(goal);
             for (size_t i = 1; i < 4; ++i) {
-                const VN_Vector place = chain.joint(i)->gtrs;
+                const VN_Vector position = chain.place(i);
                 if (first.size() < 3)
-                    first.push_back(place);
+                    first.push_back(position);
                 else
-                    EXPECT_LE(length(place - first[i - 1]), 0.001f)
+                    EXPECT_LE(length(position - first[i - 1]), 0.001f)
                         << "joint " << i << ", spatial " << spatial;
             }
         }
@@ -179,9 +179,9 @@ TEST(InverseKinematics, StretchesTowardsWhatIsTooFar)
     Dice dice(3);
     for (int trial = 0; trial < 2000; ++trial) {
         AnyChain any(dice);
-        const VN_Vector way = unit(dice.vector(1));
-        any.chain.reach(any.start() + way * any.length * dice.between(1.01f, 100));
-        EXPECT_LE(length(any.chain.end() - (any.start() + way * any.length)), PRECISION * any.length)
+        const VN_Vector direction = unit(dice.vector(1));
+        any.chain.reach(any.start() + direction * any.length * dice.between(1.01f, 100));
+        EXPECT_LE(length(any.chain.end() - (any.start() + direction * any.length)), PRECISION * any.length)
             << "trial " << trial << ", " << any.chain.count() << " joints, spatial " << any.spatial;
     }
 }
@@ -235,8 +235,8 @@ TEST(InverseKinematics, ALimbBendsAsItPrefers)
     for (const float elbow : {0.5f, -0.5f}) {
         arm.joint(1)->invKin->prot.z = elbow;
         EXPECT_LE(arm.reach({3, 0, 0}), 1e-4f);
-        EXPECT_GT(arm.joint(1)->gtrs.y * -elbow, 0.5f);
-        EXPECT_NEAR(0, arm.joint(1)->gtrs.z, 1e-5);
+        EXPECT_GT(arm.place(1).y * -elbow, 0.5f);
+        EXPECT_NEAR(0, arm.place(1).z, 1e-5);
     }
 }
 
@@ -247,7 +247,7 @@ TEST(InverseKinematics, NoGoalBendsAKneeBackwards)
             Chain leg({2, 2}, true);
             leg.bend({{0, 0, 0}, {0, 0, knee}});
             leg.reach({distance, 0, 0});
-            ASSERT_LT(leg.joint(1)->gtrs.y, 0) << knee << ", " << distance;
+            ASSERT_LT(leg.place(1).y, 0) << knee << ", " << distance;
         }
 }
 
@@ -256,13 +256,14 @@ TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
 {
     for (const size_t count : {2, 3, 5}) {
         Chain chain(std::vector<float>(count, 1), false);
+        chain.standAtOrigin();
         const VN_Vector goal = {0.6f * float(count), 0, 0};
         __VN_Model *first = chain.joint(0);
 
         VN_invKinSetCnsPosition(first, VN_IKCNS_UP_VECTOR, {1, 0, 5}, 0);
         EXPECT_LE(chain.reach(goal), PRECISION * float(count));
-        EXPECT_NEAR(0, chain.joint(1)->gtrs.y, 1e-4); // it bends in the XZ plane
-        EXPECT_GT(std::fabs(chain.joint(1)->gtrs.z), 0.1f);
+        EXPECT_NEAR(0, chain.place(1).y, 1e-4); // it bends in the XZ plane
+        EXPECT_GT(std::fabs(chain.place(1).z), 0.1f);
         EXPECT_NEAR(1, first->invKin->upVectorDir.z / length(first->invKin->upVectorDir), 0.1);
 
         VN_invKinSetCnsPosition(first, VN_IKCNS_PREFERRED_AXIS, {0, 3, 0}, 0);
@@ -361,12 +362,13 @@ TEST(InverseKinematics, GoalsAreDroppedBelowWhatMoves)
 TEST(JointMove, AnEffectorTakesItsBoneAlong)
 {
     Chain chain({1, 1}, false);
+    chain.standAtOrigin();
     chain.root()->scal = {2, 2, 2};
     VN_modelUpdateSonState(nullptr, chain.root(), 1);
 
     const VN_Vector target = chain.joint(1)->gtrs + VN_Vector{0, 3, 0};
-    VN_Vector way = target - chain.end();
-    vn_skeJointBranchTranslate(chain.effector(), &way, true, false);
+    VN_Vector offset = target - chain.end();
+    vn_skeJointBranchTranslate(chain.effector(), &offset, true, false);
     EXPECT_LE(length(chain.end() - target), 1e-5f);
     EXPECT_NEAR(1.5f, chain.effector()->trans.x, 1e-5); // half as far as before, since its father is twice as large
     EXPECT_NEAR(1, chain.joint(1)->grot[0][1], 1e-5);   // the X axis points along the bone
@@ -380,8 +382,8 @@ TEST(JointMove, TheNextJointStaysOrFollows)
             Chain chain({2, 2, 2}, true);
             chain.bend({dice.vector(1), dice.vector(1), dice.vector(1)});
             const VN_Vector next = chain.joint(2)->gtrs, target = chain.joint(1)->gtrs + dice.vector(0.5f);
-            VN_Vector way = target - chain.joint(1)->gtrs;
-            vn_skeJointBranchTranslate(chain.joint(1), &way, true, branch);
+            VN_Vector offset = target - chain.joint(1)->gtrs;
+            vn_skeJointBranchTranslate(chain.joint(1), &offset, true, branch);
             EXPECT_LE(length(chain.joint(1)->gtrs - target), 1e-4f);
             EXPECT_EQ(!branch, length(chain.joint(2)->gtrs - next) < 1e-4f);
             EXPECT_EQ(chain.joint(1)->vrot.x, chain.joint(1)->invKin->prot.x);
@@ -391,6 +393,7 @@ TEST(JointMove, TheNextJointStaysOrFollows)
 TEST(JointMove, MovesOfAnEffectorAddUpOnItsGoal)
 {
     Chain chain({1, 1}, false);
+    chain.standAtOrigin();
     VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, 0, 1);
     VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, 0, 0);
     EXPECT_EQ(4, chain.effector()->invKin->goal.x);
@@ -403,9 +406,8 @@ TEST(InverseKinematics, ClassicScalingLeavesUnscaledChainsAlone)
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     for (const bool spatial : {false, true}) {
         Chain chain({1, 1, 1}, spatial);
-        chain.root()->trans = {5, 0, 0};
         chain.bend({{0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}});
-        EXPECT_LE(chain.reach({5, 1, 1}), 3 * PRECISION);
+        EXPECT_LE(chain.reach({0, 1, 1}), 3 * PRECISION);
     }
     VN_glbManip = settings;
 }

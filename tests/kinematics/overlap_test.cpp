@@ -44,16 +44,17 @@ TEST(Overlap, IsThatOfABooleanOperation)
             const float step = 0.7f * float(i);
             const VN_Vector angles = {step, 2 * step, 0.7f * step};
             vn_PlacedShape moved = {&surface, {}}, fixed = {&obstacle, {}};
-            VN_matrixXyzRotation(&angles, moved.place);
-            VN_matrixCopy(VN_identite, fixed.place);
+            VN_matrixXyzRotation(&angles, moved.matrix);
+            VN_matrixCopy(VN_identite, fixed.matrix);
             for (int axis = 0; axis < 3; ++axis)
-                moved.place[3][axis] = 3 * sinf(step * float(axis + 1));
+                moved.matrix[3][axis] = 3 * sinf(step * float(axis + 1));
 
-            const vn_Overlap found = vn_overlapOf(moved, fixed, 3e-5f), expected = vn_intersect(moved, fixed);
-            touching += !found.corners.empty();
-            EXPECT_LT(length(found.area - expected.area), 0.005f) << name << ' ' << i;
+            const vn_Overlap actual = vn_overlapOf(moved, fixed, 3e-5f),
+                             expected = vn_intersect(moved, fixed);
+            touching += !actual.corners.empty();
+            EXPECT_LT(length(actual.area - expected.area), 0.005f) << name << ' ' << i;
             for (const auto axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z})
-                EXPECT_NEAR(leastOf(expected, axis), leastOf(found, axis), 0.005f) << name << ' ' << i;
+                EXPECT_NEAR(leastOf(expected, axis), leastOf(actual, axis), 0.005f) << name << ' ' << i;
         }
         EXPECT_GT(touching, 10) << name;
     }
@@ -62,7 +63,7 @@ TEST(Overlap, IsThatOfABooleanOperation)
 static vn_PlacedShape turnedBy(VN_Vector angles, vn_ContactShape &shape)
 {
     vn_PlacedShape placed = {&shape, {}};
-    VN_matrixXyzRotation(&angles, placed.place);
+    VN_matrixXyzRotation(&angles, placed.matrix);
     return placed;
 }
 

@@ -80,9 +80,9 @@ class Simulation : public DynamicsScene
         return model;
     }
 
-    __VN_Model *ball(const char *name, float radius, VN_Vector place)
+    __VN_Model *ball(const char *name, float radius, VN_Vector position)
     {
-        __VN_Model *model = body(solid(name, VN_MODELTYPE_MESH, VN_meshSphere(radius, 24, 24), place));
+        __VN_Model *model = body(solid(name, VN_MODELTYPE_MESH, VN_meshSphere(radius, 24, 24), position));
         model->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
         return model;
     }
@@ -120,9 +120,9 @@ class Simulation : public DynamicsScene
 
     // A chain that hangs from its root. Its bones have this length, and the first one this angle. friction: of its
     // joints
-    __VN_Model *chain(VN_Vector place, int bones, float length, float angle, float friction)
+    __VN_Model *chain(VN_Vector position, int bones, float length, float angle, float friction)
     {
-        __VN_Model *root = VN_chainCreate(place, {}), *end = root;
+        __VN_Model *root = VN_chainCreate(position, {}), *end = root;
         for (int i = 0; i < bones; ++i)
             end = VN_chainAddJoint(end, 1, 0, {0, 0, i == 0 ? angle : 0}, length, VN_IKCNS_NONE);
         root->chnVars = VN_dynachnvarAllocate(1);

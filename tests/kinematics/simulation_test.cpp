@@ -23,8 +23,8 @@ TEST_F(Simulation, ThingsFall)
     simulate(30);
     for (const int frame : {0, 10, 30}) {
         at(frame);
-        const float time = float(frame) / 30, way = gravity * time * time / 2;
-        EXPECT_TRUE(near({1, 2 - way, 3}, box->gtrs, 0.01f + way * 0.002f)) << frame;
+        const float time = float(frame) / 30, distance = gravity * time * time / 2;
+        EXPECT_TRUE(near({1, 2 - distance, 3}, box->gtrs, 0.01f + distance * 0.002f)) << frame;
     }
 }
 
@@ -102,9 +102,9 @@ TEST_F(Simulation, ABallTurnsAsItRolls)
     at(20);
     const float from = rolls->gtrs.x;
     at(21);
-    const float way = rolls->gtrs.x - from;
-    EXPECT_GT(way, 0.6f) << "it takes two sevenths of the speed to turn a ball";
-    EXPECT_NEAR(-way / radius, turnAfter(rolls, 20), 0.02f * way / radius);
+    const float distance = rolls->gtrs.x - from;
+    EXPECT_GT(distance, 0.6f) << "it takes two sevenths of the speed to turn a ball";
+    EXPECT_NEAR(-distance / radius, turnAfter(rolls, 20), 0.02f * distance / radius);
     EXPECT_NEAR(0, turnAfter(leans, 58), 0.005f);
 }
 
@@ -138,28 +138,29 @@ TEST_F(Simulation, AHitThrowsAlikeInAllDirections)
     };
     std::vector<__VN_Model *> bodies;
     for (const auto &[name, own, obstacle, beside] : cases) {
-        const VN_Vector place = {0, 0, 50 * float(bodies.size())},
-                        start = place + beside + VN_Vector{0, 8, 0};
+        const VN_Vector position = {0, 0, 50 * float(bodies.size())},
+                        start = position + beside + VN_Vector{0, 8, 0};
         __VN_Model *each =
             own == VN_CONTACTKIND_SPHERE ? ball(name, 2, start) : body(cube(name, {4, 4, 4}, start));
         stopBy(each,
-               obstacle == VN_OBSTACLE_BOX ? cube("corner", {4, 4, 4}, place)
-                                           : solid("top", VN_MODELTYPE_MESH, VN_meshSphere(2, 24, 24), place),
+               obstacle == VN_OBSTACLE_BOX
+                   ? cube("corner", {4, 4, 4}, position)
+                   : solid("top", VN_MODELTYPE_MESH, VN_meshSphere(2, 24, 24), position),
                obstacle);
         bodies.push_back(each);
     }
 
     simulate(15);
     at(15);
-    std::map<std::pair<int, int>, float> ways;
+    std::map<std::pair<int, int>, float> distances;
     for (size_t i = 0; i < bodies.size(); ++i) {
         const auto &[name, own, obstacle, beside] = cases[i];
         const VN_Vector moved = bodies[i]->gtrs - VN_Vector{0, 0, 50 * float(i)} - beside,
                         side = beside * (1 / length(beside));
-        const float way = dot(moved, side);
-        EXPECT_GT(way, 1) << name;
-        EXPECT_TRUE(near(side * way, {moved.x, 0, moved.z}, 0.02f)) << name;
-        EXPECT_NEAR(ways.try_emplace({own, obstacle}, way).first->second, way, 0.02f) << name;
+        const float distance = dot(moved, side);
+        EXPECT_GT(distance, 1) << name;
+        EXPECT_TRUE(near(side * distance, {moved.x, 0, moved.z}, 0.02f)) << name;
+        EXPECT_NEAR(distances.try_emplace({own, obstacle}, distance).first->second, distance, 0.02f) << name;
     }
 }
 
@@ -573,13 +574,13 @@ TEST_F(Simulation, AHeapComesToRestInTheWind)
     for (const __VN_Model *card : cards) {
         at(180);
         VN_Vector last = card->gtrs;
-        float way = 0;
+        float distance = 0;
         for (int frame = 181; frame <= 240; ++frame) {
             at(frame);
-            way += length(card->gtrs - last);
+            distance += length(card->gtrs - last);
             last = card->gtrs;
         }
-        EXPECT_LT(way, 0.5f);
+        EXPECT_LT(distance, 0.5f);
     }
 }
 
@@ -666,13 +667,13 @@ TEST_F(Simulation, AHeapOfBoxesComesToRest)
 
         simulate(120);
         at(100);
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         for (const __VN_Model *box : boxes)
-            places.push_back(box->gtrs);
+            positions.push_back(box->gtrs);
         for (int frame = 101; frame <= 120; ++frame) {
             at(frame);
             for (size_t i = 0; i < boxes.size(); ++i)
-                EXPECT_TRUE(near(places[i], boxes[i]->gtrs, 0.01f)) << size.x << " " << i << " " << frame;
+                EXPECT_TRUE(near(positions[i], boxes[i]->gtrs, 0.01f)) << size.x << " " << i << " " << frame;
         }
         for (__VN_Model *box : boxes)
             box->chnVars->freeze = 1;
@@ -714,13 +715,13 @@ TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
 {
     const float slope = 0.5f; // the tangent is 0.546
     __VN_Model *ground = floor(slope);
-    const auto place = [=](float along, float across) {
+    const auto positionOf = [=](float along, float across) {
         return VN_Vector{along * std::cos(slope) - std::sin(slope), along * std::sin(slope) + std::cos(slope),
                          across};
     };
     std::vector<__VN_Model *> boxes;
     for (const float stick : {0.6f, 0.5f}) {
-        __VN_Model *box = cube("box", {4, 2, 4}, place(30, float(10 * boxes.size())));
+        __VN_Model *box = cube("box", {4, 2, 4}, positionOf(30, float(10 * boxes.size())));
         box->vrot = {0, 0, slope};
         VN_modelUpdateSonState(nullptr, box, 0);
         boxes.push_back(body(box));
@@ -731,10 +732,10 @@ TEST_F(Simulation, ABoxHoldsOnASlopeOrSlidesByItsFriction)
 
     simulate(20);
     at(20);
-    EXPECT_TRUE(near(place(30, 0), boxes[0]->gtrs, 0.05f));
+    EXPECT_TRUE(near(positionOf(30, 0), boxes[0]->gtrs, 0.05f));
     const float time = 20 / 30.0f,
-                way = gravity * (std::sin(slope) - 0.3f * std::cos(slope)) * time * time / 2;
-    EXPECT_TRUE(near(place(30 - way, 10), boxes[1]->gtrs, way * 0.03f));
+                distance = gravity * (std::sin(slope) - 0.3f * std::cos(slope)) * time * time / 2;
+    EXPECT_TRUE(near(positionOf(30 - distance, 10), boxes[1]->gtrs, distance * 0.03f));
 }
 
 // Rounding moves a resting box up and down, which must not count as a jump. The friction of 0.9 is the tangent of 42
@@ -744,23 +745,23 @@ TEST_F(Simulation, ABoxAtRestStaysOnEverySlopeThatHoldsIt)
     struct Case {
         int degrees;
         __VN_Model *box;
-        VN_Vector place;
+        VN_Vector position;
     };
     std::vector<Case> cases;
     for (int degrees = 5; degrees <= 43; degrees += degrees == 41 ? 2 : 1) {
         const float slope = float(degrees) * float(M_PI) / 180;
-        const VN_Vector place = {-std::sin(slope), std::cos(slope), 0};
-        __VN_Model *box = cube("box", {2, 2, 2}, place);
+        const VN_Vector position = {-std::sin(slope), std::cos(slope), 0};
+        __VN_Model *box = cube("box", {2, 2, 2}, position);
         box->vrot = {0, 0, slope};
         VN_modelUpdateSonState(nullptr, box, 0);
-        cases.push_back({degrees, body(box), place});
+        cases.push_back({degrees, body(box), position});
         stopBy(box, floor(slope), VN_OBSTACLE_PLANE);
     }
     simulate(45);
     at(45);
-    for (const auto &[degrees, box, place] : cases)
-        EXPECT_EQ(degrees < 42, length(box->gtrs - place) < 0.05f)
-            << degrees << ": " << length(box->gtrs - place);
+    for (const auto &[degrees, box, position] : cases)
+        EXPECT_EQ(degrees < 42, length(box->gtrs - position) < 0.05f)
+            << degrees << ": " << length(box->gtrs - position);
 }
 
 // Friction stops a box on a slope as far as it exceeds the pull of its weight, whether the box turns or not. In a pile,
@@ -773,14 +774,14 @@ TEST_F(Simulation, WhatSlidesComesToRest)
         float slope;
         int boxes;
         float spin; // in degrees a second
-        float way;
+        float distance;
         float tolerance;
     } cases[] = {
         {"a box", -0.2f, 1, 0, speed * speed / (2 * gravity * (friction * cosf(0.2f) - sinf(0.2f))), 0.3f},
         {"one that turns", -0.2f, 1, 200, 7, 1},
         {"a pile", 0, 3, 0, 4, 2},
     };
-    for (const auto &[what, slope, count, spin, way, tolerance] : cases) {
+    for (const auto &[what, slope, count, spin, distance, tolerance] : cases) {
         SCOPED_TRACE(what);
         const VN_Vector along = {cosf(slope), sinf(slope), 0}, up = {-sinf(slope), cosf(slope), 0};
         __VN_Model *ground = floor(slope);
@@ -803,14 +804,14 @@ TEST_F(Simulation, WhatSlidesComesToRest)
         }
 
         simulate(40);
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         at(30);
         for (const __VN_Model *box : boxes)
-            places.push_back(box->gtrs);
+            positions.push_back(box->gtrs);
         at(40);
         for (size_t i = 0; i < boxes.size(); ++i) {
-            EXPECT_TRUE(near(places[i], boxes[i]->gtrs, 0.01f)) << i;
-            EXPECT_NEAR(way, dot(boxes[i]->gtrs, along), tolerance) << i;
+            EXPECT_TRUE(near(positions[i], boxes[i]->gtrs, 0.01f)) << i;
+            EXPECT_NEAR(distance, dot(boxes[i]->gtrs, along), tolerance) << i;
             boxes[i]->chnVars->freeze = 1;
         }
     }
@@ -823,12 +824,12 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
     group->vrot = {0.3f, 0.5f, -0.4f};
     VN_modelUpdateSonState(nullptr, group, 0);
     const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
-    const auto place = [](int i) {
+    const auto positionOf = [](int i) {
         return VN_Vector{0.1f * float(i % 2), 1 + 2 * float(i % 5), i < 5 ? 0.0f : 20.0f};
     };
     std::vector<__VN_Model *> boxes;
     for (int i = 0; i < 10; ++i)
-        boxes.push_back(body(cube("box", {2, 2, 2}, place(i))));
+        boxes.push_back(body(cube("box", {2, 2, 2}, positionOf(i))));
     for (int i = 5; i < 10; ++i)
         VN_modelCreateParent(nodeOf(group), nodeOf(boxes[size_t(i)]), 0);
     heap(boxes, ground, VN_OBSTACLE_PLANE);
@@ -836,7 +837,7 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
     simulate(90);
     at(90);
     for (int i = 0; i < 10; ++i)
-        EXPECT_TRUE(near(place(i), boxes[size_t(i)]->gtrs, 0.05f)) << i;
+        EXPECT_TRUE(near(positionOf(i), boxes[size_t(i)]->gtrs, 0.05f)) << i;
 }
 
 // The ground must bear the weight of both boxes.
@@ -890,13 +891,13 @@ TEST_F(Simulation, AWallOfBricksStandsStill)
                 stopBy(brick, other, VN_OBSTACLE_BOX);
     }
 
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     for (const __VN_Model *brick : bricks)
-        places.push_back(brick->gtrs);
+        positions.push_back(brick->gtrs);
     simulate(60);
     at(60);
     for (size_t i = 0; i < bricks.size(); ++i)
-        EXPECT_TRUE(near(places[i], bricks[i]->gtrs, 0.05f)) << i;
+        EXPECT_TRUE(near(positions[i], bricks[i]->gtrs, 0.05f)) << i;
 }
 
 // A ball hits the first domino near its top, and each domino knocks over the next. This must work in metres as in
@@ -916,8 +917,8 @@ TEST_F(Simulation, DominoesFallInARow)
         SCOPED_TRACE(testing::Message() << "friction " << friction << ", gap " << gap << ", unit " << unit);
         std::vector<__VN_Model *> slabs;
         for (int i = 0; i < 6; ++i) {
-            const VN_Vector size = {1, 8, 4}, place = {(1 + gap) * float(i), 4, 0};
-            slabs.push_back(body(cube("slab", size * unit, place * unit)));
+            const VN_Vector size = {1, 8, 4}, position = {(1 + gap) * float(i), 4, 0};
+            slabs.push_back(body(cube("slab", size * unit, position * unit)));
             slabs.back()->phyProps->mu_s = friction;
             slabs.back()->phyProps->mu_k = friction / 3;
         }
@@ -959,15 +960,16 @@ TEST_F(Simulation, AChainThatFallsLiesOnTheFloor)
 
     simulate(120);
     std::vector<float> heights;
-    std::vector<VN_Vector> places(joints.size());
+    std::vector<VN_Vector> positions(joints.size());
     for (int frame = 60; frame <= 120; ++frame) {
         at(frame);
         for (size_t i = 0; i < joints.size(); ++i) {
             if (frame == 60)
                 heights.push_back(joints[i]->gtrs.y);
             else
-                EXPECT_TRUE(near(places[i], joints[i]->gtrs, 0.003f)) << i << " trembles in frame " << frame;
-            places[i] = joints[i]->gtrs;
+                EXPECT_TRUE(near(positions[i], joints[i]->gtrs, 0.003f))
+                    << i << " trembles in frame " << frame;
+            positions[i] = joints[i]->gtrs;
         }
     }
     for (size_t i = 0; i < joints.size(); ++i) {
@@ -990,17 +992,17 @@ TEST_F(Simulation, AChainThatIsPushedStops)
 
     simulate(60);
     at(30);
-    const VN_Vector place = root->lastJnt->gtrs;
-    EXPECT_NEAR(6, place.z, 1);
+    const VN_Vector position = root->lastJnt->gtrs;
+    EXPECT_NEAR(6, position.z, 1);
     at(60);
-    EXPECT_TRUE(near(place, root->lastJnt->gtrs));
+    EXPECT_TRUE(near(position, root->lastJnt->gtrs));
 }
 
 TEST_F(Simulation, ABoneIsStoppedByWhicheverPartMeetsABall)
 {
     __VN_Model *root = chain({0, 40, 0}, 1, 20, 0, 1), *bone = root->son;
-    for (const VN_Vector &place : {VN_Vector{6, 0, 0}, VN_Vector{18, -6, 0}})
-        cube("part", {4, 4, 4}, place, bone)->phyProps = VN_dynamatterAllocate();
+    for (const VN_Vector &position : {VN_Vector{6, 0, 0}, VN_Vector{18, -6, 0}})
+        cube("part", {4, 4, 4}, position, bone)->phyProps = VN_dynamatterAllocate();
     VN_dynachnGeometryUpdate(root);
     stopBy(bone, solid("ball", VN_MODELTYPE_MESH, VN_meshSphere(3, 24, 24), {18, 28.5f, 0}),
            VN_OBSTACLE_SPHERE);
@@ -1093,7 +1095,7 @@ TEST_F(Simulation, BodiesAreMeasuredBeforeTheyStretch)
     stopBy(block, runner, VN_OBSTACLE_SPHERE);
 
     std::vector<VN_Vector> ends;
-    for (int run = 0; run < 2; ++run) {
+    for (int round = 0; round < 2; ++round) {
         simulate(10);
         const float(&inertia)[3][3] = runner->phyProps->inertieCdm;
         EXPECT_NEAR(inertia[0][0], inertia[1][1], 1e-3f * inertia[0][0]) << "it is round";
@@ -1121,11 +1123,11 @@ TEST_F(Simulation, ASavedSceneSimulatesAlike)
     const auto placesAfter = [&] {
         simulate(30);
         at(30);
-        std::map<std::string, VN_Vector> places;
+        std::map<std::string, VN_Vector> positions;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (const __VN_Model *model = vn_modelOf(node); model && model->chnVars)
-                places[model->name] = model->gtrs;
-        return places;
+                positions[model->name] = model->gtrs;
+        return positions;
     };
 
     nameScene("pile");
@@ -1136,8 +1138,8 @@ TEST_F(Simulation, ASavedSceneSimulatesAlike)
     ASSERT_EQ(1, load(db, "pile.1-0"));
     const auto again = placesAfter();
     ASSERT_EQ(boxes.size(), again.size());
-    for (const auto &[name, place] : first)
-        EXPECT_TRUE(near(place, again.at(name), 1e-3f)) << name;
+    for (const auto &[name, position] : first)
+        EXPECT_TRUE(near(position, again.at(name), 1e-3f)) << name;
 }
 
 TEST_F(Simulation, APendulumSwingsInItsTimeAndComesBackAsHigh)
@@ -1199,11 +1201,11 @@ TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
 
         simulate(40);
         const auto speedAt = [&](const __VN_Model *model, int frame) {
-            const auto place = [=] { return vn_pointOutOf(model, model->chnVars->cdm); };
+            const auto positionNow = [=] { return vn_pointOutOf(model, model->chnVars->cdm); };
             at(frame);
-            const VN_Vector before = place();
+            const VN_Vector before = positionNow();
             at(frame + 1);
-            return (place() - before) * 30;
+            return (positionNow() - before) * 30;
         };
         const float a = heavy->chnVars->mass, b = light->chnVars->mass;
         const VN_Vector first = speedAt(heavy, 0), heavyAfter = speedAt(heavy, 38),
@@ -1310,8 +1312,8 @@ TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
             continue;
         }
         // The body rests on the slope, which rises from 2 to 10: its centre is 1 above it, or it touches with an edge
-        const VN_Vector out = {-0.196f, 0.981f, 0}, way = bodies[i]->gtrs - VN_Vector{-20, 2, 0};
-        EXPECT_NEAR(1, dot(out, way), 0.25f) << cases[i].name;
+        const VN_Vector out = {-0.196f, 0.981f, 0}, offset = bodies[i]->gtrs - VN_Vector{-20, 2, 0};
+        EXPECT_NEAR(1, dot(out, offset), 0.25f) << cases[i].name;
     }
 }
 
@@ -1357,12 +1359,12 @@ TEST_F(Simulation, AnimatedObstaclesCarryLiftAndHit)
     for (const Case &each : cases) {
         const std::string name =
             std::string(each.what) + " " + std::to_string(each.kind) + " at " + std::to_string(each.speed);
-        const VN_Vector way = each.box->gtrs - each.obstacle->gtrs;
+        const VN_Vector offset = each.box->gtrs - each.obstacle->gtrs;
         if (*each.what == 'b') {
-            EXPECT_GT(way.x, 1.5f) << name;
+            EXPECT_GT(offset.x, 1.5f) << name;
         } else {
-            EXPECT_NEAR(2, way.y, 0.1f) << name;
-            EXPECT_NEAR(0, way.x, each.speed < 1 ? 0.05f : 3.5f * each.speed)
+            EXPECT_NEAR(2, offset.y, 0.1f) << name;
+            EXPECT_NEAR(0, offset.x, each.speed < 1 ? 0.05f : 3.5f * each.speed)
                 << name; // since the box slides at the start
         }
     }
@@ -1388,10 +1390,10 @@ TEST_F(Simulation, GroundThatTurnsTakesAlongWhatLiesOnIt)
 
         simulate(40);
         at(40);
-        const VN_Vector way = round->gtrs - table->gtrs;
-        EXPECT_NEAR(2, way.y, 0.1f);
-        EXPECT_NEAR(5, sqrtf(way.x * way.x + way.z * way.z), 0.5f);
-        EXPECT_NEAR(turn, atan2f(-way.z, way.x), 0.2f);
+        const VN_Vector offset = round->gtrs - table->gtrs;
+        EXPECT_NEAR(2, offset.y, 0.1f);
+        EXPECT_NEAR(5, sqrtf(offset.x * offset.x + offset.z * offset.z), 0.5f);
+        EXPECT_NEAR(turn, atan2f(-offset.z, offset.x), 0.2f);
         const VN_Vector up = {-sinf(0.2f), cosf(0.2f), 0}, rise = lifted->gtrs - seesaw->gtrs;
         EXPECT_NEAR(2, dot(up, rise), 0.15f);
         EXPECT_NEAR(10, length(rise), 0.7f);
@@ -1425,9 +1427,9 @@ TEST_F(Simulation, APileGoesWithWhatCarriesIt)
         simulate(40);
         at(40);
         for (int i = 0; i < 3; ++i) {
-            const VN_Vector way = boxes[i]->gtrs - ground->gtrs;
-            EXPECT_NEAR(2 + 2 * i, way.y, 0.05f) << type << " at " << speed;
-            EXPECT_NEAR(0, way.x, slip) << type << " at " << speed;
+            const VN_Vector offset = boxes[i]->gtrs - ground->gtrs;
+            EXPECT_NEAR(2 + 2 * i, offset.y, 0.05f) << type << " at " << speed;
+            EXPECT_NEAR(0, offset.x, slip) << type << " at " << speed;
             boxes[i]->chnVars->freeze = 1;
         }
     }
@@ -1482,9 +1484,9 @@ TEST_F(Simulation, ABodyThatIsLetGoFallsFromWhereItHung)
 
 TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
 {
-    const auto act = [](__VN_Model *on, VN_DynaConsType type, VN_Vector place, VN_Vector scaling) {
+    const auto act = [](__VN_Model *on, VN_DynaConsType type, VN_Vector position, VN_Vector scaling) {
         __VN_Model *icon = VN_dynaConstraintGet(type, 0);
-        icon->trans = place;
+        icon->trans = position;
         icon->scal = scaling;
         VN_modelUpdateSonState(nullptr, icon, 0);
         vn_dynaConstraintLink(on, type, icon, 0);
@@ -1646,7 +1648,7 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
     struct {
         const char *where;
         int number; // of the joint, from 0
-        VN_Vector place;
+        VN_Vector position;
         float height; // of the joint in the end
         __VN_Model *nail = nullptr, *joint = nullptr;
     } cases[] = {{"at the root", 0, {0, 0, 0}, 0},
@@ -1662,7 +1664,7 @@ TEST_F(Simulation, ANailHoldsItsJointAndTheRestHangsFromIt)
         for (int i = 0; i < each.number; ++i)
             each.joint = each.joint->son;
         each.nail = VN_dynaConstraintGet(VN_DYNCONS_NAIL, 0);
-        each.nail->trans = root->trans + each.place;
+        each.nail->trans = root->trans + each.position;
         VN_modelUpdateSonState(nullptr, each.nail, 0);
         ASSERT_TRUE(vn_dynaConstraintLink(each.joint, VN_DYNCONS_NAIL, each.nail, 0)) << each.where;
     }
@@ -1910,13 +1912,13 @@ TEST_F(Simulation, WhoKeysALaterFrameByHandKeepsTheStart)
     for (int axis = 0; axis < 3; ++axis)
         VN_savekeyModel(box, VN_FCV_MODEL_TRANSLATION_X + axis, (&aside.x)[axis], 0);
 
-    for (int run = 0; run < 2; ++run) {
+    for (int round = 0; round < 2; ++round) {
         vn_simulateSegmentLaunch(1);
         at(0);
-        EXPECT_TRUE(near(start, box->gtrs)) << run;
-        EXPECT_NEAR(0.5f, box->vrot.y, 1e-4f) << run;
+        EXPECT_TRUE(near(start, box->gtrs)) << round;
+        EXPECT_NEAR(0.5f, box->vrot.y, 1e-4f) << round;
         at(10);
-        EXPECT_NEAR(20 - gravity / 2 / 9, box->gtrs.y, 0.5f) << run;
+        EXPECT_NEAR(20 - gravity / 2 / 9, box->gtrs.y, 0.5f) << round;
     }
     VN_dynaSimulationDispose(box, 1);
     at(0);
@@ -1967,14 +1969,14 @@ TEST_F(Simulation, OddBodiesEndTheRunToo)
 TEST_F(Simulation, AChainHangsBackWhileItsRootIsCarriedOff)
 {
     __VN_Model *root = chain({0, 50, 0}, 3, 4, float(-M_PI / 2), 0.2f);
-    const auto way = [](int frame) {
+    const auto positionAt = [](int frame) {
         return frame < 20   ? 0
                : frame < 60 ? 0.03f * float((frame - 20) * (frame - 20))
                             : 48 + 2.4f * float(frame - 60);
     };
     fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
     for (int frame = 1; frame < 250; ++frame)
-        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, way(frame), 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, positionAt(frame), 0, 0, VN_INTERP_LINEAR));
     VN_edFcvAdd(x, vn_elementOf(root), chapter(VN_CHAP_MODELS), vn_elementOf(root)->index);
 
     // The root accelerates by 54 a second squared, and then moves at a constant speed.
@@ -1987,7 +1989,7 @@ TEST_F(Simulation, AChainHangsBackWhileItsRootIsCarriedOff)
     EXPECT_NEAR(0, hangsBack(10), 0.01f);
     EXPECT_NEAR(54 / gravity, hangsBack(50), 0.02f);
     EXPECT_NEAR(0, hangsBack(200), 0.01f);
-    EXPECT_FLOAT_EQ(way(205), root->gtrs.x);
+    EXPECT_FLOAT_EQ(positionAt(205), root->gtrs.x);
 }
 
 // Spline keys follow the keys beside them, but not those of a simulation.
@@ -2001,19 +2003,19 @@ TEST_F(Simulation, WhatIsAnimatedBeforeAThrowStays)
         VN_edFcvAdd(fcv, vn_elementOf(box), chapter(VN_CHAP_MODELS), vn_elementOf(box)->index);
     }
     const auto approach = [&] {
-        std::vector<float> places;
+        std::vector<float> positions;
         for (const int frames : {-3, -2, -1, 0}) {
             at(frames);
-            places.insert(places.end(), {box->gtrs.x, box->vrot.z});
+            positions.insert(positions.end(), {box->gtrs.x, box->vrot.z});
         }
-        return places;
+        return positions;
     };
     const std::vector<float> animated = approach();
     simulate(30);
-    for (const char *run : {"simulated", "continued"}) {
+    for (const char *runName : {"simulated", "continued"}) {
         const std::vector<float> shown = approach();
         for (size_t i = 0; i < animated.size(); ++i)
-            EXPECT_NEAR(animated[i], shown[i], 1e-4f) << i << ", " << run;
+            EXPECT_NEAR(animated[i], shown[i], 1e-4f) << i << ", " << runName;
         VN_frameCurrent = 15;
         vn_simulateSegmentLaunch(0);
     }

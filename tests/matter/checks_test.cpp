@@ -78,7 +78,7 @@ TEST_F(Crops, StayInThePicture)
 TEST_F(Crops, BeginWithTheWholePicture)
 {
     const struct {
-        int attribute, whole, set, left, right, top, bottom;
+        int attribute, integer, set, left, right, top, bottom;
     } cases[] = {
         {VN_FCV_TEXTURE2D_CROP_U_MINIMUM, 0, 100, 100, 255, 0, 199},
         {VN_FCV_TEXTURE2D_CROP_U_MAXIMUM, 255, 100, 0, 100, 0, 199},
@@ -92,7 +92,7 @@ TEST_F(Crops, BeginWithTheWholePicture)
         texture.cropU[0] = texture.cropU[1] = texture.cropV[0] = texture.cropV[1] = 0;
         VN_AttributeValue value = {};
         ASSERT_EQ(1, VN_text2dGetParam(c.attribute, &texture, nullptr, &value));
-        EXPECT_EQ(c.whole, value.value.i);
+        EXPECT_EQ(c.integer, value.value.i);
         value.value.i = c.set;
         ASSERT_EQ(1, VN_text2dSetParam(c.attribute, &texture, &value));
         EXPECT_EQ(c.left, texture.cropU[0]);

@@ -169,11 +169,12 @@ TEST_F(Sun, StandsWhereTheAlmanacSays)
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
-        const VN_Vector place = at(c.time, c.latitude, 450);
-        EXPECT_NEAR(20, length(place), 0.001);
-        EXPECT_NEAR(c.altitude, asinf(place.y / 20) * 180 / M_PI, 2); // the clock difference turns the sun a little
+        const VN_Vector position = at(c.time, c.latitude, 450);
+        EXPECT_NEAR(20, length(position), 0.001);
+        EXPECT_NEAR(c.altitude, asinf(position.y / 20) * 180 / M_PI,
+                    2); // the clock difference turns the sun a little
         if (c.altitude < 89) {
-            EXPECT_EQ(c.south, place.z > 0);
+            EXPECT_EQ(c.south, position.z > 0);
         }
     }
 
@@ -193,8 +194,8 @@ TEST_F(Sun, IsAPlaceForEveryTimeAndNowhereWithoutSettings)
             ASSERT_NEAR(20, length(at(725846400 + hour * 3600, latitude, 450)), 0.001);
 
     light *point = VN_lightAllocate(VN_LIGHT_POINT);
-    VN_Vector place;
-    VN_lightSunGetPosition(point, &place);
-    EXPECT_EQ(0, length(place - VN_Vector{1, 1, 1}));
+    VN_Vector position;
+    VN_lightSunGetPosition(point, &position);
+    EXPECT_EQ(0, length(position - VN_Vector{1, 1, 1}));
     VN_lightDispose(point);
 }

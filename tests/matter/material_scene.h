@@ -64,11 +64,11 @@ class MaterialScene : public AnimatedScene
 
     static std::vector<int> indexes(const __VN_Model *model, int shape)
     {
-        std::vector<int> found;
+        std::vector<int> result;
         const auto *mesh = static_cast<const VN_Mesh *>(model->data[shape]);
         for (int i = 0; i < mesh->nbPolygons; ++i)
-            found.push_back(mesh->polygons[i].material);
-        return found;
+            result.push_back(mesh->polygons[i].material);
+        return result;
     }
 
     std::vector<__VN_Material *> materials;

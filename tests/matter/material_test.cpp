@@ -143,9 +143,9 @@ TEST_F(MaterialTest, CornersTakeTheProjectionThatIsChosenForThem)
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < 3; ++k) {
             const VN_Node &corner = mesh->polygons[i].nodes[k];
-            const VN_Vector &place = mesh->vertices[corner.vertex].position;
-            EXPECT_NEAR(place.x / 2, corner.u, 1e-5) << i << " " << k;
-            EXPECT_NEAR(place.y, corner.v, 1e-5) << i << " " << k;
+            const VN_Vector &position = mesh->vertices[corner.vertex].position;
+            EXPECT_NEAR(position.x / 2, corner.u, 1e-5) << i << " " << k;
+            EXPECT_NEAR(position.y, corner.v, 1e-5) << i << " " << k;
         }
     EXPECT_EQ(VN_T2D_UV, grain->method);
 }

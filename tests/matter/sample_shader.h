@@ -11,9 +11,9 @@ inline std::string sampleDescription(const std::vector<std::string> &numbers)
 {
     std::string items, symbols, declarations;
     for (size_t i = 0; i < numbers.size(); ++i) {
-        const std::string place = std::to_string(i + 1);
-        items += place + ", 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n";
-        symbols += numbers[i] + " " + place + "\n";
+        const std::string number = std::to_string(i + 1);
+        items += number + ", 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n";
+        symbols += numbers[i] + " " + number + "\n";
         declarations += "scalar " + numbers[i] + "\n";
     }
     return "_DIALOG_TEMPLATE\n1, \"Sample\", " + std::to_string(numbers.size()) +

@@ -14,17 +14,17 @@
 namespace
 {
 
-VN_Spline *spline(std::vector<float> places)
+VN_Spline *spline(std::vector<float> positions)
 {
     VN_Spline *spline = VN_splineAllocate();
-    spline->nbKey = int(places.size());
+    spline->nbKey = int(positions.size());
     spline->keys = VN_splineKeyAllocate(spline->nbKey);
     for (int i = 0; i < spline->nbKey; ++i)
-        spline->keys[i].position = {places[i], 0, 0};
+        spline->keys[i].position = {positions[i], 0, 0};
     return spline;
 }
 
-float place(const void *geometry, int key = 0)
+float positionOf(const void *geometry, int key = 0)
 {
     return static_cast<const VN_Spline *>(geometry)->keys[key].position.x;
 }
@@ -62,7 +62,7 @@ TEST(Definitions, AreAddedInsertedAndWalked)
     std::vector<float> walked;
     int iterator = 0;
     while (void *geometry = VN_modelNextDefGet(curve, &iterator))
-        walked.push_back(place(geometry));
+        walked.push_back(positionOf(geometry));
     EXPECT_EQ(walked, (std::vector<float>{0, 1, 2, 7}));
     EXPECT_EQ(VN_modelDefCount(curve), 4);
 
@@ -76,7 +76,7 @@ TEST(Definitions, GoOneByOne)
 
     EXPECT_EQ(VN_modelDeleteIDefinition(curve, 2), 0);
     EXPECT_EQ(VN_modelDeleteIDefinition(curve, 0), 1);
-    EXPECT_EQ(place(curve->definition), 2);
+    EXPECT_EQ(positionOf(curve->definition), 2);
     EXPECT_EQ(VN_modelDeleteIDefinition(curve, 0), 1);
     EXPECT_EQ(curve->type, VN_MODELTYPE_NULL);
     EXPECT_EQ(curve->definition, nullptr);
@@ -91,8 +91,8 @@ TEST(Definitions, AreExchangedWithAHeldSet)
     __VN_Model *curve = model(spline({1})), *held = model(spline({5}));
     void *orgdef = nullptr;
     EXPECT_EQ(VN_modelSwapGeometry(curve, &held->type, &held->nbdef, &held->data, &orgdef), 1);
-    EXPECT_EQ(place(curve->definition), 5);
-    EXPECT_EQ(place(held->data[0]), 1);
+    EXPECT_EQ(positionOf(curve->definition), 5);
+    EXPECT_EQ(positionOf(held->data[0]), 1);
     held->definition = held->data[0];
 
     __VN_Model *empty = VN_modelAllocate("empty");
@@ -128,16 +128,16 @@ TEST_F(Copies, AShapeIsAppliedToTheBaseWhenItFits)
     VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({5, 6, 7})); // a point more than the base
 
     EXPECT_EQ(VN_modelSetCurrentDefinition(curve, 1), 1);
-    EXPECT_EQ(place(curve->data[0], 1), 4);
+    EXPECT_EQ(positionOf(curve->data[0], 1), 4);
     EXPECT_EQ(VN_modelSetCurrentDefinition(curve, 2), 0);
     EXPECT_EQ(VN_modelSetCurrentDefinition(curve, 3), 0);
-    EXPECT_EQ(place(curve->data[0], 1), 4);
+    EXPECT_EQ(positionOf(curve->data[0], 1), 4);
     EXPECT_EQ(VN_modelValidateShape(curve), 0);
 
     // A base with another number of points than the shapes is replaced by a copy of the first shape.
     EXPECT_EQ(VN_modelSubstituteIDefinition(curve, 0, spline({9})), 1);
     EXPECT_EQ(VN_modelValidateShape(curve), 1);
-    EXPECT_EQ(place(curve->definition, 1), 4);
+    EXPECT_EQ(positionOf(curve->definition, 1), 4);
     EXPECT_NE(curve->data[0], curve->data[1]);
 
     VN_modelDispose(&curve, 0);
@@ -161,16 +161,16 @@ TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
     EXPECT_EQ(grandson->latdep, root);
     EXPECT_TRUE(VN_isModelDeformed(grandson));
     // The deformer works in the root's space, on a base that stays unchanged.
-    EXPECT_EQ(place(grandson->definition), 32);
-    EXPECT_EQ(place(grandson->data[0]), 2);
+    EXPECT_EQ(positionOf(grandson->definition), 32);
+    EXPECT_EQ(positionOf(grandson->data[0]), 2);
     EXPECT_EQ(VN_modelDefCount(grandson), 2);
 
     // Moving a model below the deformer changes its deformed shape; moving the deformer itself doesn't.
     const VN_Vector there = {11, 0, 0};
     VN_modelSetTranslation(son, &there, VN_SELECT_BRANCH, 0);
-    EXPECT_EQ(place(grandson->definition), 33);
+    EXPECT_EQ(positionOf(grandson->definition), 33);
     VN_modelSetTranslation(root, &there, VN_SELECT_BRANCH, 0);
-    EXPECT_EQ(place(grandson->definition), 33);
+    EXPECT_EQ(positionOf(grandson->definition), 33);
 
     bend.active = 0;
     VN_modelUpdateDependency(root, nullptr);
@@ -209,8 +209,8 @@ TEST_F(Copies, TheCentreMovesUnderTheGeometry)
     VN_modelSetTranslation(curve, &there, VN_SELECT_BRANCH, 1);
     VN_modelSetScaling(curve, &twice, VN_SELECT_BRANCH, 1);
 
-    EXPECT_FLOAT_EQ(place(curve->definition), -2);
-    EXPECT_FLOAT_EQ(place(curve->definition) * curve->gmat[0][0] + curve->gmat[3][0], 1);
+    EXPECT_FLOAT_EQ(positionOf(curve->definition), -2);
+    EXPECT_FLOAT_EQ(positionOf(curve->definition) * curve->gmat[0][0] + curve->gmat[3][0], 1);
     VN_modelDispose(&curve, 0);
 }
 
@@ -233,9 +233,9 @@ TEST_F(Copies, TakeTheGeometryThatTheOptionsLeave)
 
         __VN_Model *copy = VN_modelCopyNode(curve, 0);
         EXPECT_EQ(copy->nbdef, 1);
-        EXPECT_EQ(place(copy->data[0]), given.expected)
+        EXPECT_EQ(positionOf(copy->data[0]), given.expected)
             << given.shapes << given.copyShapes << given.copyEvaluated;
-        EXPECT_EQ(place(copy->orgdef), 7);
+        EXPECT_EQ(positionOf(copy->orgdef), 7);
         VN_modelDispose(&copy, 0);
     }
     VN_modelDispose(&curve, 0);

@@ -36,10 +36,10 @@ struct Selection : testing::Test {
 
     __VN_GrafNode *node(char name)
     {
-        __VN_GrafNode *found = list->first;
-        while (found && !(vn_modelOf(found) && vn_modelOf(found)->name[0] == name))
-            found = found->next;
-        return found;
+        __VN_GrafNode *result = list->first;
+        while (result && !(vn_modelOf(result) && vn_modelOf(result)->name[0] == name))
+            result = result->next;
+        return result;
     }
     std::string selected()
     {

@@ -11,13 +11,13 @@
 
 namespace
 {
-__VN_Model *addCube(__VN_Model *father, VN_Vector scaling, VN_Vector rotation, VN_Vector place)
+__VN_Model *addCube(__VN_Model *father, VN_Vector scaling, VN_Vector rotation, VN_Vector position)
 {
     __VN_Model *model = VN_modelAllocate("cube");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
     if (father)
         VN_modelCreateParentship(father, model);
-    VN_modelSetState(model, &scaling, &rotation, &place);
+    VN_modelSetState(model, &scaling, &rotation, &position);
     return model;
 }
 
@@ -58,8 +58,8 @@ TEST(Mirror, ABranchHasItsImageBehindThePlane)
 {
     const VN_Manipulation settings = VN_glbManip;
     __VN_Model *father = VN_modelAllocate("father");
-    const VN_Vector size = {2, 2, 2}, turn = {0.4f, -1.2f, 2}, place = {3, 1, -2};
-    VN_modelSetState(father, &size, &turn, &place);
+    const VN_Vector size = {2, 2, 2}, turn = {0.4f, -1.2f, 2}, position = {3, 1, -2};
+    VN_modelSetState(father, &size, &turn, &position);
     __VN_Model *model = addCube(father, {1, 1, 1}, {1, 0.3f, -0.5f}, {1, 2, 3});
     __VN_Model *son = addCube(model, {0.5f, 3, 1}, {-0.7f, 2, 0.1f}, {0, 1, 4});
 

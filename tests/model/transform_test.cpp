@@ -200,14 +200,14 @@ TEST_F(Family, AMatrixSetsOrChangesThePlacement)
     EXPECT_TRUE(near(son->trans, {1, 0, 0}));
 
     float up[4][4];
-    const VN_Vector way = {0, 0, 4};
-    VN_matrixTranslation(&way, up);
+    const VN_Vector offset = {0, 0, 4};
+    VN_matrixTranslation(&offset, up);
     VN_modelTransformationMatrix(son, up, 0, VN_SELECT_BRANCH, 0, 1);
     EXPECT_TRUE(near(son->gtrs, {10, 2, 4}));
     EXPECT_EQ(son->changed, uint32_t(VN_CHANGED_TRANSLATION));
 
     VN_modelTransformationMatrix(son, up, 1, VN_SELECT_BRANCH, 0, 0);
-    EXPECT_TRUE(near(son->trans, way));
+    EXPECT_TRUE(near(son->trans, offset));
 }
 
 TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)

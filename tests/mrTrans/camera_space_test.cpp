@@ -5,11 +5,11 @@ namespace
 
 TEST(CameraSpace, TransformsAreInvertedHoweverSmall)
 {
-    const VN_Vector angles = {0.3f, -1.2f, 2}, place = {2, 4, 6};
+    const VN_Vector angles = {0.3f, -1.2f, 2}, position = {2, 4, 6};
     for (const float size : {1.0f, 2.0f, 0.0001f}) {
         const VN_Vector scaling = {size, size, size * 3};
         float m[4][4], inverse[4][4], product[4][4];
-        VN_matrixScalRotTrans(&scaling, &angles, &place, m);
+        VN_matrixScalRotTrans(&scaling, &angles, &position, m);
         ASSERT_TRUE(vn_inverseTransform(m, inverse)) << size;
         VN_matrixMultiply(m, inverse, product);
         for (int i = 0; i < 16; ++i)
@@ -19,9 +19,9 @@ TEST(CameraSpace, TransformsAreInvertedHoweverSmall)
 
 TEST(CameraSpace, FlatTransformsAreToldAndLeaveTheIdentity)
 {
-    const VN_Vector angles = {0.3f, -1.2f, 2}, turn = {1, 2, 3}, place = {2, 4, 6}, scaling = {5, 0, 3};
+    const VN_Vector angles = {0.3f, -1.2f, 2}, turn = {1, 2, 3}, position = {2, 4, 6}, scaling = {5, 0, 3};
     float flat[4][4], turned[4][4], m[4][4], inverse[4][4];
-    VN_matrixScalRotTrans(&scaling, &angles, &place, flat);
+    VN_matrixScalRotTrans(&scaling, &angles, &position, flat);
     VN_matrixXyzRotation(&turn, turned);
     VN_matrixMultiply(turned, flat, m); // no row is zero, yet it can't be inverted
     testing::internal::CaptureStderr();

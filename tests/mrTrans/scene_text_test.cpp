@@ -119,7 +119,7 @@ TEST(TracerProgram, IsFoundOnThePath)
     setenv("PATH", (folder.string() + "/a::" + folder.string() + "/b").c_str(), 1);
     const struct {
         const char *name;
-        fs::path found;
+        fs::path expected;
     } cases[] = {
         {"ray", folder / "b/ray"}, // a/ray can't be executed
         {"plain", ""},
@@ -129,10 +129,10 @@ TEST(TracerProgram, IsFoundOnThePath)
         {"/ray", ""},
     };
     for (const auto &test : cases) {
-        char *found = nullptr;
-        EXPECT_EQ(!test.found.empty(), VN_mrfileGetExecFullpath(test.name, &found)) << test.name;
-        EXPECT_EQ(test.found.string(), found ? found : "") << test.name;
-        free(found);
+        char *fullPath = nullptr;
+        EXPECT_EQ(!test.expected.empty(), VN_mrfileGetExecFullpath(test.name, &fullPath)) << test.name;
+        EXPECT_EQ(test.expected.string(), fullPath ? fullPath : "") << test.name;
+        free(fullPath);
     }
     setenv("PATH", path.c_str(), 1);
     VN_cwd = workingFolder;

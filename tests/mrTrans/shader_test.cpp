@@ -44,7 +44,7 @@ class Shader : public DatabaseFolder
     WrittenText written;
 };
 
-const char whole[] = R"(SDAT 1.0
+const char completeText[] = R"(SDAT 1.0
 _FILETYPE
 # a comment
 VERSION 1.0
@@ -105,7 +105,7 @@ _END
 
 TEST_F(Shader, AllSectionsOfItsFileAreRead)
 {
-    VN_CustomShader *cracks = add("cracks.mat", whole);
+    VN_CustomShader *cracks = add("cracks.mat", completeText);
     const VN_CustomDialog *dialog = VN_shaderGetDialog(cracks);
     ASSERT_NE(nullptr, dialog);
     EXPECT_STREQ("Cracks in a glaze.\n", cracks->description);
@@ -145,9 +145,9 @@ TEST_F(Shader, SymbolsFindTheirParameters)
     } cases[] = {{"map", VN_SHTOKEN_STRING, 0}, {"map2.b", VN_SHTOKEN_COLOR, 3}, {"MAP2.a", VN_SHTOKEN_COLOR, 4},
                  {"mapping", VN_SHTOKEN_STRING, 0}, {"maps", VN_SHTOKEN_STRING, 0}, {"own", 0, 0}};
     for (const auto &[symbol, type, component] : cases) {
-        int found = 0;
-        EXPECT_EQ(type, VN_shaderGetSymbolType(shader, symbol, &found, nullptr)) << symbol;
-        EXPECT_EQ(component, found) << symbol;
+        int actual = 0;
+        EXPECT_EQ(type, VN_shaderGetSymbolType(shader, symbol, &actual, nullptr)) << symbol;
+        EXPECT_EQ(component, actual) << symbol;
     }
 }
 
@@ -183,7 +183,7 @@ TEST_F(Shader, OnlyPartsOfLibrariesAreBuilt)
     free(line);
     VN_strListDestroy(words, count);
 
-    VN_CustomShader *outside = add("d.mat", whole);
+    VN_CustomShader *outside = add("d.mat", completeText);
     VN_strSet(&outside->name, "../glazes/d.mat");
     EXPECT_EQ(nullptr, VN_shaderGetDialog(outside));
 }

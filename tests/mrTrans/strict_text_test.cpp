@@ -191,9 +191,9 @@ TEST_F(StrictText, HoldsTogetherWithShadersOfTheUser)
     wear(VN_CHAP_LIGHTS, lamp, VN_CHAP_LIGHT_SHADERS, "lantern", true);
     mustHold("textures and lights");
 
-    const int whole = VN_elemdictCreateDefaultDsc(dict)->index;
-    __VN_UDF *lens[] = {wear(VN_CHAP_SCENES, whole, VN_CHAP_CAMERA_SHADERS, "fisheye", true)};
-    __VN_UDF *output[] = {wear(VN_CHAP_SCENES, whole, VN_CHAP_OUTPUT_SHADERS, "glow", false)};
+    const int sceneIndex = VN_elemdictCreateDefaultDsc(dict)->index;
+    __VN_UDF *lens[] = {wear(VN_CHAP_SCENES, sceneIndex, VN_CHAP_CAMERA_SHADERS, "fisheye", true)};
+    __VN_UDF *output[] = {wear(VN_CHAP_SCENES, sceneIndex, VN_CHAP_OUTPUT_SHADERS, "glow", false)};
     VN_defaultControl.tracer.mrlenshd = lens;
     VN_defaultControl.tracer.mroutshd = output;
     VN_defaultControl.tracer.mrnlnshd = VN_defaultControl.tracer.mrnotshd = 1;

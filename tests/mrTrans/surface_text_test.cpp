@@ -91,18 +91,18 @@ struct SurfaceText {
     // Reads numbers up to the next word. `word` is the name of the basis before the call and that next word after it.
     static std::vector<double> numbers(std::istream &lines, std::string *word)
     {
-        std::vector<double> found;
+        std::vector<double> result;
         for (lines >> *word; word->find('.') != word->npos; lines >> *word)
-            found.push_back(std::stod(*word));
-        return found;
+            result.push_back(std::stod(*word));
+        return result;
     }
 
     Basis readBasis(std::istream &lines, std::string &word, const std::string &bases, bool isNurbs)
     {
         const std::string start = "basis " + word + (isNurbs ? " rational bspline " : " bezier ");
-        const size_t place = bases.find(start);
-        EXPECT_NE(std::string::npos, place) << start;
-        Basis basis = {std::stoi(bases.substr(place + start.size())), {}};
+        const size_t position = bases.find(start);
+        EXPECT_NE(std::string::npos, position) << start;
+        Basis basis = {std::stoi(bases.substr(position + start.size())), {}};
         std::vector<double> values = numbers(lines, &word);
         range.insert(range.end(), values.begin(), values.begin() + 2);
         values.erase(values.begin(), values.begin() + 2);
@@ -121,9 +121,9 @@ struct SurfaceText {
         for (int j = 0; j < v.count(); ++j)
             for (int i = 0; i < u.count(); ++i) {
                 const auto &[vertex, weight] = points[size_t(j * u.count() + i)];
-                const double part = weight * u.weight(i, s) * v.weight(j, t);
-                sum += toDouble(vectors[size_t(vertex)]) * part;
-                all += part;
+                const double factor = weight * u.weight(i, s) * v.weight(j, t);
+                sum += toDouble(vectors[size_t(vertex)]) * factor;
+                all += factor;
             }
         return toFloat(sum * (1 / all));
     }
@@ -211,9 +211,9 @@ TEST_F(SurfaceTexts, Nurbs)
         surface->noPoints = test.nU * test.nV;
         surface->points = VN_nurbsPointsAllocate(surface->noPoints);
         for (int i = 0; i < surface->noPoints; ++i) {
-            const VN_Vector place = bumpy(i % test.nU, i / test.nU);
+            const VN_Vector position = bumpy(i % test.nU, i / test.nU);
             const double w = 1 + i % 3;
-            surface->points[i] = {place.x * w, place.y * w, place.z * w, w, 0};
+            surface->points[i] = {position.x * w, position.y * w, position.z * w, w, 0};
         }
         VN_knotsSrfReparametrization(surface);
         const VN_NurbsDir &u = surface->uDir, &v = surface->vDir;
@@ -254,8 +254,8 @@ TEST_F(SurfaceTexts, Patches)
         patch->points = static_cast<VN_Hvector *>(VN_calloc(count, sizeof(VN_Hvector)));
         patch->pointFlags = static_cast<uint16_t *>(VN_calloc(count, sizeof(uint16_t)));
         for (int i = 0; i < int(count); ++i) {
-            const VN_Vector place = bumpy(i / test.nV, i % test.nV);
-            patch->points[i] = {place.x, place.y, place.z, 1};
+            const VN_Vector position = bumpy(i / test.nV, i % test.nV);
+            patch->points[i] = {position.x, position.y, position.z, 1};
         }
         VN_patchUpdateMatrix(patch);
         VN_patchUpdateSurface(patch);

@@ -20,6 +20,7 @@ class Translation : public RenderedScene
     void SetUp() override
     {
         RenderedScene::SetUp();
+        modelsStandAlone = true; // so that each model is one object of the text
         VN_mentalRayInit(&VN_defaultControl.tracer);
         VN_defaultControl.tracer.mroutfrm = VN_defaultControl.jump = 0;
         VN_uniqueNameFlag = 0;
@@ -55,26 +56,26 @@ class Translation : public RenderedScene
         __VN_Elem *material = VN_createRenderDictionary(dict, &render, 1, 1);
         VN_mentalShaderScan(&render, &VN_defaultControl, 1);
         VN_Camera *cameras = &camera;
-        VN_renderExecuteParms run = {};
-        run.renderDict = &render;
-        run.sceneDict = dict;
-        run.control = VN_defaultControl;
-        run.modelChoice = run.batch = 1;
-        run.cameras = &cameras;
-        run.sceneName = "test";
-        run.sceneOutput = sceneOutput;
-        run.mutex = -1;
-        run.mode = mode;
+        VN_renderExecuteParms parms = {};
+        parms.renderDict = &render;
+        parms.sceneDict = dict;
+        parms.control = VN_defaultControl;
+        parms.modelChoice = parms.batch = 1;
+        parms.cameras = &cameras;
+        parms.sceneName = "test";
+        parms.sceneOutput = sceneOutput;
+        parms.mutex = -1;
+        parms.mode = mode;
 
         testing::internal::CaptureStderr();
         int status = VN_TRACER_DONE;
         try {
-            sequence_mental(&run);
+            sequence_mental(&parms);
         } catch (const vn_TranslationEnd &end) {
             status = end.status;
         }
         messages = testing::internal::GetCapturedStderr();
-        VN_cleanupTranslator(&run);
+        VN_cleanupTranslator(&parms);
         VN_deleteRenderDictionary(dict, &render, material, 1);
         return status;
     }
@@ -94,11 +95,11 @@ class Translation : public RenderedScene
     // Returns what the pattern's first group matches, in the order of the text.
     static std::vector<std::string> all(const std::string &text, const char *pattern)
     {
-        std::vector<std::string> found;
+        std::vector<std::string> result;
         const std::regex expression(pattern);
         for (std::sregex_iterator i(text.begin(), text.end(), expression), end; i != end; ++i)
-            found.push_back((*i)[1]);
-        return found;
+            result.push_back((*i)[1]);
+        return result;
     }
 
     static std::string between(const std::string &text, const std::string &from, const std::string &to)

@@ -52,8 +52,8 @@ TEST_F(Translation, SonsInABentBranchStandWhereTheyAreSeen)
                *son = addSurface("son", red, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, {{0, 1, 2}}, father);
     VN_edAddModel(son, nullptr, 0);
     link(son, father);
-    const VN_Vector place = {1, 2, 0}, above = {0, 3, 1};
-    VN_modelSetTranslation(father, &place, VN_SELECT_BRANCH, 0);
+    const VN_Vector position = {1, 2, 0}, above = {0, 3, 1};
+    VN_modelSetTranslation(father, &position, VN_SELECT_BRANCH, 0);
     VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
     VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                                                VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
@@ -271,13 +271,13 @@ TEST_F(Translation, WhatMovesHasTheWayItCame)
     VN_defaultControl.tracer.mrshtspd = 0.5f;
     const struct {
         int mode;
-        Names ways;
+        Names vectors;
     } cases[] = {{0, {}}, {1, Names(4, "-0.500000\t0.000000")}, {2, Names(4, "-0.500000\t0.000000")}};
     for (const auto &test : cases) {
         model->renderMode = test.mode;
         const std::string scene = std::regex_replace(text(), std::regex("-0\\.000000"), "0.000000");
-        EXPECT_EQ(test.ways, all(scene, "\t\t\t(-0.50*\t0.0*)\t0.0*\n")) << test.mode;
-        EXPECT_EQ(test.ways.size(), all(scene, "(\tm \\d+ )\n").size()) << test.mode;
+        EXPECT_EQ(test.vectors, all(scene, "\t\t\t(-0.50*\t0.0*)\t0.0*\n")) << test.mode;
+        EXPECT_EQ(test.vectors.size(), all(scene, "(\tm \\d+ )\n").size()) << test.mode;
     }
 }
 

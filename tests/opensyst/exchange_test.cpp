@@ -91,9 +91,10 @@ TEST_F(Exchange, ModelsInAStretchedGroupStayWhereTheProgramLeavesThem)
 {
     __VN_Model *group = VN_modelAllocate("group");
     add(other, group);
-    const VN_Vector stretch = {2, 1, 1}, turn = {0, 0, 0.5f}, way = {3, 4, 5}, plain = {1, 1, 1}, none = {};
+    const VN_Vector stretch = {2, 1, 1}, turn = {0, 0, 0.5f}, offset = {3, 4, 5}, plain = {1, 1, 1},
+                    none = {};
     const VN_Vector against = {0, 0.3f, -0.5f};
-    VN_modelSetState(group, &stretch, &turn, &way);
+    VN_modelSetState(group, &stretch, &turn, &offset);
     const QLN_Elem father = handleOf(group), son = handleOf(box);
     ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father)) << said();
     VN_modelSetState(box, &plain, &against, &none);
@@ -235,9 +236,9 @@ TEST_F(Exchange, TagsAndKeysArePutOnTheModel)
         EXPECT_TRUE(vn_isTagged(points, i)) << i;
 
     ASSERT_EQ(1, apply("places", "Savekey box p -t\n", "places"));
-    for (const auto &[frame, place] : {std::pair{5, 2.0f}, std::pair{9, 5.0f}}) {
+    for (const auto &[frame, position] : {std::pair{5, 2.0f}, std::pair{9, 5.0f}}) {
         VN_sceneFrameUpdate(frame);
-        EXPECT_EQ(place, box->trans.y);
+        EXPECT_EQ(position, box->trans.y);
     }
 
     const float former = height();

@@ -140,11 +140,11 @@ TEST_F(CountedRenders, OneForAFrameWhoseSettingsAreOnlyLookedAt)
     XtVaSetValues(find("panelWindow"), XtNheight, 300, nullptr);
     act({waitFor(false, empty)});
     const struct {
-        const char *place;
+        const char *widget;
         bool byWheel;
     } cases[] = {{"sceneInfo*label", false}, {"pictureWindow*picture", false}, {"sceneInfo*label", true}};
-    for (const auto &[place, byWheel] : cases) {
-        SCOPED_TRACE(place);
+    for (const auto &[widget, byWheel] : cases) {
+        SCOPED_TRACE(widget);
         const std::vector<unsigned long> former = picture();
         begun = 0;
         meanwhile = [&, byWheel = byWheel] {
@@ -160,7 +160,7 @@ TEST_F(CountedRenders, OneForAFrameWhoseSettingsAreOnlyLookedAt)
                 EXPECT_FALSE(DK_Tool::isUnwanted());
             EXPECT_EQ(top() < before, byWheel);
         };
-        act({point(place), [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); },
+        act({point(widget), [this] { tool->_reflection ^= 1, tool->setDirtyFlag(); },
              wait([] { return !meanwhile; }), waitFor(false, former), rest});
         EXPECT_EQ(begun, 1);
     }
@@ -219,10 +219,10 @@ static std::string labelOf(Widget label)
     XtVaGetValues(label, XmNlabelString, &text, nullptr);
     char *const words = static_cast<char *>(
         XmStringUnparse(text, nullptr, XmCHARSET_TEXT, XmCHARSET_TEXT, nullptr, 0, XmOUTPUT_ALL));
-    const std::string found = words ? words : "";
+    const std::string result = words ? words : "";
     XtFree(words);
     XmStringFree(text);
-    return found;
+    return result;
 }
 
 static std::string labelOf(const char *label)
@@ -636,8 +636,8 @@ TEST_F(SessionTest, AnotherSceneTakesThePlaceOfTheUsersWorkOnlyWhenHeAgrees)
 TEST_F(SessionTest, AnInputWaitsForATextureThatIsGoneFromTheScene)
 {
     const std::string scenes = database + "/SCENES/", logo = database + "/PICTURES/ball.pic",
-                      project = folder + "/project", whole = contentOf(scenes + "sample.1-0.dsc");
-    std::string without = whole;
+                      project = folder + "/project", content = contentOf(scenes + "sample.1-0.dsc");
+    std::string without = content;
     const size_t chapter = without.find("CHAPTER TEXTURES2D NBELEM 2");
     ASSERT_NE(chapter, std::string::npos);
     for (const std::string line : {"       sample-tiles.1-0 ; \n", "       10 1 401 ; \n"}) {
@@ -662,12 +662,12 @@ TEST_F(SessionTest, AnInputWaitsForATextureThatIsGoneFromTheScene)
     act({tells(true), click("saveProject"), enter("projectFile*Text", project), click("projectFile*OK"),
          click("error*OK")});
     EXPECT_NE(contentOf(project).find("\ninput tiles=" + logo + "\n"), std::string::npos);
-    load(whole);
+    load(content);
     act({isConnected, tells(false)});
 
     load(without);
     act({tells(true), click("texturesTab"), click("pBDeleteAllLegs"), tells(false), click("settingsTab")});
-    load(whole);
+    load(content);
     EXPECT_TRUE(inputs.empty()) << "the user has deleted it";
     EXPECT_EQ(tool->numLegs(), 0u);
 }
@@ -696,7 +696,7 @@ TEST_F(SessionTest, AComplaintStandsInItsDialogUntilTheMistakeIsMended)
 
 TEST_F(SessionTest, AComplaintMovesNothingInItsDialog)
 {
-    const auto place = [] {
+    const auto positionNow = [] {
         Position x, y;
         XtTranslateCoords(find("Antialiasing_Controls*Cancel"), 0, 0, &x, &y);
         return std::pair(x, y);
@@ -706,9 +706,9 @@ TEST_F(SessionTest, AComplaintMovesNothingInItsDialog)
         return labelOf(XmMessageBoxGetChild(dialog, XmDIALOG_MESSAGE_LABEL)).find("Div Threshold") == 0;
     };
     std::pair<Position, Position> before;
-    act({click("pbAntiAliasing"), click("toggleAdaptiveSupersampling"), [&] { before = place(); },
+    act({click("pbAntiAliasing"), click("toggleAdaptiveSupersampling"), [&] { before = positionNow(); },
          enter("divThresholdText*field", "none"), key(XK_Return), wait(isTold),
-         [&] { EXPECT_EQ(place(), before); }, click("Antialiasing_Controls*Cancel")});
+         [&] { EXPECT_EQ(positionNow(), before); }, click("Antialiasing_Controls*Cancel")});
 }
 
 TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
@@ -716,13 +716,14 @@ TEST_F(SessionTest, APartOfTheFrameIsTheSameInTheWindowAndInRendersOfItsProject)
     const std::string project = folder + "/part", seen = folder + "/seen.png",
                       rendered = folder + "/rendered";
     const std::vector<unsigned long> empty = picture();
-    std::vector<unsigned long> whole, part;
-    act({waitFor(false, empty), [&] { whole = picture(); }, click("pBSubRegion"),
+    std::vector<unsigned long> fullPicture, part;
+    act({waitFor(false, empty), [&] { fullPicture = picture(); }, click("pBSubRegion"),
          enter("textFPixelLeft", "102"), click("Sub_Region_Controls*OK"), click("toggleSubRegion"),
-         waitFor(false, whole), [&] { part = picture(); }, click("savePicture"),
+         waitFor(false, fullPicture), [&] { part = picture(); }, click("savePicture"),
          enter("pictureFile*Text", seen), click("pictureFile*OK"), choose("size", "quarter"),
          waitFor(false, part), click("saveProject"), enter("projectFile*Text", project),
-         click("projectFile*OK"), click("toggleSubRegion"), choose("size", "full"), waitFor(true, whole)});
+         click("projectFile*OK"), click("toggleSubRegion"), choose("size", "full"),
+         waitFor(true, fullPicture)});
 
     const std::string host = built("lumahost") + " --frames 1 --project " + project + " --output " + rendered;
     EXPECT_EQ(system((host + " >/dev/null").c_str()), 0);
@@ -742,15 +743,15 @@ static Window windowWith(Display *display, const std::string &title)
     Window root, parent, *windows = nullptr;
     unsigned count = 0;
     XQueryTree(display, DefaultRootWindow(display), &root, &parent, &windows, &count);
-    Window found = 0;
+    Window result = 0;
     for (unsigned i = 0; i < count; i++) {
         char *name = nullptr;
         XFetchName(display, windows[i], &name);
-        found = name && name == title ? windows[i] : found;
+        result = name && name == title ? windows[i] : result;
         XFree(name);
     }
     XFree(windows);
-    return found;
+    return result;
 }
 
 // Closes the window as a window manager does.
@@ -832,7 +833,7 @@ TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUpBeforeItsFirstLine)
     static float done;
     questions = 0;
     DK_Tool::isUnwanted = [] { return ++questions == 1; };
-    DK_Tool::progressShown = [](float part) { done = part; };
+    DK_Tool::progressShown = [](float fraction) { done = fraction; };
     DK_IRect2 rect = tool->defaultRect(1);
     DK_Image image(rect);
     EXPECT_EQ(tool->render(1, image, rect), 0);

@@ -95,11 +95,11 @@ TEST_F(FileIcon, AShorterOneTakesThePlaceOfALongerOne)
     for (int width = 20; width > 0; --width) { // three bytes less each time
         VN_Picture icon = {int16_t(width), 1, 1, 3, 0, plane.data(), plane.data(), plane.data(), nullptr};
         ASSERT_EQ(1, VN_fileIconWrite(file.c_str(), &icon));
-        VN_Picture *found = VN_fileIconRead(file.c_str());
-        ASSERT_NE(nullptr, found) << width;
-        EXPECT_EQ(width, found->width);
-        EXPECT_EQ(0, memcmp(plane.data(), found->blue, size_t(width)));
-        drop(found);
+        VN_Picture *read = VN_fileIconRead(file.c_str());
+        ASSERT_NE(nullptr, read) << width;
+        EXPECT_EQ(width, read->width);
+        EXPECT_EQ(0, memcmp(plane.data(), read->blue, size_t(width)));
+        drop(read);
     }
 }
 

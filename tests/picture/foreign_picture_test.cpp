@@ -42,9 +42,10 @@ void paint(Owned &picture)
     std::minstd_rand random(7);
     for (uint8_t *plane : {picture.red, picture.green, picture.blue, picture.alpha})
         for (int64_t at = 0, end = int64_t{picture.width} * picture.height; plane && at < end;) {
-            const int64_t run = std::min<int64_t>(random() % 3 ? random() % 4 + 1 : random() % 400, end - at);
-            memset(plane + at, int(random() % 3 * 90), run);
-            at += run;
+            const int64_t length =
+                std::min<int64_t>(random() % 3 ? random() % 4 + 1 : random() % 400, end - at);
+            memset(plane + at, int(random() % 3 * 90), length);
+            at += length;
         }
 }
 
@@ -128,10 +129,10 @@ TEST_F(ForeignPictures, PictKeepsRowsThatPackBadly)
     for (int width = 40; width <= 64; ++width)
         for (const bool alpha : {false, true}) {
             Owned picture(width, 3, alpha), back;
-            int place = 0;
+            int index = 0;
             for (uint8_t *plane : {picture.alpha, picture.red, picture.green, picture.blue})
-                for (int i = 0; plane && i < 3 * width; ++i, ++place)
-                    plane[i] = uint8_t(place % 3 == 0 ? 2 * place : 101 + place / 3 * 2);
+                for (int i = 0; plane && i < 3 * width; ++i, ++index)
+                    plane[i] = uint8_t(index % 3 == 0 ? 2 * index : 101 + index / 3 * 2);
             ASSERT_EQ(1, VN_pictureWritePict(path("picture").c_str(), &picture, 0));
             ASSERT_EQ(1, VN_pictureReadPict(path("picture").c_str(), &back, 0));
             EXPECT_EQ(picture.colours(), back.colours()) << width << (alpha ? " with alpha" : "");
@@ -143,7 +144,7 @@ TEST_F(ForeignPictures, PictKeepsRowsThatPackBadly)
 TEST_F(ForeignPictures, OfOtherToolsHaveTheirPixels)
 {
     const char *const rows[] = {"rrrrrrrrgg", "bbggggwwkk", "kkyybbrrrr"};
-    int found = 0;
+    int count = 0;
     for (const auto &entry : std::filesystem::directory_iterator("tests/picture/foreign")) {
         const std::string name = entry.path(), suffix = entry.path().extension();
         Owned picture;
@@ -160,9 +161,9 @@ TEST_F(ForeignPictures, OfOtherToolsHaveTheirPixels)
             EXPECT_EQ(strchr("gyw", colour) ? 255 : 0, picture.green[i]) << name << i;
             EXPECT_EQ(strchr("bw", colour) ? 255 : 0, picture.blue[i]) << name << i;
         }
-        ++found;
+        ++count;
     }
-    EXPECT_EQ(12, found);
+    EXPECT_EQ(12, count);
 }
 
 namespace
@@ -310,9 +311,9 @@ TEST_F(ForeignPictures, HaveTheirPackets)
         Owned picture(int(strlen(pixels)), 1, false);
         for (uint8_t *plane : {picture.red, picture.green, picture.blue})
             memcpy(plane, pixels, picture.width);
-        const auto found = std::find_if(std::begin(formats), std::end(formats),
+        const auto match = std::find_if(std::begin(formats), std::end(formats),
                                         [&](const Format &one) { return strcmp(one.name, format) == 0; });
-        ASSERT_EQ(1, found->write(path("picture").c_str(), &picture));
+        ASSERT_EQ(1, match->write(path("picture").c_str(), &picture));
         const std::string bytes = bytesOf(file());
         EXPECT_EQ(end, bytes.substr(bytes.size() - end.size())) << format << " " << pixels;
         clear();
@@ -354,9 +355,9 @@ TEST_F(ForeignPictures, MayHoldOnlyAWindow)
     const std::string header = bytesOf(path("spot.rla")).substr(8, 8);
     EXPECT_EQ(std::string("\0\xBE\0\xD2\1\x72\1\x86", 8), header); // x from 190 to 210, y from 370 to 390
 
-    Owned whole, window;
-    ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &whole, 0, VN_WAVEFRONT_RLA));
-    EXPECT_EQ(picture.colours(), whole.colours());
+    Owned fullPicture, window;
+    ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &fullPicture, 0, VN_WAVEFRONT_RLA));
+    EXPECT_EQ(picture.colours(), fullPicture.colours());
     ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &window, 1, VN_WAVEFRONT_RLA));
     EXPECT_EQ(21, window.width);
     EXPECT_EQ(21, window.height);
@@ -425,15 +426,15 @@ TEST_F(ForeignPictures, SurviveDamage)
         Owned picture(40, 12, true);
         paint(picture);
         ASSERT_EQ(1, format.write(path("picture").c_str(), &picture));
-        const std::string name = file(), whole = bytesOf(name);
+        const std::string name = file(), content = bytesOf(name);
 
         std::minstd_rand random(11);
-        for (int run = 0; run < 300; ++run) {
-            std::string bytes = whole;
-            if (run % 4 == 0)
-                bytes.resize(random() % whole.size());
-            for (int change = run % 4; change > 0; --change) {
-                const size_t most = random() % 2 ? std::min<size_t>(whole.size(), 1100) : whole.size();
+        for (int round = 0; round < 300; ++round) {
+            std::string bytes = content;
+            if (round % 4 == 0)
+                bytes.resize(random() % content.size());
+            for (int change = round % 4; change > 0; --change) {
+                const size_t most = random() % 2 ? std::min<size_t>(content.size(), 1100) : content.size();
                 bytes[random() % most] = char(random() % 3 ? random() : 0xFF);
             }
             std::filesystem::remove(name); // a truncated and rewritten file would be flushed to disk each time
@@ -441,8 +442,8 @@ TEST_F(ForeignPictures, SurviveDamage)
 
             Owned read;
             const int done = format.read(name.c_str(), &read);
-            EXPECT_EQ(done, read.red != nullptr) << format.name << run;
-            EXPECT_TRUE(!done || (read.width > 0 && read.height > 0)) << format.name << run;
+            EXPECT_EQ(done, read.red != nullptr) << format.name << round;
+            EXPECT_TRUE(!done || (read.width > 0 && read.height > 0)) << format.name << round;
         }
         clear();
     }

@@ -58,15 +58,15 @@ TEST_F(ImageFiles, AreKnownByContentThenByNameOrExtension)
     Format a("a", "x"), b("b", "y"), marked("marked", "z", 'M');
     const struct {
         const char *file, *bytes, *format;
-        VN_ImageFileFormat *found;
+        VN_ImageFileFormat *expected;
     } cases[] = {
         {"1.x", "M", nullptr, &marked},                                  // content comes first
         {"2.x", "?", "b", &a},                                           // then the order of registration
         {"3.none", "?", "B", &b},       {"4.z", "?", "marked", nullptr}, // the file lacks the signature
         {"empty.x", "", "a", nullptr},  {"5", "?", nullptr, nullptr},
     };
-    for (const auto &[file, bytes, format, found] : cases)
-        EXPECT_EQ(found, VN_ImageFileFormat::whichFormat(write(file, bytes).c_str(), format)) << file;
+    for (const auto &[file, bytes, format, expected] : cases)
+        EXPECT_EQ(expected, VN_ImageFileFormat::whichFormat(write(file, bytes).c_str(), format)) << file;
     EXPECT_EQ(nullptr, VN_ImageFileFormat::whichFormat(path("missing.x").c_str(), "a"));
 
     EXPECT_EQ(nullptr, VN_ImageCreateFile(path("made.x").c_str(), "a")); // can't be written
@@ -163,25 +163,25 @@ TEST_F(PictureModule, ReadsFromAPipe)
     VN_ImageFile *file = VN_ImageOpenFile("-", nullptr);
     const int read = file && file->readHeader();
     VN_ImageABGR image(5, 3);
-    const int whole = read && file->readImage(&image);
+    const int isComplete = read && file->readImage(&image);
     delete file;
     fflush(stdin); // discards what was buffered
     dup2(input, STDIN_FILENO);
     ::close(input);
     rewind(stdin);
 
-    EXPECT_EQ(1, whole);
+    EXPECT_EQ(1, isComplete);
 }
 
 // --- the module that reads PNG
 
 TEST_F(ImageFiles, ReadPng)
 {
-    const std::string whole = path("logo.png");
+    const std::string completeFile = path("logo.png");
     const uint32_t pixels[] = {0xff000001, 0x80000002, 0x00000003, 0xff000004, 0xff000005, 0xff000006};
-    ASSERT_TRUE(writePng(whole.c_str(), 3, 2, pixels));
+    ASSERT_TRUE(writePng(completeFile.c_str(), 3, 2, pixels));
 
-    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(whole.c_str(), nullptr));
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(completeFile.c_str(), nullptr));
     ASSERT_TRUE(file && file->readHeader());
     ASSERT_EQ(3, file->width);
     ASSERT_EQ(2, file->height);
@@ -194,7 +194,7 @@ TEST_F(ImageFiles, ReadPng)
     }
 
     // A truncated file is refused.
-    const std::string bytes = bytesOf(whole);
+    const std::string bytes = bytesOf(completeFile);
     const std::unique_ptr<VN_ImageFile> half(
         VN_ImageOpenFile(write("half.png", bytes.substr(0, bytes.size() - 30)).c_str(), nullptr));
     ASSERT_TRUE(half && half->readHeader());

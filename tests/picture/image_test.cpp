@@ -53,11 +53,11 @@ TEST(Image, TilesAreCutAtItsEdge)
 
     // Copies whole rows and pixel by pixel, into an image that is wider than the tile.
     VN_ImageMem *any = &target;
-    for (int way = 0; way < 2; ++way) {
+    for (int method = 0; method < 2; ++method) {
         target.setSize(0, 0);
         target.setSize(30, 30);
-        EXPECT_EQ(0, way ? image.readTile(95, 0, 10, 10, any, 2, 1)
-                         : image.readTile(95, 0, 10, 10, &target, 2, 1));
+        EXPECT_EQ(0, method ? image.readTile(95, 0, 10, 10, any, 2, 1)
+                            : image.readTile(95, 0, 10, 10, &target, 2, 1));
         EXPECT_EQ(Colour(95, 0, 0, 9), colourAt(target, 2, 4));
         EXPECT_EQ(Colour(99, 0, 0, 9), colourAt(target, 6, 4));
         EXPECT_EQ(Colour(0, 0, 0, 0), colourAt(target, 7, 4));

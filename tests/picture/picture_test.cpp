@@ -162,22 +162,22 @@ TEST_F(Picture, EndsWhereItsDataEnd)
 
 TEST_F(Picture, TellsWhyAFileIsRefused)
 {
-    const std::string whole = head() + text({1, 8, 2, 0xE0});
-    std::string otherMagic = whole;
+    const std::string content = head() + text({1, 8, 2, 0xE0});
+    std::string otherMagic = content;
     otherMagic[3] = 0x35;
     const std::string name = path("made.pic");
 
     const struct {
         std::string bytes, message;
     } files[] = {
-        {whole.substr(0, 87), "Cannot read input file " + name + "\n"},
+        {content.substr(0, 87), "Cannot read input file " + name + "\n"},
         {otherMagic, "The file " + name + " is not a Lumacast file.\n"},
         {head({0, 2, 0, 1}, "PICK"), "File " + name + " is not a Lumacast Picture file.\n"},
         {head({0, 2, 0x80, 0}), "Picture " + name + " has invalid size 2 x 32768\n"},
         {head({0, 0, 0, 1}), "Picture " + name + " has invalid size 0 x 1\n"},
-        {whole, "Cannot read input file " + name + "\n"}, // the next packet is missing
-        {whole + text({0, 8, 2, 0x80}), "Cannot read input file " + name + "\n"}, // red twice
-        {whole + text({0, 8, 2, 0x00}), "Cannot read input file " + name + "\n"}, // no channel
+        {content, "Cannot read input file " + name + "\n"}, // the next packet is missing
+        {content + text({0, 8, 2, 0x80}), "Cannot read input file " + name + "\n"}, // red twice
+        {content + text({0, 8, 2, 0x00}), "Cannot read input file " + name + "\n"}, // no channel
     };
     for (const auto &[bytes, message] : files) {
         testing::internal::CaptureStderr();

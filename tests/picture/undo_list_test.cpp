@@ -11,17 +11,17 @@
 class UndoList : public testing::Test
 {
   protected:
-    void record(size_t place, char letter, int64_t size = 1, bool isOfIndexes = false)
+    void record(size_t index, char letter, int64_t size = 1, bool isOfIndexes = false)
     {
-        std::swap(text[place], letter);
+        std::swap(text[index], letter);
         VN_insertUndoNode(&list,
-                          {size, [this, place, former = letter]() mutable { std::swap(text[place], former); },
+                          {size, [this, index, former = letter]() mutable { std::swap(text[index], former); },
                            isOfIndexes});
     }
-    void step(size_t place, char letter, int64_t size = 1, bool isOfIndexes = false)
+    void step(size_t index, char letter, int64_t size = 1, bool isOfIndexes = false)
     {
         VN_startRemember(&list);
-        record(place, letter, size, isOfIndexes);
+        record(index, letter, size, isOfIndexes);
         VN_stopRemember(&list);
     }
 
@@ -74,8 +74,8 @@ TEST_F(UndoList, LosesTheOldestStepsWhereRoomEnds)
 {
     constexpr int64_t large = int64_t(100) << 20;
     step(0, 'a', large);
-    for (const size_t place : {1u, 2u, 3u})
-        step(place, 'b', large);
+    for (const size_t index : {1u, 2u, 3u})
+        step(index, 'b', large);
     for (int i = 0; i < 4; ++i)
         VN_gamesUndo(&list);
     EXPECT_EQ("ab..", text);

@@ -193,8 +193,9 @@ int QLN_texture2DGetPicName(const QLN_Scene *, const QLN_Elem *elem, int size, c
 
 int QLN_texture2DSetPicName(const QLN_Scene *, const QLN_Elem *elem, const char *name)
 {
-    const std::string_view whole = name;
-    fake.textures[elem->elemid].picture = whole.substr(0, whole.size() - (whole.ends_with(".pic") ? 4 : 0));
+    const std::string_view fileName = name;
+    fake.textures[elem->elemid].picture =
+        fileName.substr(0, fileName.size() - (fileName.ends_with(".pic") ? 4 : 0));
     return 0;
 }
 

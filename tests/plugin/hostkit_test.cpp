@@ -13,7 +13,7 @@ static uint32_t at(DK_Image &image, int x, int y)
 }
 
 // Returns an image in which each pixel contains its own position.
-static DK_Image placesOf(const DK_IRect2 &rect)
+static DK_Image numberedImage(const DK_IRect2 &rect)
 {
     DK_Image image(rect);
     for (int y = rect.min.y; y < rect.max.y; y++)
@@ -24,10 +24,10 @@ static DK_Image placesOf(const DK_IRect2 &rect)
 
 TEST(HostImage, CopiesOnlyWhatBothImagesHold)
 {
-    const DK_Image source = placesOf({{10, 20}, {30, 40}});
+    const DK_Image source = numberedImage({{10, 20}, {30, 40}});
     const struct {
         const char *what;
-        DK_IVector2 place;
+        DK_IVector2 position;
         DK_IRect2 part;
         DK_IRect2 filled; // in the target
     } cases[] = {
@@ -41,14 +41,14 @@ TEST(HostImage, CopiesOnlyWhatBothImagesHold)
     for (const auto &test : cases) {
         SCOPED_TRACE(test.what);
         DK_Image target({{0, 0}, {25, 45}});
-        target.copyRect(test.place, source, test.part);
+        target.copyRect(test.position, source, test.part);
         for (int y = 0; y < 45; y++)
             for (int x = 0; x < 25; x++) {
                 const bool inside = x >= test.filled.min.x && x < test.filled.max.x &&
                                     y >= test.filled.min.y && y < test.filled.max.y;
-                const uint32_t place =
-                    1000 * (y - test.place.y + test.part.min.y) + x - test.place.x + test.part.min.x;
-                ASSERT_EQ(at(target, x, y), inside ? place : 0) << x << ", " << y;
+                const uint32_t expected =
+                    1000 * (y - test.position.y + test.part.min.y) + x - test.position.x + test.part.min.x;
+                ASSERT_EQ(at(target, x, y), inside ? expected : 0) << x << ", " << y;
             }
     }
 }

@@ -323,10 +323,10 @@ TEST_F(ToolWithScene, HostPicturesGoToTheFirstFolderThatTakesThem)
     open();
     for (const unsigned leg : {0, 1})
         tool->connect(leg, [](float) { return DK_Image({{0, 0}, {2, 1}}); });
-    const auto expectIn = [&](const std::string &place) {
+    const auto expectIn = [&](const std::string &folder) {
         expectPart(3, {{0, 0}, {72, 50}});
         for (const FakeScene::Texture &texture : fake.textures) {
-            EXPECT_TRUE(texture.picture.starts_with(place + "/")) << texture.picture;
+            EXPECT_TRUE(texture.picture.starts_with(folder + "/")) << texture.picture;
             EXPECT_TRUE(fs::exists(texture.picture + ".pic")) << texture.picture;
         }
     };

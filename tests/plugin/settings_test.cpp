@@ -125,10 +125,10 @@ TEST_F(SettingsText, BringsEverySettingBack)
 
 TEST_F(SettingsText, SurvivesWhatIsNoProject)
 {
-    const std::string whole = written(*tool);
-    const size_t cut = whole.find("_vantXres");
-    const std::string start = whole.substr(0, whole.find("_numTextureLegs"));
-    const std::string rest = whole.substr(whole.find("_renderOptionsInitialized"));
+    const std::string content = written(*tool);
+    const size_t cut = content.find("_vantXres");
+    const std::string start = content.substr(0, content.find("_numTextureLegs"));
+    const std::string rest = content.substr(content.find("_renderOptionsInitialized"));
     std::string inputs;
     for (int i = 0; i < 60; i++)
         inputs += "index " + std::to_string(i) + "\norigFileName p\n";
@@ -138,13 +138,13 @@ TEST_F(SettingsText, SurvivesWhatIsNoProject)
         std::string text;
         int inputs, vantXres;
     } cases[] = {
-        {"an early end keeps what was there", whole.substr(0, cut), 0, 100},
-        {"no number keeps the old one", whole.substr(0, cut) + "_vantXres many\n", 0, 100},
+        {"an early end keeps what was there", content.substr(0, cut), 0, 100},
+        {"no number keeps the old one", content.substr(0, cut) + "_vantXres many\n", 0, 100},
         {"more inputs than there are places", start + "_numTextureLegs 60\n" + inputs + rest, 50, 100},
         {"inputs below none", start + "_numTextureLegs -3\n" + rest, 0, 100},
         {"a promise of inputs at the end", start + "_numTextureLegs 2000000000\n", 50, 100},
-        {"keys are not compared", whole.substr(0, cut) + "xyz 720\n", 0, 720},
-        {"empty lines in front", "\n\n" + whole.substr(0, cut) + "_vantXres 720\n", 0, 720},
+        {"keys are not compared", content.substr(0, cut) + "xyz 720\n", 0, 720},
+        {"empty lines in front", "\n\n" + content.substr(0, cut) + "_vantXres 720\n", 0, 720},
     };
     for (const auto &test : cases) {
         SCOPED_TRACE(test.what);

@@ -19,6 +19,8 @@
 class BlurredFrame : public SampledScene
 {
   protected:
+    BlurredFrame() { modelsStandAlone = true; }
+
     // Turns the camera a little to the right. Its name must be removed at the end.
     void panCamera()
     {
@@ -113,9 +115,9 @@ TEST_F(BlurredFrame, BlursMetaballsAndStaysSolidWhereTheyOverlap)
     VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
     const struct {
         const char *name;
-        float x, y, way;
+        float x, y, distance;
     } cases[] = {{"falling", -1.5f, 2, -4}, {"resting", 1.5f, 2, 0}, {"sagging", 1.5f, -2, -0.4f}};
-    for (const auto &[name, x, y, way] : cases) {
+    for (const auto &[name, x, y, distance] : cases) {
         __VN_Model *ball = newModel(name, system);
         VN_modelAddDefinition(ball, VN_MODELTYPE_METABALL, VN_metaballAllocate(ball));
         ball->trans = {x, y, 0};
@@ -123,9 +125,9 @@ TEST_F(BlurredFrame, BlursMetaballsAndStaysSolidWhereTheyOverlap)
     }
     VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
     __VN_Model *ball = system->son;
-    for (const auto &[name, x, y, way] : cases) {
+    for (const auto &[name, x, y, distance] : cases) {
         animate(ball, VN_FCV_MODEL_TRANSLATION_Y,
-                {{0, y}, {1 / VN_frameRate, y}, {2 / VN_frameRate, y + way}});
+                {{0, y}, {1 / VN_frameRate, y}, {2 / VN_frameRate, y + distance}});
         ball = ball->brother;
     }
     VN_materialAssociate(system, paint("red", 1, 0, 0), 1, 0, 0);
@@ -187,8 +189,8 @@ TEST_F(BlurredFrame, DrawsAMovingEdgeOut)
             const VN_Picture &frame = render();
             const double pixel = 20 * tan(M_PI / 8) / 64, shift = 0.5 - 0.5 / sampling; // of the filter
             for (int x = 0; x < 64; ++x) {
-                const double place = (x + shift - 31.5) * pixel;
-                const double from = std::max(place - 0.5, -2.0), to = std::min(place + 0.5, 2.0);
+                const double position = (x + shift - 31.5) * pixel;
+                const double from = std::max(position - 0.5, -2.0), to = std::min(position + 0.5, 2.0);
                 for (const int y : {32, 33})
                     EXPECT_NEAR(255 * std::max(to - from, 0.0) / 4, at(frame, x, y)[0], 15)
                         << x << " " << y << " " << sampling << " " << least;
@@ -228,14 +230,14 @@ TEST_F(BlurredFrame, DrawsTheStreakOfSomethingTinyWhole)
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 1024;
-    for (const SamplingMode &way : ways) {
-        sampleBy(way);
+    for (const SamplingMode &mode : modes) {
+        sampleBy(mode);
         const VN_Picture &frame = render();
         for (int x = 32; x < 992; x += 32) {
             int sum = 0;
             for (int i = 0; i < 32; ++i)
                 sum += at(frame, x + i, 511)[3] + at(frame, x + i, 512)[3];
-            EXPECT_LT(0, sum) << x << " " << way.what;
+            EXPECT_LT(0, sum) << x << " " << mode.what;
         }
     }
 }
@@ -283,12 +285,12 @@ TEST_F(BlurredFrame, BlursWhatIsSeenForAMoment)
     fcurve *curve = animate(passing, VN_FCV_MODEL_TRANSLATION_X);
     VN_defaultControl.motnblur = 1;
     for (const float middle : {0.13f, 0.22f, 0.37f, 0.5f, 0.63f, 0.8f}) {
-        const float way = 4.5f * 16.28f, start = -middle * way;
+        const float distance = 4.5f * 16.28f, start = -middle * distance;
         curve->nbKeys = 0;
-        fill(curve, {{0, start}, {1 / VN_frameRate, start}, {2 / VN_frameRate, start + way}});
+        fill(curve, {{0, start}, {1 / VN_frameRate, start}, {2 / VN_frameRate, start + distance}});
         const VN_Picture &frame = render();
         for (int x = 0; x < 64; ++x)
-            EXPECT_NEAR(255 * 8 / way, at(frame, x, 32)[3], 16) << x << " " << middle;
+            EXPECT_NEAR(255 * 8 / distance, at(frame, x, 32)[3], 16) << x << " " << middle;
     }
 }
 
@@ -302,15 +304,15 @@ TEST_F(BlurredFrame, DrawsOutWhatIsOutOfFocus)
     control.motnblur = 1;
     control.xres = control.yres = 512;
     const double pixel = 20 * tan(M_PI / 8) / 512;
-    for (const SamplingMode &way : ways) {
-        sampleBy(way);
+    for (const SamplingMode &mode : modes) {
+        sampleBy(mode);
         focusOn(2, 4, 10, 20);
         const VN_Picture &frame = render();
         for (int x = int(256 - 2.7 / pixel); x < 256 + 2.7 / pixel; x += 8) {
             int sum = 0;
             for (int i = 0; i < 64; ++i)
                 sum += 255 - at(frame, x + i % 8, 252 + i / 8)[0];
-            EXPECT_NEAR(255 * 0.2 / 6, sum / 64.0, 5) << x << " " << way.what;
+            EXPECT_NEAR(255 * 0.2 / 6, sum / 64.0, 5) << x << " " << mode.what;
         }
     }
 }
@@ -324,14 +326,14 @@ TEST_F(BlurredFrame, LeavesNoOutlineWhereSomethingUnsharpWas)
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 200;
-    for (const SamplingMode &way : ways)
+    for (const SamplingMode &mode : modes)
         for (const float largest : {5.0f, 8.0f, 16.0f}) {
-            sampleBy(way);
+            sampleBy(mode);
             focusOn(12, 14, 20, largest);
             const VN_Picture &frame = render();
             for (int x = 2; x < 100; ++x) // every other pixel is sampled at the same moment
                 EXPECT_GE(at(frame, x - 2, 100)[0] + 4, at(frame, x, 100)[0])
-                    << x << " " << largest << " " << way.what;
+                    << x << " " << largest << " " << mode.what;
         }
 }
 
@@ -345,9 +347,9 @@ TEST_F(BlurredFrame, KeepsEdgesBehindFaintStreaks)
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -5}, {1 / VN_frameRate, -5}, {2 / VN_frameRate, 5}});
     VN_RenControl &control = VN_defaultControl;
     control.xres = control.yres = 200;
-    for (const SamplingMode &way : ways)
+    for (const SamplingMode &mode : modes)
         for (const float largest : {5.0f, 10.0f}) {
-            sampleBy(way);
+            sampleBy(mode);
             focusOn(2, 4, 10, largest);
             control.motnblur = 0;
             const VN_Picture still = render();
@@ -355,7 +357,7 @@ TEST_F(BlurredFrame, KeepsEdgesBehindFaintStreaks)
             const VN_Picture &frame = render();
             for (int x = 90; x < 110; ++x)
                 EXPECT_NEAR(at(still, x, 100)[0], at(frame, x, 100)[0], 6)
-                    << x << " " << largest << " " << way.what;
+                    << x << " " << largest << " " << mode.what;
         }
 }
 
@@ -371,7 +373,7 @@ TEST_F(BlurredFrame, KeepsSlowEdgesOutOfFocusSmooth)
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 200;
-    sampleBy(ways[2]);
+    sampleBy(modes[2]);
     focusOn(2, 4, 30, 12);
     const VN_Picture &frame = render();
     for (int x = 40; x < 180; ++x)
@@ -386,19 +388,19 @@ TEST_F(BlurredFrame, KeepsTheFocusWhileSomethingFastPasses)
     addSquare("square", paint("black", 0, 0, 0), 2, 0);
     __VN_Model *fast = addSquare("fast", paint("grey", 0.5f, 0.5f, 0.5f), 0.2f, 0.01f);
     animate(fast, VN_FCV_MODEL_TRANSLATION_Y, {{0, 3}});
-    fcurve *way = animate(fast, VN_FCV_MODEL_TRANSLATION_X);
+    fcurve *curve = animate(fast, VN_FCV_MODEL_TRANSLATION_X);
     panCamera();
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 200;
-    for (const SamplingMode &sampled : ways)
+    for (const SamplingMode &sampled : modes)
         for (const float largest : {12.0f, 20.0f}) {
             sampleBy(sampled);
             focusOn(2, 4, 30, largest);
             VN_Picture frames[2];
             for (const int speed : {0, 1}) {
-                way->nbKeys = 0;
-                fill(way, {{0, -4}, {1 / VN_frameRate, -4}, {2 / VN_frameRate, float(8 * speed - 4)}});
+                curve->nbKeys = 0;
+                fill(curve, {{0, -4}, {1 / VN_frameRate, -4}, {2 / VN_frameRate, float(8 * speed - 4)}});
                 frames[speed] = render();
             }
             for (int y = 140; y < 160; ++y)
@@ -425,12 +427,12 @@ TEST_F(BlurredFrame, BlursFineLinesEvenlyWhileSomethingFastPasses)
     VN_RenControl &control = VN_defaultControl;
     control.motnblur = 1;
     control.xres = control.yres = 200;
-    for (const SamplingMode &way : ways) {
-        sampleBy(way);
+    for (const SamplingMode &mode : modes) {
+        sampleBy(mode);
         focusOn(2, 4, 12, 16);
         const VN_Picture &frame = render();
         for (int y = 80; y < 120; ++y)
-            EXPECT_NEAR(at(frame, 100, y)[0], at(frame, 100, y + 1)[0], 10) << y << " " << way.what;
+            EXPECT_NEAR(at(frame, 100, y)[0], at(frame, 100, y + 1)[0], 10) << y << " " << mode.what;
     }
     VN_strSet(&camera.name, nullptr);
 }
@@ -450,16 +452,16 @@ TEST_F(BlurredFrame, SpreadsSoftEdgesWhileSomethingFastPasses)
     control.lftsfo = 0.2f, control.rgtsfo = 0.3f, control.botsfo = 0.2f, control.topsfo = 0.1f;
     control.fade.fdstrt = 500, control.fade.fdstop = 1000;
     control.fade.fdalpha = 1;
-    for (const SamplingMode &way : ways) {
-        SCOPED_TRACE(way.what);
-        sampleBy(way);
+    for (const SamplingMode &mode : modes) {
+        SCOPED_TRACE(mode.what);
+        sampleBy(mode);
         focusOn(2, 4, 30, 8);
         control.fade.fadactiv = 0;
-        const VN_Picture whole = render();
+        const VN_Picture fullPicture = render();
         const std::string depths = bytes("shot.1.Zpic"), none("\xC7\xC3\x50\x00", 4); // -100000
         int withoutDepth = 0;
         for (int i = 0; i < 200 * 200; ++i)
-            withoutDepth += whole.alpha[i] > 0 && depths.compare(size_t(4 * i), 4, none) == 0;
+            withoutDepth += fullPicture.alpha[i] > 0 && depths.compare(size_t(4 * i), 4, none) == 0;
         EXPECT_EQ(0, withoutDepth);
 
         control.rndsbfrm = 1;
@@ -468,7 +470,7 @@ TEST_F(BlurredFrame, SpreadsSoftEdgesWhileSomethingFastPasses)
         int different = 0;
         for (int y = 0; y < part.height; ++y)
             for (int x = 0; x < part.width; ++x)
-                different += at(whole, x + 40, y + 20) != at(part, x, y);
+                different += at(fullPicture, x + 40, y + 20) != at(part, x, y);
         EXPECT_EQ(0, different);
 
         control.fade.fadactiv = 1;
@@ -581,20 +583,21 @@ TEST_F(BlurredFrame, BlurLeavesTheRestAlone)
     };
     const int left = 17; // blocks that get more samples end here
     control.lftsfo = left / 64.0f, control.rgtsfo = 0.125f, control.botsfo = 0.5f, control.topsfo = 0;
-    for (const SamplingMode &way : ways)
+    for (const SamplingMode &mode : modes)
         for (const int fields : {0, 1}) {
-            sampleBy(way);
+            sampleBy(mode);
             control.onfields = int16_t(fields);
-            const VN_Picture sharp = renderAs(false, 0), whole = renderAs(true, 0), part = renderAs(true, 1);
+            const VN_Picture sharp = renderAs(false, 0), fullPicture = renderAs(true, 0),
+                             part = renderAs(true, 1);
             int different = 0;
-            for (int y = whole.height / 4; y < whole.height; ++y)
+            for (int y = fullPicture.height / 4; y < fullPicture.height; ++y)
                 for (int x = 0; x < 64; ++x)
-                    different += at(sharp, x, y) != at(whole, x, y);
-            EXPECT_LE(different, 4) << way.what << " " << fields; // a spot of the mirror shows what moves
+                    different += at(sharp, x, y) != at(fullPicture, x, y);
+            EXPECT_LE(different, 4) << mode.what << " " << fields; // a spot of the mirror shows what moves
             for (int y = 0; y < part.height; ++y)
                 for (int x = 0; x < part.width; ++x)
-                    ASSERT_EQ(at(whole, x + left, y), at(part, x, y))
-                        << x << " " << y << " " << way.what << " " << fields;
+                    ASSERT_EQ(at(fullPicture, x + left, y), at(part, x, y))
+                        << x << " " << y << " " << mode.what << " " << fields;
         }
 }
 
@@ -605,15 +608,15 @@ TEST_F(BlurredFrame, BlurLeavesTheSceneWhereItStood)
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
     VN_defaultControl.motnblur = 1;
     static float end;
-    VN_pictureProgress = [](float part) {
-        if (part >= end)
+    VN_pictureProgress = [](float fraction) {
+        if (fraction >= end)
             throw vn_RenderStopped();
     };
-    for (const float part : {0.0f, 0.2f, 0.7f, 2.0f}) {
-        end = part;
-        EXPECT_EQ(part > 1, VN_sequenceRender()) << part;
-        EXPECT_EQ(-2, moving->trans.x) << part;
-        EXPECT_EQ(0, VN_framePart) << part;
+    for (const float fraction : {0.0f, 0.2f, 0.7f, 2.0f}) {
+        end = fraction;
+        EXPECT_EQ(fraction > 1, VN_sequenceRender()) << fraction;
+        EXPECT_EQ(-2, moving->trans.x) << fraction;
+        EXPECT_EQ(0, VN_framePart) << fraction;
     }
     VN_pictureProgress = nullptr;
 }
@@ -769,27 +772,28 @@ TEST_F(BlurredFrame, BlursWhatTheCameraPasses)
     __VN_Model *carried = addSquare("carried", paint("red", 1, 0, 0), 0.5f, 0);
     addSurface("still", paint("blue", 0, 0, 1), {{-0.5f, 2, 0}, {0.5f, 2, 0}, {0.5f, 3, 0}, {-0.5f, 3, 0}},
                {{0, 1, 2, 3}});
-    const std::vector<std::pair<float, float>> way = {{0, -1}, {1 / VN_frameRate, -1}, {2 / VN_frameRate, 1}};
-    animate(carried, VN_FCV_MODEL_TRANSLATION_X, way);
+    const std::vector<std::pair<float, float>> keys = {
+        {0, -1}, {1 / VN_frameRate, -1}, {2 / VN_frameRate, 1}};
+    animate(carried, VN_FCV_MODEL_TRANSLATION_X, keys);
     VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
     const int index = vn_elementOf(&camera)->index;
     for (const int type : {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_INTEREST_X})
-        fill(animate(VN_CHAP_CAMERAS, index, type), way);
-    for (const SamplingMode &way : ways) {
-        if (way.focus)
+        fill(animate(VN_CHAP_CAMERAS, index, type), keys);
+    for (const SamplingMode &mode : modes) {
+        if (mode.focus)
             continue;
-        sampleBy(way);
+        sampleBy(mode);
         VN_defaultControl.motnblur = 0;
         const VN_Picture sharp = render();
         VN_defaultControl.motnblur = 1;
         const VN_Picture &frame = render();
         for (int x = 0; x < 64; ++x) {
             const int alpha = at(sharp, x, 32)[3], isEdge = alpha % 255 != 0; // thirds are rounded there
-            EXPECT_NEAR(alpha, at(frame, x, 32)[3], isEdge) << x << " " << way.what;
-            EXPECT_NEAR(alpha, at(frame, x, 32)[0], isEdge) << x << " " << way.what;
+            EXPECT_NEAR(alpha, at(frame, x, 32)[3], isEdge) << x << " " << mode.what;
+            EXPECT_NEAR(alpha, at(frame, x, 32)[0], isEdge) << x << " " << mode.what;
         }
         EXPECT_EQ(255, at(sharp, 39, 12)[2]);
-        EXPECT_NEAR(128, at(frame, 32, 12)[2], 12) << "there for half of the time, " << way.what;
+        EXPECT_NEAR(128, at(frame, 32, 12)[2], 12) << "there for half of the time, " << mode.what;
     }
     VN_strSet(&camera.name, nullptr);
 }
@@ -834,10 +838,10 @@ TEST_F(BlurredFrame, FadesIntoAClearGroundWithoutARim)
     VN_Fade &fade = VN_defaultControl.fade;
     fade.fadactiv = 1;
     fade.fdred = fade.fdtransp = 1;
-    for (const SamplingMode &way : ways) {
-        sampleBy(way);
+    for (const SamplingMode &mode : modes) {
+        sampleBy(mode);
         const VN_Picture &shown = render();
-        EXPECT_EQ(0, *std::max_element(shown.red, shown.red + shown.width * shown.height)) << way.what;
+        EXPECT_EQ(0, *std::max_element(shown.red, shown.red + shown.width * shown.height)) << mode.what;
     }
 }
 
@@ -849,17 +853,17 @@ TEST_F(BlurredFrame, BlursWhatIsInFrontByItsDistanceAlone)
     addSurface("front", paint("black", 0, 0, 0), {{-9, -9, 1}, {0, -9, 1}, {0, 9, 1}, {-9, 9, 1}},
                {{0, 1, 2, 3}});
     for (const int size : {128, 256})
-        for (const SamplingMode &way : ways) {
+        for (const SamplingMode &mode : modes) {
             VN_defaultControl.xres = VN_defaultControl.yres = int16_t(size);
-            sampleBy(way);
+            sampleBy(mode);
             focusOn(10, 11, 20, float(size) / 6.4f);
             const VN_Picture &shown = render();
             float width = 0; // of the soft edge
             for (int x = 0; x < size; ++x) {
-                const float part = float(at(shown, x, size / 2)[0]) / 255;
-                width += 4 * part * (1 - part) / float(size);
+                const float brightness = float(at(shown, x, size / 2)[0]) / 255;
+                width += 4 * brightness * (1 - brightness) / float(size);
             }
-            EXPECT_NEAR(0.034f, width, 0.002f) << way.what << " " << size;
+            EXPECT_NEAR(0.034f, width, 0.002f) << mode.what << " " << size;
         }
 }
 
@@ -892,10 +896,10 @@ TEST_F(BlurredFrame, FadesIntoNothingAsFarAsItIsOutOfFocus)
     addSurface("wall", white, {{-3, 1, 0}, {3, 1, 0}, {3, 9, 0}, {-3, 9, 0}}, {{0, 1, 2, 3}});
     addSurface("post", white, {{-0.2f, -9, 0}, {0.2f, -9, 0}, {0.2f, -1, 0}, {-0.2f, -1, 0}}, {{0, 1, 2, 3}});
     VN_defaultControl.xres = VN_defaultControl.yres = 200; // 24 per unit
-    for (const SamplingMode &way : ways)
+    for (const SamplingMode &mode : modes)
         for (const auto &[line, edge] : {std::pair(50, 172), std::pair(150, 104)}) {
-            SCOPED_TRACE(std::string(way.what) + " " + std::to_string(line));
-            sampleBy(way);
+            SCOPED_TRACE(std::string(mode.what) + " " + std::to_string(line));
+            sampleBy(mode);
             focusOn(8, 12, 20, 16);
             const VN_Picture &sharp = render();
             EXPECT_EQ(255, at(sharp, edge - 2, line)[3]);

@@ -43,9 +43,9 @@ class BrokenScenes : public WorkedOut
     void addOdd(std::vector<VN_Vector> points) { addSurface("odd", look, points, {{0, 1, 2}}); }
 
     // Moves a point of the glass ball, so that the normals around it change, too.
-    void movePoint(VN_Vector place)
+    void movePoint(VN_Vector position)
     {
-        static_cast<VN_Mesh *>(ball->definition)->vertices[40].position = place;
+        static_cast<VN_Mesh *>(ball->definition)->vertices[40].position = position;
         VN_meshUpdate(static_cast<VN_Mesh *>(ball->definition));
     }
 

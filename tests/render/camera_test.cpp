@@ -57,10 +57,10 @@ TEST_P(Views, SeePointsWhereTheyAreProjected)
     for (const auto &[column, row] :
          {std::pair(0.0f, 0.0f), std::pair(37.0f, 81.0f), std::pair(199.0f, 99.0f)}) {
         const VN_Vector point = frame.seenAt(column, row) * 50;
-        VN_Pspoint place;
-        VN_worldToPrsp1(&point, &place);
-        EXPECT_NEAR(column + margin, place.x, 0.01);
-        EXPECT_NEAR(row + margin, place.y, 0.01);
+        VN_Pspoint position;
+        VN_worldToPrsp1(&point, &position);
+        EXPECT_NEAR(column + margin, position.x, 0.01);
+        EXPECT_NEAR(row + margin, position.y, 0.01);
     }
 
     // The interest lies straight ahead, and the inverse transformation must give its place in the scene.
@@ -113,9 +113,9 @@ TEST(RenderCamera, ProjectsNothingNearerThanTheNearPlane)
     for (const auto &[z, isSeen] : {std::pair(-camera.nearPlane, true),
                                     std::pair(-camera.nearPlane / 2, false), std::pair(5.0f, false)}) {
         const VN_Vector point = {0.01f, 0, z};
-        VN_Pspoint place;
-        VN_worldToPrsp1(&point, &place);
-        EXPECT_EQ(isSeen, place.x != 0) << z;
+        VN_Pspoint position;
+        VN_worldToPrsp1(&point, &position);
+        EXPECT_EQ(isSeen, position.x != 0) << z;
     }
 }
 
@@ -199,11 +199,11 @@ TEST(DepthOfField, FollowsTheLens)
     camera.fStop = 1;
     camera.focusDistance = 3;
     vn_initDof();
-    const int whole = VN_database.dofSize;
+    const int fullSize = VN_database.dofSize;
     VN_ren.xres = 100; // a preview
     vn_initDof();
-    EXPECT_GT(whole, 20);
-    EXPECT_NEAR(whole / 5.0, VN_database.dofSize, 2);
+    EXPECT_GT(fullSize, 20);
+    EXPECT_NEAR(fullSize / 5.0, VN_database.dofSize, 2);
 }
 
 TEST(Fade, PreparesTheBackground)
@@ -252,10 +252,10 @@ TEST(RenderLights, ShineFromWhereTheyAreWhereverTheEyeIs)
         frame.prepare();
 
         // From behind, x and z are reversed
-        const float part = 1 / sqrtf(3), side = eye < 0 ? -1 : 1;
-        EXPECT_NEAR(side * part, sun.direction.x, 1e-5);
-        EXPECT_NEAR(part, sun.direction.y, 1e-5);
-        EXPECT_NEAR(side * part, sun.direction.z, 1e-5);
+        const float component = 1 / sqrtf(3), side = eye < 0 ? -1 : 1;
+        EXPECT_NEAR(side * component, sun.direction.x, 1e-5);
+        EXPECT_NEAR(component, sun.direction.y, 1e-5);
+        EXPECT_NEAR(side * component, sun.direction.z, 1e-5);
 
         EXPECT_NEAR(-100, spot.renPosition.z, 1e-3);
         EXPECT_NEAR(-1, spot.spotDir.y, 1e-5);

@@ -20,6 +20,7 @@ class ChangedLooks : public WorkedOut
         for (const int frame : {1, 2})
             writeColours(("tiles." + std::to_string(frame)).c_str(), 8, 8,
                          [frame](int x, int y) { return tile(frame, x, y); });
+        modelsStandAlone = true;
         square = addSquare("square", paint("tiled", 1, 1, 1), 3, 0);
         texture = addColours(square->mtrl[0], "tiles.1", VN_T2D_XY);
         texture->cropU[1] = texture->cropV[1] = 7; // all of it

@@ -24,11 +24,12 @@ class CutSurfaces : public RenderedScene, public testing::WithParamInterface<Flo
     void addFloor(__VN_Material *material)
     {
         const Floor &floor = GetParam();
-        const auto place = [&](double u, double v) {
+        const auto positionOf = [&](double u, double v) {
             return floor.at + vector(60 * u - 30, floor.bend * sin(20 * u) * sin(9 * v), 30 - 60 * v);
         };
         __VN_Model *model = newModel("floor");
-        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, meshOver(floor.columns, floor.rows, false, place));
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
+                              meshOver(floor.columns, floor.rows, false, positionOf));
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         VN_materialAssociate(model, material, 1, 0, 0);
     }

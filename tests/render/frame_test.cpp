@@ -26,20 +26,20 @@ class RenderedFrame : public SampledScene
     // Cuts a picture after this many lines, as an interrupted render leaves it.
     void leaveUnfinished(const char *name, int lines)
     {
-        VN_Picture whole = {};
-        ASSERT_EQ(1, VN_pictureRead(path(name).c_str(), &whole));
+        VN_Picture fullPicture = {};
+        ASSERT_EQ(1, VN_pictureRead(path(name).c_str(), &fullPicture));
         std::string cut = bytes(name).substr(0, 112);
         cut[103] = 0x4E;
         std::ofstream(path(name), std::ios::binary) << cut;
         FILE *file = fopen(path(name).c_str(), "ab");
         for (int y = 0; y < lines; ++y) {
-            const int64_t row = int64_t{y} * whole.width;
-            VN_channelWrite(file, whole.width, whole.red + row, whole.green + row, whole.blue + row,
-                            whole.alpha + row);
+            const int64_t row = int64_t{y} * fullPicture.width;
+            VN_channelWrite(file, fullPicture.width, fullPicture.red + row, fullPicture.green + row,
+                            fullPicture.blue + row, fullPicture.alpha + row);
         }
         fwrite("\x05torn", 1, 5, file); // the line being written
         fclose(file);
-        VN_pictureDispose(&whole);
+        VN_pictureDispose(&fullPicture);
     }
 };
 
@@ -100,18 +100,18 @@ TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
     fillScene();
     addMovingSquare();
     VN_defaultControl.finframe = 1;
-    for (const SamplingMode &way : ways)
+    for (const SamplingMode &mode : modes)
         for (const int isMotionBlurred : {0, 1}) {
-            sampleBy(way);
+            sampleBy(mode);
             VN_defaultControl.motnblur = int16_t(isMotionBlurred);
             std::filesystem::remove(path("shot.1.pic"));
             VN_sequenceRender();
-            const std::string whole = bytes("shot.1.pic");
+            const std::string content = bytes("shot.1.pic");
             for (const int lines : {0, 5, 20, 64}) { // the fifth line crosses the moving square
                 leaveUnfinished("shot.1.pic", lines);
                 VN_sequenceRender();
-                EXPECT_EQ(whole, bytes("shot.1.pic"))
-                    << lines << " lines, " << way.what << " " << isMotionBlurred;
+                EXPECT_EQ(content, bytes("shot.1.pic"))
+                    << lines << " lines, " << mode.what << " " << isMotionBlurred;
             }
 
             const auto written = std::filesystem::last_write_time(path("shot.1.pic"));
@@ -172,10 +172,10 @@ TEST_F(RenderedFrame, ShowsThePartOfASubRegionAsItIsInTheWhole)
 {
     fillScene();
     VN_RenControl &control = VN_defaultControl;
-    for (const SamplingMode &way : ways) {
-        sampleBy(way);
+    for (const SamplingMode &mode : modes) {
+        sampleBy(mode);
         control.rndsbfrm = 0;
-        const VN_Picture &whole = render();
+        const VN_Picture &fullPicture = render();
         control.rndsbfrm = 1;
         control.lftsfo = 0.25f, control.rgtsfo = 0.125f;
         control.botsfo = 0.5f, control.topsfo = 0.25f;
@@ -184,7 +184,8 @@ TEST_F(RenderedFrame, ShowsThePartOfASubRegionAsItIsInTheWhole)
         ASSERT_EQ(16, part.height);
         for (int y = 0; y < part.height; ++y)
             for (int x = 0; x < part.width; ++x)
-                ASSERT_EQ(at(whole, x + 16, y + 16), at(part, x, y)) << x << " " << y << ", " << way.what;
+                ASSERT_EQ(at(fullPicture, x + 16, y + 16), at(part, x, y))
+                    << x << " " << y << ", " << mode.what;
     }
     EXPECT_EQ(0.25f, control.lftsfo) << "the scene's settings stay";
 }
@@ -206,7 +207,7 @@ TEST_F(RenderedFrame, ComesInFields)
 TEST_F(RenderedFrame, IsMadeUpOfItsFields)
 {
     fillScene();
-    const VN_Picture &whole = render();
+    const VN_Picture &fullPicture = render();
     VN_defaultControl.onfields = 1;
     VN_sequenceRender();
     int different = 0;
@@ -215,20 +216,38 @@ TEST_F(RenderedFrame, IsMadeUpOfItsFields)
         ASSERT_EQ(32, lines.height);
         for (int y = 0; y < 32; ++y)
             for (int x = 0; x < 64; ++x)
-                different += at(whole, x, 2 * y + field) != at(lines, x, y);
+                different += at(fullPicture, x, 2 * y + field) != at(lines, x, y);
     }
     EXPECT_LT(different, 5) << "but for rounding";
 }
 
+TEST_F(RenderedFrame, FormulasColourTheFog)
+{
+    addSquare("square", paint("blue", 0, 0, 1), 1, 0);
+    VN_Fog &fog = VN_defaultControl.fog;
+    fog.fogactiv = 1;
+    fog.fobase = -20, fog.fothick = 40;
+    fog.fostrt = 1;
+    fog.fored = 1;
+    const std::vector<int> red = at(render(), 32, 32);
+    EXPECT_GT(red[0], 20);
+
+    fog.fored = 0;
+    add(VN_CHAP_SCENES, "stage", nullptr);
+    addFormula("SCENE stage.fored = 1");
+    EXPECT_EQ(red, at(render(), 32, 32));
+}
+
 TEST_F(RenderedFrame, FormulasGoOnInTheSecondField)
 {
+    modelsStandAlone = true;
     __VN_Model *square = addSquare("square", paint("red", 1, 0, 0), 0.5f, 0);
     addFormula(std::string(square->name) + ".etrnx = 4 * Fc - 4");
     VN_defaultControl.onfields = 1;
     VN_sequenceRender();
-    const int way = int(2 * 64 / (20 * tan(M_PI / 8)));
+    const int distance = int(2 * 64 / (20 * tan(M_PI / 8)));
     EXPECT_EQ(255, at(picture(path("shot.1.1")), 32, 16)[0]);
-    EXPECT_EQ(255, at(picture(path("shot.1.2")), 32 + way, 16)[0]);
+    EXPECT_EQ(255, at(picture(path("shot.1.2")), 32 + distance, 16)[0]);
     VN_edRemoveElemExpressions(dict, vn_elementOf(square), chapter(VN_CHAP_MODELS),
                                vn_elementOf(square)->index);
 }
@@ -363,12 +382,12 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
 
     // The header is followed by words that contain 14 pixels each or a long run.
     std::string file = bytes("shot.1.tag");
-    size_t place = file.find("STAG") + 16;
+    size_t offset = file.find("STAG") + 16;
     const auto readRow = [&] {
         std::vector<int> row;
         while (row.size() < 64) {
-            const int word = uint8_t(file[place]) << 8 | uint8_t(file[place + 1]);
-            place += 2;
+            const int word = uint8_t(file[offset]) << 8 | uint8_t(file[offset + 1]);
+            offset += 2;
             if (word & 0x8000)
                 row.insert(row.end(), size_t(word & 0x3fff), word >> 14 & 1);
             for (int i = 13; i >= 0 && !(word & 0x8000); --i)
@@ -384,15 +403,15 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
             ASSERT_EQ(pixel[0] + pixel[1] > 0, other[size_t(x)]) << x << " " << y;
         }
     }
-    EXPECT_EQ(file.size(), place);
+    EXPECT_EQ(file.size(), offset);
 
     addMovingSquare(); // then pixels beside the part are sampled, too
     VN_defaultControl.motnblur = VN_defaultControl.rndsbfrm = 1;
     VN_defaultControl.lftsfo = VN_defaultControl.rgtsfo = 0.25f;
     render();
     file = bytes("shot.1.tag");
-    place = file.find("STAG") + 16;
-    while (place < file.size()) {
+    offset = file.find("STAG") + 16;
+    while (offset < file.size()) {
         const std::vector<int> row = readRow();
         for (size_t x = 0; x < 64; ++x)
             ASSERT_TRUE(!row[x] || (x >= 16 && x < 48)) << x << " lies beside the part";
@@ -482,6 +501,7 @@ TEST_F(RenderedFrame, HasTheDateBurntIn)
 
 TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
 {
+    modelsStandAlone = true;
     addSquare("master", paint("red", 1, 0, 0), 0.5f, 0);
     __VN_Model *instance = newModel("instance");
     instance->role = VN_ALGO_INSTANCE;

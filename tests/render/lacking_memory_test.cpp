@@ -14,13 +14,13 @@
 class LackingMemory : public RenderedScene
 {
   protected:
-    void addModel(const char *name, VN_ModelType type, void *geometry, VN_Vector place,
+    void addModel(const char *name, VN_ModelType type, void *geometry, VN_Vector position,
                   __VN_Material *material)
     {
         __VN_Model *model = newModel(name);
         VN_modelAddDefinition(model, type, geometry);
         const VN_Vector scaling = {1, 1, 1}, rotation = {};
-        VN_modelSetState(model, &scaling, &rotation, &place);
+        VN_modelSetState(model, &scaling, &rotation, &position);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         VN_materialAssociate(model, material, 1, 0, 0);
     }
@@ -48,9 +48,10 @@ TEST_F(LackingMemory, GivesTheWholePictureOrNone)
              patchRound(8, 6, [](double u, double v) { return onSphere(u, v, 1); }), {2, 1, 0},
              paint("green", 0, 1, 0));
     addModel("trimmed", VN_MODELTYPE_NURBS_SURFACE, trimmedSheet(), {0, -1.5f, 0}, paint("blue", 0, 0, 1));
-    const VN_Picture &whole = render();
-    const std::vector<int> red = at(whole, 16, 24), green = at(whole, 48, 24), blue = at(whole, 32, 45);
-    const size_t size = size_t(whole.width) * size_t(whole.height);
+    const VN_Picture &fullPicture = render();
+    const std::vector<int> red = at(fullPicture, 16, 24), green = at(fullPicture, 48, 24),
+                           blue = at(fullPicture, 32, 45);
+    const size_t size = size_t(fullPicture.width) * size_t(fullPicture.height);
 
     int number = 0, failed = 0;
     for (bool wasRefused = true; wasRefused; ++number) {
@@ -66,9 +67,9 @@ TEST_F(LackingMemory, GivesTheWholePictureOrNone)
         if (!isDone)
             continue;
         const VN_Picture &made = picture(pictureName());
-        ASSERT_TRUE(made.red && std::equal(made.red, made.red + size, whole.red) &&
-                    std::equal(made.green, made.green + size, whole.green) &&
-                    std::equal(made.blue, made.blue + size, whole.blue));
+        ASSERT_TRUE(made.red && std::equal(made.red, made.red + size, fullPicture.red) &&
+                    std::equal(made.green, made.green + size, fullPicture.green) &&
+                    std::equal(made.blue, made.blue + size, fullPicture.blue));
     }
     EXPECT_GT(failed, 10);
     EXPECT_NE(red, green);

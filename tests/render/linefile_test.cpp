@@ -63,10 +63,10 @@ TEST_F(LineFiles, AreBigEndian)
 TEST_F(LineFiles, RefuseWhatIsNoneAndReadWhatIsThere)
 {
     draw("whole", {{{0, 0}, {1, 0}}, {{0, 1}, {1, 1}}});
-    const std::string whole = content("whole.lin");
-    const auto with = [&](size_t place, char byte) {
-        std::string changed = whole;
-        changed[place] = byte;
+    const std::string original = content("whole.lin");
+    const auto with = [&](size_t offset, char byte) {
+        std::string changed = original;
+        changed[offset] = byte;
         return changed;
     };
     const struct {
@@ -78,9 +78,9 @@ TEST_F(LineFiles, RefuseWhatIsNoneAndReadWhatIsThere)
         {"a picture", with(88, 'P'), "This is not a LINE file!"},
         {"doubles", with(92, 64), "Only 32 bit wide data"},
         {"colours", with(93, 0x21), "Only the float data type"},
-        {"the first header alone", whole.substr(0, 88), "File odd.lin has a bad header!"},
-        {"no bounds", whole.substr(0, 100), "File odd.lin has a bad header!"},
-        {"a polyline and a half", whole.substr(0, 140), ""},
+        {"the first header alone", original.substr(0, 88), "File odd.lin has a bad header!"},
+        {"no bounds", original.substr(0, 100), "File odd.lin has a bad header!"},
+        {"a polyline and a half", original.substr(0, 140), ""},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
@@ -183,14 +183,14 @@ TEST_F(LineFiles, PicturesAreNumberedAsAsked)
     for (const auto &c : cases) {
         SCOPED_TRACE(testing::PrintToString(c.arguments));
         EXPECT_EQ(c.pictures.empty() ? "refused" : "done", convert(c.arguments));
-        std::vector<std::string> found;
+        std::vector<std::string> actual;
         for (const auto &entry : std::filesystem::directory_iterator(folder))
             if (entry.path().extension() == ".pic") {
-                found.push_back(entry.path().filename());
+                actual.push_back(entry.path().filename());
                 std::filesystem::remove(entry.path());
             }
-        std::sort(found.begin(), found.end());
-        EXPECT_EQ(c.pictures, found);
+        std::sort(actual.begin(), actual.end());
+        EXPECT_EQ(c.pictures, actual);
     }
     std::filesystem::current_path(before);
 }

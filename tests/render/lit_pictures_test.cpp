@@ -150,6 +150,7 @@ TEST_F(LitPictures, ShowMirroredSurfacesFromOutside)
 // A ball of few polygons looks the same when mirrored, and each polygon has a single brightness.
 TEST_F(LitPictures, ShowMirroredFacesAsWhole)
 {
+    modelsStandAlone = true;
     addLight(VN_LIGHT_POINT, {0, 8, 9});
     __VN_Material *white = addWhite("white");
     white->shadingModel = VN_SHADING_FACE_DIFFUSE;
@@ -287,6 +288,7 @@ TEST_F(LitPictures, ShowTheShadowOfASheetOnABevelledSide)
 // A large ball that is scaled down by its model must look like a small one.
 TEST_F(LitPictures, ShowTheSameBallWhateverShrinksIt)
 {
+    modelsStandAlone = true;
     __VN_Material *white = addWhite("white");
     addLight(VN_LIGHT_POINT, {-6, 8, 9});
     __VN_Model *plain = addSphere("plain", white, {0, 0, 0}, 3);
@@ -377,6 +379,7 @@ struct Slide {
 // A sheet that is as transparent as its texture is bright must project the texture's colours onto a wall, like a slide.
 TEST_F(LitPictures, ShineThroughTexturesAsClearAsTheyAreLight)
 {
+    modelsStandAlone = true;
     addSquare("wall", addWhite("wall"), 20, -4);
     const auto pane = [](int x, int y) { return std::array{80 * x, 255 - 60 * y, (x + y) % 2 * 255}; };
     writeColours("window", 4, 4, pane);
@@ -467,6 +470,7 @@ TEST_F(LitPictures, ShineThroughTexturesAsClearAsTheyAreLight)
 // also when wall and lamp are turned together.
 TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
 {
+    modelsStandAlone = true;
     __VN_Material *material = addWhite("rough");
     __VN_Model *wall = addSquare("wall", material, 6, 0);
     writeColours("ramp", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
@@ -499,6 +503,7 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
 // With texture coordinates, too, the relief of a mirrored wall must be the mirrored relief.
 TEST_F(LitPictures, MirrorBumpsWithTheirModel)
 {
+    modelsStandAlone = true;
     __VN_Material *material = addWhite("rough");
     __VN_Model *wall = addSquare("wall", material, 3, 0);
     auto *mesh = static_cast<VN_Mesh *>(wall->definition);
@@ -525,6 +530,7 @@ TEST_F(LitPictures, MirrorBumpsWithTheirModel)
 // The relief on a ball must be as smooth as the ball itself.
 TEST_F(LitPictures, BendTheNormalAllRoundABall)
 {
+    modelsStandAlone = true;
     writeColours("across", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
     writeColours("down", 16, 16, [](int, int y) { return std::array{16 * y, 16 * y, 16 * y}; });
     const VN_Dvector towards = unit({0.2, 0.5, 1});

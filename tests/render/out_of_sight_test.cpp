@@ -30,9 +30,9 @@ class SurfacesAllRound : public RenderedScene
                 addNurbs(hill);
             VN_graflistAddData(list, hill, VN_GRAF_MODEL, 0);
             VN_materialAssociate(hill, material, 1, 0, 0);
-            const VN_Vector place = {6 * sinf(angle), -0.5f, -6 * cosf(angle)}, turn = {1.2f, -angle, 0};
+            const VN_Vector position = {6 * sinf(angle), -0.5f, -6 * cosf(angle)}, turn = {1.2f, -angle, 0};
             VN_modelSetRotation(hill, &turn, VN_SELECT_BRANCH, 0);
-            VN_modelSetTranslation(hill, &place, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(hill, &position, VN_SELECT_BRANCH, 0);
             hills.push_back(hill);
         }
         camera.position = {0, 0, 0};

@@ -34,9 +34,9 @@ class RenderDictionary : public RenderedScene
     // Returns the index of the material that an element got, or -1.
     int materialOf(int index)
     {
-        const auto found = vn_relationTargets(&render_, elemAt(index), VN_RELGR_RENDER, VN_REL_MODEL_MATERIAL,
-                                              chapter(VN_CHAP_MATERIALS));
-        return found.empty() ? -1 : found[0]->index;
+        const auto materials = vn_relationTargets(&render_, elemAt(index), VN_RELGR_RENDER,
+                                                  VN_REL_MODEL_MATERIAL, chapter(VN_CHAP_MATERIALS));
+        return materials.empty() ? -1 : materials[0]->index;
     }
 
     VN_ElemDict render_ = {};
@@ -109,7 +109,7 @@ TEST_F(RenderDictionary, TellsWhetherThereIsSomethingToRender)
     __VN_Elem *elem = vn_elementOf(sheet);
     struct Case {
         const char *what;
-        int display, selection, mode, found;
+        int display, selection, mode, expected;
     };
     const Case cases[] = {{"shown", 2, 0, 1, 1},
                           {"hidden", 0, 1, 1, 0},
@@ -118,7 +118,7 @@ TEST_F(RenderDictionary, TellsWhetherThereIsSomethingToRender)
     for (const Case &c : cases) {
         elem->dispState = c.display;
         elem->selState = c.selection;
-        EXPECT_EQ(c.found, VN_checkAllModels(dict, c.mode)) << c.what;
+        EXPECT_EQ(c.expected, VN_checkAllModels(dict, c.mode)) << c.what;
     }
 }
 

@@ -6,8 +6,10 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/light_types.h"
+#include "core/model/transform.h"
 #include "core/picture/png.h"
 #include "core/render/sequence.h"
+#include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/render_scene.h"
 
@@ -55,11 +57,25 @@ class RenderedScene : public RenderScene
     __VN_Model *addSurface(const char *name, __VN_Material *material, const std::vector<VN_Vector> &points,
                            const std::vector<std::vector<int>> &polygons, __VN_Model *father = nullptr)
     {
+        const bool isPlaced = !father && !modelsStandAlone;
+        if (isPlaced) {
+            father = newModel("place");
+            father->scal = {2, 0.5f, 1.5f};
+            father->vrot = {0.4f, -0.7f, 1.1f};
+            father->trans = {3, -5, 2};
+            VN_modelUpdateSonState(nullptr, father, 0);
+        }
+        float toPlace[4][4];
+        if (isPlaced)
+            VN_matrixInverse(father->gmat, toPlace);
         VN_Mesh *mesh = VN_meshAllocate();
         mesh->nbVertices = int(points.size());
         mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
-        for (size_t i = 0; i < points.size(); ++i)
+        for (size_t i = 0; i < points.size(); ++i) {
             mesh->vertices[i].position = points[i];
+            if (isPlaced)
+                VN_vectorMultiplyMatrix(&points[i], toPlace, &mesh->vertices[i].position, 1);
+        }
         mesh->nbPolygons = int(polygons.size());
         mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
         for (size_t i = 0; i < polygons.size(); ++i) {
@@ -73,8 +89,10 @@ class RenderedScene : public RenderScene
 
         __VN_Model *model = newModel(name, father);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        if (!father)
-            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        if (!father || isPlaced)
+            VN_graflistAddData(list, isPlaced ? father : model, VN_GRAF_MODEL, 0);
+        if (isPlaced)
+            VN_modelUpdateSonState(nullptr, father, 1);
         if (material)
             VN_materialAssociate(model, material, 1, 0, 0);
         return model;
@@ -140,12 +158,15 @@ class RenderedScene : public RenderScene
     // Returns a pixel's red, green, blue and alpha; row 0 is on top.
     static std::vector<int> at(const VN_Picture &picture, int x, int y)
     {
-        const int64_t place = int64_t{y} * picture.width + x;
-        return {picture.red[place], picture.green[place], picture.blue[place], picture.alpha[place]};
+        const int64_t index = int64_t{y} * picture.width + x;
+        return {picture.red[index], picture.green[index], picture.blue[index], picture.alpha[index]};
     }
 
     VN_Camera camera = {};
     std::vector<light *> lights;
+    // Otherwise each model without a father gets one that is moved, turned and scaled unevenly, while its points stay at
+    // their places in the world. For tests that move models, or project pictures onto them
+    bool modelsStandAlone = false;
 
   private:
     static void writePng(const char *folder, const VN_Picture &read)

@@ -38,11 +38,11 @@ class SampledScene : public RenderedScene
         const char *what;
         int sampling, adaptive, focus;
     };
-    static constexpr SamplingMode ways[] = {{"one", 1, 0, 0},
-                                            {"filtered", 3, 0, 0},
-                                            {"adaptive", 1, 1, 0},
-                                            {"filtered blur", 2, 0, 2},
-                                            {"adaptive blur", 1, 1, 2}};
+    static constexpr SamplingMode modes[] = {{"one", 1, 0, 0},
+                                             {"filtered", 3, 0, 0},
+                                             {"adaptive", 1, 1, 0},
+                                             {"filtered blur", 2, 0, 2},
+                                             {"adaptive blur", 1, 1, 2}};
 
     void focusOn(float near, float far, float blurred, float largest)
     {
@@ -51,12 +51,12 @@ class SampledScene : public RenderedScene
         camera.maxCoc = largest;
     }
 
-    void sampleBy(const SamplingMode &way)
+    void sampleBy(const SamplingMode &mode)
     {
-        VN_defaultControl.sampling = int16_t(way.sampling);
-        VN_defaultControl.antalias = int16_t(way.adaptive);
+        VN_defaultControl.sampling = int16_t(mode.sampling);
+        VN_defaultControl.antalias = int16_t(mode.adaptive);
         focusOn(8, 10, 14, 6);
-        camera.dofType = way.focus;
+        camera.dofType = mode.focus;
     }
 
     std::string bytes(const std::string &name) const

@@ -30,14 +30,14 @@ static bool same(const Picture &a, const Picture &b)
 static void fill(Frame &frame, int count, float size)
 {
     std::mt19937 random(7);
-    std::uniform_real_distribution<float> part(-1, 1);
+    std::uniform_real_distribution<float> uniform(-1, 1);
     for (int i = 0; i < count; ++i) {
         __VN_Material &material =
-            frame.material(VN_SHADING_CONSTANT, {fabsf(part(random)), fabsf(part(random)), 0.5f, 0});
+            frame.material(VN_SHADING_CONSTANT, {fabsf(uniform(random)), fabsf(uniform(random)), 0.5f, 0});
         material.work.opacity = i % 3 ? 1 : 0.4f;
-        const VN_Vector middle = {8 * part(random), 6 * part(random), -9 + 3 * part(random)};
+        const VN_Vector middle = {8 * uniform(random), 6 * uniform(random), -9 + 3 * uniform(random)};
         const auto corner = [&] {
-            return middle + size * VN_Vector{part(random), part(random), part(random)};
+            return middle + size * VN_Vector{uniform(random), uniform(random), uniform(random)};
         };
         tn &made = frame.triangle(corner(), corner(), corner(), material);
         if (i % 3 == 0)
@@ -63,11 +63,11 @@ static int differFromOneByOne(Frame &frame, float tolerance)
             VN_Vector direction = frame.seenAt(float(column), float(row));
             VN_RGBAZO alone;
             VN_Sample(candidates.data(), &direction, 0, &alone, rays.data());
-            const VN_RGBAZO &found = picture[size_t(row) * size_t(width) + size_t(column)];
-            covered += found.a > 0;
-            different += std::max({fabsf(alone.r - found.r), fabsf(alone.g - found.g),
-                                   fabsf(alone.b - found.b), fabsf(alone.a - found.a),
-                                   fabsf(alone.z - found.z), fabsf(alone.o - found.o)}) > tolerance;
+            const VN_RGBAZO &pixel = picture[size_t(row) * size_t(width) + size_t(column)];
+            covered += pixel.a > 0;
+            different += std::max({fabsf(alone.r - pixel.r), fabsf(alone.g - pixel.g),
+                                   fabsf(alone.b - pixel.b), fabsf(alone.a - pixel.a),
+                                   fabsf(alone.z - pixel.z), fabsf(alone.o - pixel.o)}) > tolerance;
         }
     EXPECT_GT(covered, width * height / 10);
     return different;
@@ -157,11 +157,11 @@ class Ways : public testing::TestWithParam<SamplingMode>
   protected:
     void prepare(Frame &frame) const
     {
-        const SamplingMode &way = GetParam();
-        VN_ren.antalias = way.maxlevel > 0;
-        VN_ren.maxlevel = int16_t(way.maxlevel);
-        VN_ren.sampling = int16_t(way.sampling);
-        if (way.blurred) {
+        const SamplingMode &mode = GetParam();
+        VN_ren.antalias = mode.maxlevel > 0;
+        VN_ren.maxlevel = int16_t(mode.maxlevel);
+        VN_ren.sampling = int16_t(mode.sampling);
+        if (mode.blurred) {
             VN_Camera &camera = VN_database.camera;
             camera.dofType = VN_DOF_EXPLICIT;
             camera.nearFocus = 8;
@@ -199,26 +199,27 @@ TEST_P(Ways, GiveTheSameLinesForAPart)
     Frame frame(90, 70);
     fill(frame, 300, 1.5f);
     prepare(frame);
-    const Picture whole = render(frame);
+    const Picture fullPicture = render(frame);
     VN_database.lineMax = 44;
     VN_database.lineMin = 3;
     VN_database.colMin = 10;
     VN_database.colMax = 59;
     const Picture part = render(frame);
     for (int line = 3; line <= 44; ++line)
-        ASSERT_EQ(0, memcmp(&whole[line * 90 + 10], &part[line * 90 + 10], 50 * sizeof whole[0])) << line;
+        ASSERT_EQ(0, memcmp(&fullPicture[line * 90 + 10], &part[line * 90 + 10], 50 * sizeof fullPicture[0]))
+            << line;
 }
 
 // Rays along the edge between two triangles must hit at least one of them.
 TEST(Sampling, LeavesNoGapsBetweenTriangles)
 {
     std::mt19937 random(5);
-    std::uniform_real_distribution<float> part(-1, 1);
+    std::uniform_real_distribution<float> uniform(-1, 1);
     int gaps = 0;
     for (int i = 0; i < 2000; ++i) {
         Frame frame;
-        const VN_Vector from = {part(random), part(random), -10},
-                        to = from + 0.05f * VN_Vector{part(random), part(random), part(random)};
+        const VN_Vector from = {uniform(random), uniform(random), -10},
+                        to = from + 0.05f * VN_Vector{uniform(random), uniform(random), uniform(random)};
         const VN_Vector across = 0.05f * cross(to - from, VN_Vector{0, 0, 1}) * (1 / length(to - from));
         frame.triangle(from, to, from + across, frame.material(VN_SHADING_CONSTANT));
         frame.triangle(to, from, from - across, frame.material(VN_SHADING_CONSTANT));

@@ -100,7 +100,7 @@ TEST(SoftPipeline, CamerasLookAtTheirInterest)
         const char *what;
         VN_Camera camera;
         VN_Vector point;
-        std::string place;
+        std::string expected;
     } cases[] = {
         {"along z", camera(2003, {0, 0, 10}), {5, 0, 0}, "M75,50"},
         {"straight down: far away is up", camera(2003, {0, 10, 0}), {0, 0, -5}, "M50,75"},
@@ -143,7 +143,7 @@ TEST(SoftPipeline, CamerasLookAtTheirInterest)
             vn_softsetcam(nullptr, &copy);
             VN_softmove(test.point.x, test.point.y, test.point.z);
         });
-        EXPECT_EQ(test.place, output) << test.what;
+        EXPECT_EQ(test.expected, output) << test.what;
     }
 }
 

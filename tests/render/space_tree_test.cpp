@@ -23,8 +23,10 @@ TEST(Cells, HoldEveryTriangleThatCrossesThem)
     Frame frame;
     __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
     std::mt19937 random(3);
-    std::uniform_real_distribution<float> part(0, 1);
-    const auto inside = [&] { return VN_Vector{part(random) * 40, part(random) * 30, part(random) * 20}; };
+    std::uniform_real_distribution<float> uniform(0, 1);
+    const auto inside = [&] {
+        return VN_Vector{uniform(random) * 40, uniform(random) * 30, uniform(random) * 20};
+    };
     for (int i = 0; i < 400; ++i) {
         const VN_Vector corner = inside();
         frame.triangle(corner, corner + inside() * 0.3f, corner + inside() * 0.3f, material);
@@ -36,7 +38,7 @@ TEST(Cells, HoldEveryTriangleThatCrossesThem)
     const tree *last = nullptr;
     for (tn &triangle : frame.triangles)
         for (int i = 0; i < 50; ++i) {
-            const float u = part(random), v = part(random) * (1 - u);
+            const float u = uniform(random), v = uniform(random) * (1 - u);
             const VN_Vector &p = triangle.vertex[0]->camPosition;
             const VN_Vector point =
                 p + u * (triangle.vertex[1]->camPosition - p) + v * (triangle.vertex[2]->camPosition - p);

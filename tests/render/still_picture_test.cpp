@@ -51,9 +51,9 @@ class StillPicture : public WorkedOut
         return material;
     }
 
-    static void move(__VN_Model *model, const VN_Vector &place)
+    static void move(__VN_Model *model, const VN_Vector &position)
     {
-        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
     }
 
     void renderFrames(int count)

@@ -129,8 +129,8 @@ TEST_F(TexturedPictures, CoverTheSidesThatLieInTheirBorder)
         VN_graflistAddData(list, box, VN_GRAF_MODEL, 0);
         VN_materialAssociate(box, material, 1, 0, 0);
         const VN_Vector one = {1, 1, 1}, none = {},
-                        place = VN_Vector{0.8f * float(i % 10 - 5), 0.8f * float(i / 10 - 5), -1} - low;
-        VN_modelSetState(box, &one, &none, &place);
+                        position = VN_Vector{0.8f * float(i % 10 - 5), 0.8f * float(i / 10 - 5), -1} - low;
+        VN_modelSetState(box, &one, &none, &position);
     }
     const VN_Picture &frame = render();
     int bare = 0;
@@ -157,8 +157,8 @@ TEST_F(TexturedPictures, EndAtTheTopAndBottomOfACan)
         VN_graflistAddData(list, can, VN_GRAF_MODEL, 0);
         VN_materialAssociate(can, material, 1, 0, 0);
         const VN_Vector one = {1, 1, 1}, none = {},
-                        place = VN_Vector{float(i % 10 - 5), float(i / 10 - 5), -size.z} - low;
-        VN_modelSetState(can, &one, &none, &place);
+                        position = VN_Vector{float(i % 10 - 5), float(i / 10 - 5), -size.z} - low;
+        VN_modelSetState(can, &one, &none, &position);
     }
     expectEverywhere(render(), [](const Sight &sight) -> Colour {
         const VN_Dvector at = *sight.intersect({0, 0, 0}, {0, 0, 1});
@@ -181,6 +181,7 @@ struct Placement {
 
 TEST_F(TexturedPictures, LieOnAFloor)
 {
+    modelsStandAlone = true;
     const Placement placements[] = {
         {"plain", [](__VN_LclMap &) {},
          [](double u, double v) {
@@ -233,28 +234,30 @@ TEST_F(TexturedPictures, LieOnAFloor)
                     if (std::min({u, v, 1 - u, 1 - v}) < rim)
                         return std::max({-u, -v, u - 1, v - 1}) > rim ? Colour({0, 0, 0}) : std::nullopt;
 
-                    const VN_Dvector place = placement.texel(u, v);
-                    if (place.x < 0)
+                    const VN_Dvector position = placement.texel(u, v);
+                    if (position.x < 0)
                         return VN_Dvector{1, 1, 1};
-                    const auto part = [](double value) { return value - floor(value); };
+                    const auto fractionOf = [](double value) { return value - floor(value); };
                     if (!filtered) {
-                        const double x = part(place.x), y = part(place.y);
+                        const double x = fractionOf(position.x), y = fractionOf(position.y);
                         if (std::min({x, y, 1 - x, 1 - y}) < 0.01)
                             return std::nullopt;
-                        return colourOf(int(place.x), int(place.y));
+                        return colourOf(int(position.x), int(position.y));
                     }
 
                     // Between the centres of four texels. At the edges of the picture, these come from the opposite
                     // side.
-                    const double x = place.x - 0.5, y = place.y - 0.5;
+                    const double x = position.x - 0.5, y = position.y - 0.5;
                     const int left = int(floor(x)), low = int(floor(y));
                     if (left < 0 || low < 0 || left > 6 || low > 6 ||
                         (placement.what == std::string("cropped") && (left < 2 || left > 4 || low < 1)))
                         return std::nullopt;
-                    return (colourOf(left, low) * (1 - part(x)) + colourOf(left + 1, low) * part(x)) *
-                               (1 - part(y)) +
-                           (colourOf(left, low + 1) * (1 - part(x)) + colourOf(left + 1, low + 1) * part(x)) *
-                               part(y);
+                    return (colourOf(left, low) * (1 - fractionOf(x)) +
+                            colourOf(left + 1, low) * fractionOf(x)) *
+                               (1 - fractionOf(y)) +
+                           (colourOf(left, low + 1) * (1 - fractionOf(x)) +
+                            colourOf(left + 1, low + 1) * fractionOf(x)) *
+                               fractionOf(y);
                 },
                 placement.what + std::string(filtered ? ", filtered" : ""));
             hide(ground);
@@ -264,6 +267,7 @@ TEST_F(TexturedPictures, LieOnAFloor)
 // The camera sees the line where the ends of the picture meet.
 TEST_F(TexturedPictures, CloseRoundAColumn)
 {
+    modelsStandAlone = true;
     std::vector<VN_Vector> points;
     std::vector<std::vector<int>> polygons;
     constexpr int sides = 180;
@@ -340,6 +344,7 @@ TEST_F(TexturedPictures, CoverTheMeshesOfPrograms)
 // Two blocks of the same marble: the stripes must stay fixed to each block, wherever it stands.
 TEST_F(TexturedPictures, FillModelsWithStripes)
 {
+    modelsStandAlone = true;
     __VN_Material *material = paint("marble", 0, 0, 0);
     __VN_Texture3D *marble = VN_texture3DAllocate();
     marble->turbulence = 0;
@@ -348,15 +353,15 @@ TEST_F(TexturedPictures, FillModelsWithStripes)
     VN_updTxt3dTurb(marble);
     add(VN_CHAP_TEXTURES3D, "marble", marble);
     material->texture3D = marble;
-    const VN_Dvector places[] = {{-1.7, 0, 0}, {1.9, 0.3, -1}};
-    for (const VN_Dvector &place : places) {
+    const VN_Dvector positions[] = {{-1.7, 0, 0}, {1.9, 0.3, -1}};
+    for (const VN_Dvector &position : positions) {
         __VN_Model *block = addSquare("block", material, 1.5f, 0);
-        block->trans = toFloat(place);
+        block->trans = toFloat(position);
         VN_modelUpdateSonState(nullptr, block, 0);
     }
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-        for (const VN_Dvector &place : places) {
-            const VN_Dvector point = *sight.intersect(place, {0, 0, 1}) - place;
+        for (const VN_Dvector &position : positions) {
+            const VN_Dvector point = *sight.intersect(position, {0, 0, 1}) - position;
             if (const double rim = std::max(fabs(point.x), fabs(point.y)) - 1.5; fabs(rim) < 0.02)
                 return std::nullopt;
             else if (rim > 0)

@@ -51,10 +51,10 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
     Frame frame;
     __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
     std::mt19937 random(1);
-    std::uniform_real_distribution<float> part(-1, 1);
+    std::uniform_real_distribution<float> uniform(-1, 1);
     const auto inside = [&](float scale) {
-        return VN_Vector{part(random) * extent.size.x * scale, part(random) * extent.size.y * scale,
-                         part(random) * extent.size.z * scale};
+        return VN_Vector{uniform(random) * extent.size.x * scale, uniform(random) * extent.size.y * scale,
+                         uniform(random) * extent.size.z * scale};
     };
     for (int i = 0; i < count; ++i) {
         const VN_Vector corner = inside(1);
@@ -100,10 +100,10 @@ TEST_P(TracedRays, MeetTrianglesThatHaveMoved)
     Frame frame;
     __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
     std::mt19937 random(3);
-    std::uniform_real_distribution<float> part(-1, 1);
+    std::uniform_real_distribution<float> uniform(-1, 1);
     const auto inside = [&](float scale) {
-        return VN_Vector{part(random) * extent.size.x * scale, part(random) * extent.size.y * scale,
-                         part(random) * extent.size.z * scale};
+        return VN_Vector{uniform(random) * extent.size.x * scale, uniform(random) * extent.size.y * scale,
+                         uniform(random) * extent.size.z * scale};
     };
     for (int i = 0; i < count; ++i) {
         const VN_Vector corner = inside(1);
@@ -112,9 +112,9 @@ TEST_P(TracedRays, MeetTrianglesThatHaveMoved)
     frame.prepare();
 
     int hits = 0;
-    for (const float way : {0.0f, 0.01f, 1.0f}) {
+    for (const float distance : {0.0f, 0.01f, 1.0f}) {
         for (tn &triangle : frame.triangles) {
-            const VN_Vector step = inside(way);
+            const VN_Vector step = inside(distance);
             for (VN_RVertex *vertex : triangle.vertex)
                 vertex->camPosition += step;
         }
@@ -123,8 +123,9 @@ TEST_P(TracedRays, MeetTrianglesThatHaveMoved)
             const VN_Vector origin = inside(1);
             VN_Ray ray = rayFrom(origin, inside(1) - origin);
             const VN_Ray expected = nearest(frame, ray);
-            ASSERT_EQ(expected.triangle != nullptr, vn_trace(&ray, nullptr)) << i << ", moved by " << way;
-            ASSERT_EQ(expected.triangle, ray.triangle) << i << ", moved by " << way;
+            ASSERT_EQ(expected.triangle != nullptr, vn_trace(&ray, nullptr))
+                << i << ", moved by " << distance;
+            ASSERT_EQ(expected.triangle, ray.triangle) << i << ", moved by " << distance;
             hits += expected.triangle != nullptr;
         }
     }
@@ -138,10 +139,10 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
     __VN_Material &wall = frame.material(VN_SHADING_CONSTANT), &glass = frame.material(VN_SHADING_CONSTANT);
     glass.renderFlags |= VN_RENDER_TRANSPARENT;
     std::mt19937 random(2);
-    std::uniform_real_distribution<float> part(-1, 1);
+    std::uniform_real_distribution<float> uniform(-1, 1);
     const auto inside = [&](float scale) {
-        return VN_Vector{part(random) * extent.size.x * scale, part(random) * extent.size.y * scale,
-                         part(random) * extent.size.z * scale};
+        return VN_Vector{uniform(random) * extent.size.x * scale, uniform(random) * extent.size.y * scale,
+                         uniform(random) * extent.size.z * scale};
     };
     VN_Vector corner = {};
     for (int i = 0; i < count; ++i) {
@@ -153,16 +154,16 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
     }
     frame.prepare();
 
-    int found[VN_OPAQUE + 1] = {};
+    int counts[VN_OPAQUE + 1] = {};
     for (int round = 0; round < 24; ++round) {
         const int size = round % 3 == 0 ? 1 + round : vn_mostBundled;
         const bool isBeam = round % 2; // from neighbouring points to a light
-        const VN_Vector place = inside(1), light = inside(1);
+        const VN_Vector position = inside(1), light = inside(1);
         VN_Ray rays[vn_mostBundled], alone[vn_mostBundled];
         const tn *from[vn_mostBundled];
         for (int i = 0; i < size; ++i) {
             from[i] = i % 2 ? &frame.triangles[size_t(i) % frame.triangles.size()] : nullptr;
-            VN_Vector origin = isBeam ? place + inside(0.02f) : inside(1);
+            VN_Vector origin = isBeam ? position + inside(0.02f) : inside(1);
             if (i % 4 == 3) // near triangles that touch the one that the ray leaves
                 origin = from[i]->vertex[0]->camPosition + inside(extent.triangle / 8);
             rays[i] = rayFrom(origin, (isBeam ? light : inside(1)) - origin);
@@ -182,13 +183,13 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
             ASSERT_EQ(alone[i].triangle, rays[i].triangle);
             ASSERT_EQ(alone[i].t, rays[i].t);
             ASSERT_EQ(alone[i].weights[2], rays[i].weights[2]);
-            ++found[obstacles.of(i)];
+            ++counts[obstacles.of(i)];
         }
     }
-    EXPECT_GT(found[VN_CLEAR], 0);
-    EXPECT_GT(found[VN_OPAQUE], 0);
+    EXPECT_GT(counts[VN_CLEAR], 0);
+    EXPECT_GT(counts[VN_OPAQUE], 0);
     if (count >= 8) {
-        EXPECT_GT(found[VN_ADJACENT], 0);
+        EXPECT_GT(counts[VN_ADJACENT], 0);
     }
 }
 
@@ -208,9 +209,9 @@ TEST(SurfacesThatCross, AreMetAlikeInWhateverOrder)
 
         std::vector<int32_t> models;
         std::mt19937 random(1);
-        std::uniform_real_distribution<float> part(-1, 1);
+        std::uniform_real_distribution<float> uniform(-1, 1);
         for (int i = 0; i < 1000; ++i) {
-            VN_Ray ray = rayFrom({0, 0, 0}, {part(random), part(random) * 1e-5f, -10});
+            VN_Ray ray = rayFrom({0, 0, 0}, {uniform(random), uniform(random) * 1e-5f, -10});
             models.push_back(vn_trace(&ray, nullptr) ? ray.triangle->elemIndex : -1);
         }
         return models;
@@ -246,7 +247,7 @@ TEST(RaysWithoutNumbers, MeetNothing)
     frame.prepare();
     const VN_Vector o = {0, 0, 0}, d = {0, 0, -1};
     const VN_Ray good = rayFrom(o, d);
-    for (int part = 0; part < 6; ++part)
+    for (int component = 0; component < 6; ++component)
         for (const float odd : {NAN, INFINITY}) {
             VN_Ray rays[vn_mostBundled];
             const tn *from[vn_mostBundled] = {};
@@ -256,7 +257,7 @@ TEST(RaysWithoutNumbers, MeetNothing)
             VN_Ray &ray = rays[5];
             float *const parts[] = {&ray.origin.x,    &ray.origin.y,    &ray.origin.z,
                                     &ray.direction.x, &ray.direction.y, &ray.direction.z};
-            *parts[part] = odd;
+            *parts[component] = odd;
             EXPECT_EQ(VN_CLEAR, vn_boxTreeObstacle(VN_database.boxes, &ray, nullptr, vn_rayMargin));
             EXPECT_EQ(0, vn_boxTreeTrace(VN_database.boxes, &ray, nullptr, vn_rayMargin));
 
@@ -268,8 +269,8 @@ TEST(RaysWithoutNumbers, MeetNothing)
             vn_LightRays together;
             for (const VN_Ray &ray : rays)
                 together.add(ray.origin, ray.direction, 1e30f, nullptr);
-            const vn_Obstacles found = vn_boxTreeObstacles(VN_database.boxes, together, vn_rayMargin);
-            EXPECT_EQ(~(1u << 5), found.opaque);
+            const vn_Obstacles actual = vn_boxTreeObstacles(VN_database.boxes, together, vn_rayMargin);
+            EXPECT_EQ(~(1u << 5), actual.opaque);
         }
 }
 
@@ -292,10 +293,10 @@ TEST(ClosedSurface, LetsNoRayOut)
     frame.prepare();
 
     std::mt19937 random(5);
-    std::uniform_real_distribution<float> part(-0.5f, 0.5f), along(0, 1);
+    std::uniform_real_distribution<float> uniform(-0.5f, 0.5f), along(0, 1);
     int lost = 0, lostAlone = 0;
     for (int round = 0; round < 20; ++round) {
-        const VN_Vector lamp = centre + VN_Vector{part(random), part(random), part(random)};
+        const VN_Vector lamp = centre + VN_Vector{uniform(random), uniform(random), uniform(random)};
         for (const tn &triangle : frame.triangles)
             for (int i = 0; i < 3; ++i) {
                 const VN_Vector &a = triangle.vertex[i]->camPosition,

@@ -100,6 +100,7 @@ TEST_F(TracedPictures, ShowALabelInThePlaneOfItsWall)
 // Far from the origin, positions are less exact. This matters most if the wall is seen at a small angle.
 TEST_F(TracedPictures, ShowALabelOnItsWallFarFromTheOriginToo)
 {
+    modelsStandAlone = true;
     __VN_Model *label = addSquare("label", paint("red", 1, 0, 0), 1, 0),
                *wall = addSquare("wall", paint("white", 1, 1, 1), 6, 5);
     const VN_Vector size = {1, 1, 1}, angles = {0, 0.6f, 0}, front = {sinf(0.6f), 0, cosf(0.6f)},
@@ -171,6 +172,7 @@ TEST_F(TracedPictures, MirrorTheOtherSideOfACard)
 // The sign has many small letters. In the second frame it is as large as the wall.
 TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
 {
+    modelsStandAlone = true;
     std::vector<VN_Vector> points = {{-2, -2, 0}, {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}};
     std::vector<std::vector<int>> polygons = {{0, 1, 2, 3}};
     for (int i = 4; i < 2000; i += 4) {
@@ -199,6 +201,7 @@ TEST_F(TracedPictures, ShowASignThatGrowsOverItsWall)
 // beginning, and the growing board covers a track.
 TEST_F(TracedPictures, ShowASignOnABoardThatGrowsIn)
 {
+    modelsStandAlone = true;
     __VN_Material *red = paint("red", 1, 0, 0), *white = paint("white", 1, 1, 1);
     const auto square = [](float x, float half) -> std::vector<VN_Vector> {
         return {{x - half, -half, 0}, {x + half, -half, 0}, {x + half, half, 0}, {x - half, half, 0}};
@@ -239,8 +242,8 @@ TEST_F(TracedPictures, ShowOneOfTwoInstancesWhereTheyCross)
         VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
     VN_instSetRelation(instance, group);
     const float turn = 1.3f;
-    const VN_Vector size = {1, 1, 1}, angles = {0, 0, turn}, place = {};
-    VN_modelSetState(instance, &size, &angles, &place);
+    const VN_Vector size = {1, 1, 1}, angles = {0, 0, turn}, position = {};
+    VN_modelSetState(instance, &size, &angles, &position);
     camera.position = {3, -6, 7};
     camera.fov = 0.3f;
     const VN_Picture &shown = render();
@@ -371,6 +374,7 @@ TEST_F(TracedPictures, ShowMirrorsThatFaceEachOther)
 // A pane shifts what is seen through it at an angle, also if it lies directly on the picture.
 TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
 {
+    modelsStandAlone = true;
     __VN_Material *wall = paint("wall", 1, 1, 1);
     addColours(wall, "tiles", VN_T2D_XY);
     addPrism("pane", addGlass("glass", 1.5f), 5, {{2, -5}, {0, -5}, {0, 5}, {2, 5}});
@@ -448,6 +452,7 @@ TEST_F(TracedPictures, PassThroughSheetsOfNearlyOneSizeInOnePlace)
 // Light meets the long side of a prism at 45 degrees: dense glass reflects it down, thin glass lets it out.
 TEST_F(TracedPictures, ReflectWhereLightCannotLeave)
 {
+    modelsStandAlone = true;
     addSquare("wall", paint("red", 1, 0, 0), 20, -9);
     addSurface("floor", paint("green", 0, 1, 0), {{-20, -5, 20}, {20, -5, 20}, {20, -5, -20}, {-20, -5, -20}},
                {{0, 1, 2, 3}});
@@ -544,8 +549,8 @@ TEST_F(TracedPictures, FadeWithTheDistance)
         const std::optional<VN_Dvector> point = sight.intersect({0, -1, 0}, {0, 1, 0});
         if (!point || point->z < -90)
             return far;
-        const double part = std::clamp((length(*point - sight.from) - 5) / 40, 0.0, 1.0);
-        return VN_Dvector{1, 0, 0} * (1 - part) + far * part;
+        const double fraction = std::clamp((length(*point - sight.from) - 5) / 40, 0.0, 1.0);
+        return VN_Dvector{1, 0, 0} * (1 - fraction) + far * fraction;
     });
 }
 
@@ -565,7 +570,7 @@ TEST_F(TracedPictures, SinkIntoFog)
         const std::optional<VN_Dvector> point = sight.intersect({0, -1, 0}, {0, 1, 0});
         if (!point || point->z < -90)
             return VN_Dvector{0, 0, 0};
-        const double part = std::clamp(0.3 * (length(*point - sight.from) - 8) / 10, 0.0, 1.0);
-        return VN_Dvector{1 - part / 2, part / 2, part / 2};
+        const double fraction = std::clamp(0.3 * (length(*point - sight.from) - 8) / 10, 0.0, 1.0);
+        return VN_Dvector{1 - fraction / 2, fraction / 2, fraction / 2};
     });
 }

@@ -28,31 +28,31 @@ class AppearanceWalk : public Scenes
   protected:
     static Objects live(VN_ChapKind kind)
     {
-        Objects found;
+        Objects result;
         const VN_ElemList &list = vn_currentDict()->chapters[VN_cid.id[kind]];
         for (int i = 0; i < list.nbElems; ++i)
             if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data)
-                found.push_back(list.elems[i]->data);
-        return found;
+                result.push_back(list.elems[i]->data);
+        return result;
     }
 
     static Objects related(VN_ChapKind kind, void *object, VN_RelationType relation, VN_ChapKind other)
     {
-        Objects found;
+        Objects result;
         VN_ElemDict *dict = vn_currentDict();
         const __VN_Elem *elem = VN_elemdictGetElemFromData(dict, VN_cid.id[kind], object, nullptr);
         for (const __VN_Elem *each :
              vn_relationTargets(dict, elem, VN_RELGR_RENDER, relation, VN_cid.id[other]))
-            found.push_back(each->data);
-        return found;
+            result.push_back(each->data);
+        return result;
     }
 
     static Objects chain(__VN_LclMap *texture)
     {
-        Objects found;
-        for (; texture && found.size() < 1000; texture = texture->next)
-            found.push_back(texture);
-        return found;
+        Objects result;
+        for (; texture && result.size() < 1000; texture = texture->next)
+            result.push_back(texture);
+        return result;
     }
 
     static bool isWorn(__VN_LclMap *texture)

@@ -90,15 +90,15 @@ TEST_F(Values, AreReadFromTexts)
 {
     const struct {
         const char *text;
-        int whole;
+        int integer;
         double real;
     } texts[] = {{"12", 12, 12}, {"  -2.5e1 m", -2, -25}, {"+4", 4, 4}, {"x", 0, 0},
                  {"", 0, 0},     {nullptr, 0, 0}};
     for (const auto &c : texts) {
-        QLN_AttributeValue whole = {QLN_TYPE_STRING, {}}, real = whole;
-        whole.value.s = real.value.s = c.text;
-        EXPECT_EQ(0, QLN_attributeValueConvert(QLN_TYPE_INTEGER, &whole));
-        EXPECT_EQ(c.whole, whole.value.i) << c.text;
+        QLN_AttributeValue integer = {QLN_TYPE_STRING, {}}, real = integer;
+        integer.value.s = real.value.s = c.text;
+        EXPECT_EQ(0, QLN_attributeValueConvert(QLN_TYPE_INTEGER, &integer));
+        EXPECT_EQ(c.integer, integer.value.i) << c.text;
         EXPECT_EQ(0, QLN_attributeValueConvert(QLN_TYPE_DOUBLE, &real));
         EXPECT_EQ(c.real, real.value.d) << c.text;
     }

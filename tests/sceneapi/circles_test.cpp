@@ -23,8 +23,8 @@ struct Circles : Databases {
     {
         const VN_ElemList &models = VN_elemDicts[scene.dictIndex]->chapters[chapters::models];
         for (int i = 0; i < models.nbElems; ++i)
-            if (__VN_Model *found = vn_modelOf(models.elems[i]); found && !strcmp(found->name, name))
-                return found;
+            if (__VN_Model *result = vn_modelOf(models.elems[i]); result && !strcmp(result->name, name))
+                return result;
         return nullptr;
     }
 

@@ -80,7 +80,7 @@ class Constraints : public Models
         });
     }
 
-    QLN_Vector place(const QLN_Elem &model)
+    QLN_Vector positionOf(const QLN_Elem &model)
     {
         QLN_Vector v = {};
         EXPECT_EQ(0, QLN_modelGetTranslation(&other, &model, QLN_COORDSYS_GLOBAL, &v.x, &v.y, &v.z));
@@ -107,14 +107,14 @@ TEST_F(Constraints, LimitsHoldAModelBack)
     EXPECT_EQ(-999, y);
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {9, 9, 0, 0}));
     update(2);
-    EXPECT_EQ(2, place(model).x);
-    EXPECT_EQ(9, place(model).y);
+    EXPECT_EQ(2, positionOf(model).x);
+    EXPECT_EQ(9, positionOf(model).y);
 
     ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimType(&other, &reference, &model, 0));
     ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimRadius(&other, &reference, &model, 5)) << said();
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {0, 9, 0, 0}));
     update(3);
-    EXPECT_NEAR(5, place(model).y, 1e-4);
+    EXPECT_NEAR(5, positionOf(model).y, 1e-4);
 
     EXPECT_EQ(18, QLN_modelRelationGetCnsPosLimType(&other, &model, &reference, &type));
 }
@@ -201,7 +201,7 @@ TEST_F(Constraints, ModelsFollowCurves)
     EXPECT_EQ(0, start);
     EXPECT_EQ(2, end);
     update(60);
-    EXPECT_NEAR(10, place(model).z, 1e-3);
+    EXPECT_NEAR(10, positionOf(model).z, 1e-3);
 
     QLN_Elem curve;
     float value = 0;
@@ -318,7 +318,7 @@ TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
     EXPECT_EQ(0, QLN_chainGetPrevLimb(&other, &limbs[4], &back));
     EXPECT_EQ(limbs[3].elemid, back.elemid);
     EXPECT_EQ(88, QLN_chainGetPrevLimb(&other, &root, &back));
-    EXPECT_NEAR(12, place(limbs[4]).x, 1e-3);
+    EXPECT_NEAR(12, positionOf(limbs[4]).x, 1e-3);
 
     int nbJoints = 0, type = 0;
     EXPECT_EQ(0, QLN_chainGetNextPseudoEffector(&other, &root, &back, &nbJoints));
@@ -338,11 +338,11 @@ TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
     EXPECT_EQ(-7, x);
     ASSERT_EQ(0, QLN_chainSetGoal(&other, &limbs[4], 6, 5, 0)) << said();
     EXPECT_EQ(0, QLN_chainGetGoal(&other, &limbs[4], &x, &y, &z));
-    EXPECT_EQ(5, y);
+    EXPECT_EQ(std::tuple(6, 5, 0), std::tuple(x, y, z));
     EXPECT_EQ(4, QLN_chainSetGoal(&other, &limbs[1], 6, 5, 0));
     update(2);
-    EXPECT_NEAR(6, place(limbs[4]).x, 0.02);
-    EXPECT_NEAR(5, place(limbs[4]).y, 0.02);
+    EXPECT_NEAR(6, positionOf(limbs[4]).x, 0.02);
+    EXPECT_NEAR(5, positionOf(limbs[4]).y, 0.02);
 
     ASSERT_EQ(0, QLN_chainSetPreferredRotation(&other, &limbs[1], 90, 0, 45)) << said();
     EXPECT_EQ(0, QLN_chainGetPreferredRotation(&other, &limbs[1], &x, &y, &z));
@@ -362,8 +362,8 @@ TEST_F(Constraints, ChainsAreMadeOfTurnsAndLengths)
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &root, &joint));
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &joint, &joint));
     ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &joint, &effector));
-    EXPECT_NEAR(3, place(effector).x, 1e-3);
-    EXPECT_NEAR(3, place(effector).y, 1e-3);
+    EXPECT_NEAR(3, positionOf(effector).x, 1e-3);
+    EXPECT_NEAR(3, positionOf(effector).y, 1e-3);
     EXPECT_EQ(4, QLN_chainCreateByRotation(&other, 1, &start, 3, turns, tooShort, &root));
 }
 

@@ -42,14 +42,14 @@ TEST_F(Corners, ReadTheFirstOfTheirLoopAtItsEnd)
     int numbers[8];
     ASSERT_EQ(0, qln_polyCtrlVertexGetIndices(&other, &plate, 8, corners, numbers)) << said();
     EXPECT_EQ((std::vector<int>{0, 1, 2, -1, 3, 4, 5, 6}), std::vector<int>(numbers, numbers + 8));
-    QLN_DVector places[8];
-    ASSERT_EQ(0, qln_polyCtrlVertexGetPositions(&other, &plate, 7, corners, places)) << said();
-    EXPECT_EQ(0, places[3].x);
-    EXPECT_EQ(1, places[4].x);
+    QLN_DVector positions[8];
+    ASSERT_EQ(0, qln_polyCtrlVertexGetPositions(&other, &plate, 7, corners, positions)) << said();
+    EXPECT_EQ(0, positions[3].x);
+    EXPECT_EQ(1, positions[4].x);
     // If the first corner passed is the separator, no loop precedes it: it gives the position of the corner that
     // follows.
-    ASSERT_EQ(0, qln_polyCtrlVertexGetPositions(&other, &plate, 4, &corners[3], places));
-    EXPECT_EQ(1, places[0].x);
+    ASSERT_EQ(0, qln_polyCtrlVertexGetPositions(&other, &plate, 4, &corners[3], positions));
+    EXPECT_EQ(1, positions[0].x);
 }
 
 TEST_F(Corners, HaveColoursAndCoordinatesOfTheirOwn)
@@ -72,13 +72,13 @@ TEST_F(Corners, HaveColoursAndCoordinatesOfTheirOwn)
 
     const QLN_DVector up = {0, 1, 0, 0};
     int normals = -1;
-    QLN_DVector found[2];
+    QLN_DVector result[2];
     ASSERT_EQ(0, qln_polyCtrlVertexSetNormals(&other, &plate, 1, corners, &up)) << said();
     ASSERT_EQ(0, QLN_meshGetNormalsFlag(&other, &plate, &normals));
     EXPECT_EQ(2, normals);
-    ASSERT_EQ(0, qln_polyCtrlVertexGetNormals(&other, &plate, 2, corners, found));
-    EXPECT_EQ(1, found[0].y);
-    EXPECT_EQ(0, found[1].y);
+    ASSERT_EQ(0, qln_polyCtrlVertexGetNormals(&other, &plate, 2, corners, result));
+    EXPECT_EQ(1, result[0].y);
+    EXPECT_EQ(0, result[1].y);
 }
 
 TEST_F(Corners, LieWhereATextureIsProjected)

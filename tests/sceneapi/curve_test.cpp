@@ -78,22 +78,22 @@ TEST_F(Shapes, SamplesKeepTheirSpacingWhereACurveEnds)
 {
     const QLN_Elem line = spline(VN_SPLINETYPE_LINEAR);
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &line, 1, 1, QLN_COORDSYS_LOCAL, {0, 5, 0, 0}));
-    QLN_DVector found[11];
+    QLN_DVector result[11];
     int count = -1;
     ASSERT_EQ(0, QLN_curveGetSamples(&other, &line, QLN_GEOM_ORIGINAL, 0, 0, 20, QLN_COORDSYS_GLOBAL, 11,
-                                     found, &count))
+                                     result, &count))
         << said();
     ASSERT_EQ(6, count);
-    EXPECT_NEAR(2, found[1].x, 1e-3);
-    EXPECT_NEAR(10, found[5].x, 1e-3);
-    EXPECT_NEAR(5, found[5].y, 1e-3);
+    EXPECT_NEAR(2, result[1].x, 1e-3);
+    EXPECT_NEAR(10, result[5].x, 1e-3);
+    EXPECT_NEAR(5, result[5].y, 1e-3);
     ASSERT_EQ(0, QLN_curveGetSamples(&other, &line, QLN_GEOM_ORIGINAL, 0, 99, 20, QLN_COORDSYS_GLOBAL, 11,
-                                     found, &count));
+                                     result, &count));
     EXPECT_EQ(0, count);
 
     const QLN_Elem ring = nurbs(true, 8);
     ASSERT_EQ(0, QLN_curveGetSamples(&other, &ring, QLN_GEOM_ORIGINAL, 0, 0, 1000, QLN_COORDSYS_LOCAL, 11,
-                                     found, &count));
+                                     result, &count));
     EXPECT_EQ(11, count);
 }
 
@@ -102,37 +102,37 @@ TEST_F(Shapes, SplinesOpenAndCloseWithWhatHangsOnThem)
 {
     const QLN_Elem curve = spline(VN_SPLINETYPE_CARDINAL);
     const int second = 2;
-    int found = -1;
+    int result = -1;
     QLN_Elem cluster;
     ASSERT_EQ(0, QLN_modelAddCluster(&other, &curve, 1, &second, &cluster)) << said();
     ASSERT_EQ(0, QLN_splineSetClosed(&other, &curve, 1)) << said();
     EXPECT_EQ(4, keys(curve));
-    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &curve, &cluster, 1, &found)) << said();
-    EXPECT_EQ(1, found);
+    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &curve, &cluster, 1, &result)) << said();
+    EXPECT_EQ(1, result);
     ASSERT_EQ(0, QLN_splineSetClosed(&other, &curve, 0));
     EXPECT_EQ(6, keys(curve));
-    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &curve, &cluster, 1, &found));
-    EXPECT_EQ(2, found);
+    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &curve, &cluster, 1, &result));
+    EXPECT_EQ(2, result);
 }
 
 // Returns the positions of the points. Open splines have an extra key beyond each end, which is left out.
-static std::vector<double> placesOf(const __VN_Model *model)
+static std::vector<double> positionsOf(const __VN_Model *model)
 {
-    std::vector<double> places;
+    std::vector<double> positions;
     if (model->type == VN_MODELTYPE_SPLINE) {
         const auto *spline = static_cast<const VN_Spline *>(model->data[0]);
         const int beyond = !spline->closed;
         for (int i = beyond; i < spline->nbKey - beyond; ++i)
-            places.insert(places.end(), {spline->keys[i].position.x, spline->keys[i].position.y});
-        return places;
+            positions.insert(positions.end(), {spline->keys[i].position.x, spline->keys[i].position.y});
+        return positions;
     }
     const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE;
     const auto *curve = static_cast<const __VN_NurbsCrv *>(model->data[0]);
     const auto *srf = static_cast<const VN_NurbsSrf *>(model->data[0]);
     const VN_NurbsPoint *points = isCurve ? curve->points : srf->points;
     for (int i = 0; i < (isCurve ? curve->dir.noPoints : srf->noPoints); ++i)
-        places.insert(places.end(), {points[i].x, points[i].y});
-    return places;
+        positions.insert(positions.end(), {points[i].x, points[i].y});
+    return positions;
 }
 
 TEST_F(Shapes, WhoeverOpensAndClosesThemTheyKeepTheirPointsAndCanBeDrawn)
@@ -158,7 +158,7 @@ TEST_F(Shapes, WhoeverOpensAndClosesThemTheyKeepTheirPointsAndCanBeDrawn)
         {"surface in V", surface, VN_FCV_SURFACE_CLOSED_V},
     };
     for (const auto &[what, elem, attribute] : cases) {
-        const std::vector<double> before = placesOf(record(elem));
+        const std::vector<double> before = positionsOf(record(elem));
         for (const short closed : {1, 1, 0}) {
             SCOPED_TRACE(std::string(what) + (closed ? " closed" : " opened"));
             QLN_AttributeValue value = {QLN_TYPE_BOOLEAN, {}};
@@ -166,7 +166,7 @@ TEST_F(Shapes, WhoeverOpensAndClosesThemTheyKeepTheirPointsAndCanBeDrawn)
             EXPECT_EQ(0, attribute ? QLN_elementSetAttribute(&other, &elem, attribute, &value)
                                    : QLN_splineSetClosed(&other, &elem, closed))
                 << said();
-            EXPECT_EQ(before, placesOf(record(elem)));
+            EXPECT_EQ(before, positionsOf(record(elem)));
             std::string fault;
             qln_inScene(&other, [&] {
                 const char *words = vn_sceneFault();
@@ -183,9 +183,9 @@ TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
 {
     const QLN_Elem curve = spline(VN_SPLINETYPE_CARDINAL);
     const auto length = [&](const QLN_Elem &of) {
-        float found = -1;
-        EXPECT_EQ(0, QLN_curveGetLength(&other, &of, QLN_GEOM_ORIGINAL, 0, &found)) << said();
-        return found;
+        float result = -1;
+        EXPECT_EQ(0, QLN_curveGetLength(&other, &of, QLN_GEOM_ORIGINAL, 0, &result)) << said();
+        return result;
     };
     EXPECT_NEAR(10, length(curve), 0.01);
 
@@ -217,10 +217,10 @@ TEST_F(Shapes, KnotsAreKeptWhenTheyAreSound)
     for (const double *bad : {tooMany, falling, wild})
         EXPECT_EQ(4, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, bad));
     EXPECT_EQ(75, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 5, good));
-    double found[6];
-    ASSERT_EQ(0, QLN_nurbsCurveGetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, found));
-    EXPECT_EQ(0, found[1]);
-    EXPECT_EQ(2, found[5]);
+    double result[6];
+    ASSERT_EQ(0, QLN_nurbsCurveGetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, result));
+    EXPECT_EQ(0, result[1]);
+    EXPECT_EQ(2, result[5]);
 
     QLN_DVector end, tangent, derivative;
     ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curve, QLN_GEOM_ORIGINAL, 0, 99, &end));
@@ -295,11 +295,11 @@ TEST_F(Shapes, SurfacesLieOverTheirGrids)
     ASSERT_EQ(0, QLN_nurbsSurfaceGetNbKnots(&other, &surface, &u, &v));
     EXPECT_EQ(66, 10 * u + v);
     const double knots[] = {0, 0, 0, 3, 3, 3};
-    double found[6];
+    double result[6];
     ASSERT_EQ(0, QLN_nurbsSurfaceSetKnots(&other, &surface, QLN_GEOM_ORIGINAL, 0, 6, 0, knots, nullptr))
         << said();
-    ASSERT_EQ(0, QLN_nurbsSurfaceGetKnots(&other, &surface, QLN_GEOM_ORIGINAL, 0, 6, 0, found, nullptr));
-    EXPECT_EQ(3, found[5]);
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetKnots(&other, &surface, QLN_GEOM_ORIGINAL, 0, 6, 0, result, nullptr));
+    EXPECT_EQ(3, result[5]);
     const VN_Dvector corner = VN_nurbsSrfValue(static_cast<VN_NurbsSrf *>(record(surface)->data[0]), 3, 0);
     EXPECT_NEAR(3, corner.x, 1e-6);
 

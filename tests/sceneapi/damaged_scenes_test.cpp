@@ -97,8 +97,8 @@ TEST_F(DamagedScenes, LoadAsWholeOnes)
             do
                 file = files[any(files.size())];
             while (std::filesystem::path(file).filename().string().find(name) != 0);
-        const std::string whole = read(file);
-        std::string damaged = whole;
+        const std::string original = read(file);
+        std::string damaged = original;
         for (size_t count = 1 + any(3); count > 0 && !damaged.empty(); --count)
             file.ends_with(".dsc") ? damageDescription(damaged) : damageBytes(damaged);
         write(file, damaged);
@@ -114,7 +114,7 @@ TEST_F(DamagedScenes, LoadAsWholeOnes)
             });
         said();
         QLN_sceneDestroy(&loaded);
-        write(file, whole);
+        write(file, original);
     }
     if (!traces)
         testing::internal::GetCapturedStderr();

@@ -132,14 +132,14 @@ TEST_F(Databases, TakeASaveHoweverLittleOfThemIsThere)
                  {"all but the models and the setups", {}, {"MODELS", "SETUP_VANT"}}};
     for (const auto &given : cases) {
         SCOPED_TRACE(given.what);
-        const fs::path place = folder / "readonly/db";
-        fs::create_directories(place);
+        const fs::path target = folder / "readonly/db";
+        fs::create_directories(target);
         for (const char *chapter : given.chapters)
-            fs::create_directory(place / chapter);
+            fs::create_directory(target / chapter);
         if (!given.removed.empty())
-            fs::copy(folder / "whole", place, fs::copy_options::recursive);
+            fs::copy(folder / "whole", target, fs::copy_options::recursive);
         for (const char *chapter : given.removed)
-            fs::remove_all(place / chapter);
+            fs::remove_all(target / chapter);
         // The test saves as a user who may write into this folder only.
         const bool isRoot = geteuid() == 0;
         if (isRoot)
@@ -154,8 +154,8 @@ TEST_F(Databases, TakeASaveHoweverLittleOfThemIsThere)
             if (isRoot && (setresgid(70000, 70000, 70000) != 0 || setresuid(70002, 70002, 70002) != 0))
                 _exit(1);
             int isThere = 0, database = 0;
-            QLN_databaseIsExistent(place.c_str(), &isThere);
-            if ((isThere ? QLN_databaseLoad(place.c_str(), &database)
+            QLN_databaseIsExistent(target.c_str(), &isThere);
+            if ((isThere ? QLN_databaseLoad(target.c_str(), &database)
                          : QLN_databaseNew((folder / "readonly").c_str(), "db", 0, &database)) != 0)
                 _exit(2);
             if (QLN_sceneSave(&database, &other) != 0)

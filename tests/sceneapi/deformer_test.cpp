@@ -115,13 +115,13 @@ TEST_F(Deformers, ShapesFollowEachOtherInTime)
 
 TEST_F(Deformers, ShapesAreMixedAsTheClientSays)
 {
-    int shape = 0, found = -1;
+    int shape = 0, result = -1;
     ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 0, 8, raised(0).data(), &shape)) << said();
     ASSERT_EQ(75, QLN_modelAddShape(&other, &model, 2, 7, raised(6).data(), &shape));
     EXPECT_EQ(1, vertex(model, QLN_GEOM_ORIGINAL, 7).w);
     EXPECT_EQ(0, QLN_modelSetShapeInterpolation(&other, &model, 2));
-    EXPECT_EQ(0, QLN_modelGetShapeInterpolation(&other, &model, &found));
-    EXPECT_EQ(2, found);
+    EXPECT_EQ(0, QLN_modelGetShapeInterpolation(&other, &model, &result));
+    EXPECT_EQ(2, result);
     EXPECT_NEAR(6, heightAt(2), 1e-3);
 }
 
@@ -152,9 +152,9 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     EXPECT_NEAR(4.5, heightAt(1), 1e-3); // halfway from -1 to 8
     EXPECT_EQ(rest[1].y, vertex(model, QLN_GEOM_CURRENT, 1).y);
 
-    QLN_DVector found[2] = {};
-    EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &model, &cluster, 1, 2, found)) << said();
-    EXPECT_EQ(9, found[1].y);
+    QLN_DVector result[2] = {};
+    EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &model, &cluster, 1, 2, result)) << said();
+    EXPECT_EQ(9, result[1].y);
     EXPECT_EQ(4, QLN_modelSetClusterVertexIndices(&other, &model, &cluster, 2, top));
     EXPECT_EQ(16, QLN_modelRemoveClusterKey(&other, &model, &cluster, 2));
     EXPECT_EQ(0, QLN_modelRemoveClusterKey(&other, &model, &cluster, 1)) << said();
@@ -217,10 +217,10 @@ TEST_F(Deformers, LeaveModelsAsTheyWereShown)
 }
 
 // Returns a spline with these x coordinates, all at one height.
-static VN_Spline lineThrough(std::initializer_list<float> places, float y)
+static VN_Spline lineThrough(std::initializer_list<float> positions, float y)
 {
     VN_Spline *spline = VN_splineAllocate();
-    for (float x : places) {
+    for (float x : positions) {
         const VN_Vector point = {x, y, 0};
         VN_splineAddPoint(spline, spline->nbKey, &point);
     }
@@ -245,11 +245,11 @@ TEST_F(Deformers, ClustersOfAFaceFollowTheirPointsIntoANewGeometry)
 {
     const QLN_Elem element = made(VN_MODELTYPE_FACE, faceWithHole({0, 1, 2, 3}));
     const int points[] = {0, 2, 5};
-    const QLN_DVector places[] = {{7, 0, 0, 1}, {8, 0, 0, 1}, {9, 0, 0, 1}};
+    const QLN_DVector positions[] = {{7, 0, 0, 1}, {8, 0, 0, 1}, {9, 0, 0, 1}};
     QLN_Elem cluster;
     int key;
     ASSERT_EQ(0, QLN_modelAddCluster(&other, &element, 3, points, &cluster)) << said();
-    ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &element, &cluster, 1, 3, places, &key)) << said();
+    ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &element, &cluster, 1, 3, positions, &key)) << said();
 
     const int status = qln_inScene(&other, [&] {
         return qln_modelEditSubstituteExtended(record(element), QLN_GEOM_ORIGINAL, 0,
@@ -295,16 +295,16 @@ TEST_F(Deformers, ClustersOfCurvesTakePlainPoints)
     for (int i = 0; i < 3; ++i) {
         const QLN_DVector given[] = {{1, 2, 3, i == 0 ? 2.0 : 1.0}, {4, 5, 6, 1}};
         QLN_Elem cluster;
-        QLN_DVector found[2] = {};
+        QLN_DVector result[2] = {};
         int key, indexes[2] = {};
         ASSERT_EQ(0, QLN_modelAddCluster(&other, &models[i], 2, points[i], &cluster)) << i << said();
         EXPECT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &models[i], &cluster, 2, indexes));
         EXPECT_EQ(points[i][0], indexes[0]) << i;
         EXPECT_EQ(points[i][1], indexes[1]) << i;
         ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &models[i], &cluster, 1, 2, given, &key)) << i << said();
-        EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &models[i], &cluster, 0, 2, found));
-        EXPECT_EQ(3, found[0].z) << i;
-        EXPECT_EQ(given[0].w, found[0].w) << i;
+        EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &models[i], &cluster, 0, 2, result));
+        EXPECT_EQ(3, result[0].z) << i;
+        EXPECT_EQ(given[0].w, result[0].w) << i;
 
         qln_inScene(&other, [] {
             VN_sceneFrameUpdate(30);

@@ -142,11 +142,11 @@ TEST_F(DeletedFiles, ElementsInUseStayHoweverTheirNameIsWritten)
     ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "third")) << said();
     ASSERT_TRUE(exists(file));
     const std::string scene = "shots/SCENES/third.1-0.dsc", description = read(scene);
-    const size_t place = description.find("third-" + latin + ".1-0");
-    ASSERT_NE(place, description.npos);
+    const size_t position = description.find("third-" + latin + ".1-0");
+    ASSERT_NE(position, description.npos);
 
     std::string byOthers = description;
-    byOthers.replace(place + 6, latin.size(), utf8);
+    byOthers.replace(position + 6, latin.size(), utf8);
     for (const std::string &text : {description, byOthers})
         for (const std::string &name : {utf8, latin}) {
             write(scene, text);
@@ -165,9 +165,9 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
     for (const char *picture : {"walk.1", "walk.2", "walk.old", "walker"})
         write(std::string("shots/PICTURES/") + picture + ".pic");
     const std::string scene = "shots/SCENES/second.1-0.dsc", text = read(scene), end = "EndOfCHAPTER";
-    const size_t place = text.find(end, text.find("CHAPTER MODELS")) + end.size();
-    write(scene, text.substr(0, place) + "\nCHAPTER PICTURES NBELEM 1 \n" + path("shots/PICTURES/walk.2") +
-                     " ; \n" + end + text.substr(place));
+    const size_t position = text.find(end, text.find("CHAPTER MODELS")) + end.size();
+    write(scene, text.substr(0, position) + "\nCHAPTER PICTURES NBELEM 1 \n" + path("shots/PICTURES/walk.2") +
+                     " ; \n" + end + text.substr(position));
 
     const int props = makeDatabase("props");
     const TemporaryValue askNothing(VN_dbtStandalone, 1);

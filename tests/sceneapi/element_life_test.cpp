@@ -198,11 +198,11 @@ TEST_F(Scenes, FreezeKeepsWhatFormulasHaveMade)
         return 0;
     };
     qln_inScene(&other, [&] { return show(5); });
-    const float place = ball->trans.x;
-    ASSERT_NE(0, place);
+    const float position = ball->trans.x;
+    ASSERT_NE(0, position);
     ASSERT_EQ(0, QLN_sceneFreeze(&other)) << said();
     qln_inScene(&other, [&] { return show(9); });
-    EXPECT_EQ(place, ball->trans.x);
+    EXPECT_EQ(position, ball->trans.x);
 }
 
 // A program needn't evaluate the scene before it reads or freezes it. The other formulas go on adding, one of them to the same
@@ -263,10 +263,10 @@ TEST_F(Scenes, FreezeEndsQuickStretches)
 // The skin of an automatic envelope must keep its deformed shape and not be deformed again.
 TEST_F(Scenes, FreezeReleasesSkins)
 {
-    const QLN_Vector turns[] = {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}}, place = {0, 0, 0, 0};
+    const QLN_Vector turns[] = {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}}, position = {0, 0, 0, 0};
     const float lengths[] = {3, 3, 3};
     QLN_Elem root;
-    ASSERT_EQ(0, QLN_chainCreateByRotation(&other, VN_CHAIN_PLANAR, &place, 3, turns, lengths, &root))
+    ASSERT_EQ(0, QLN_chainCreateByRotation(&other, VN_CHAIN_PLANAR, &position, 3, turns, lengths, &root))
         << said();
     __VN_Elem *elem;
     __VN_Model *chain;
@@ -280,9 +280,9 @@ TEST_F(Scenes, FreezeReleasesSkins)
         const __VN_Model *carrier = tube->latdep ? tube->latdep : tube;
         std::vector<float> all;
         for (int i = 0; i < mesh->nbVertices; ++i) {
-            VN_Vector place;
-            VN_vectorMultiplyMatrix(&mesh->vertices[i].position, carrier->gmat, &place, 1);
-            all.insert(all.end(), {place.x, place.y, place.z});
+            VN_Vector position;
+            VN_vectorMultiplyMatrix(&mesh->vertices[i].position, carrier->gmat, &position, 1);
+            all.insert(all.end(), {position.x, position.y, position.z});
         }
         return all;
     };

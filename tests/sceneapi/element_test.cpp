@@ -27,9 +27,9 @@ class Elements : public Scenes
         node->fullName = VN_dbFormatFullName(node);
         dict = VN_elemDicts[other.dictIndex];
         const int models = other.chapIds.id[VN_CHAP_MODELS];
-        const int place = VN_elemdictAddElem(dict, models, node, nullptr, nullptr, 0, -1);
-        QLN_elemInit(&cube, other.dictIndex, models, place, -1);
-        elem = VN_elemdictGetElem(dict, models, place);
+        const int index = VN_elemdictAddElem(dict, models, node, nullptr, nullptr, 0, -1);
+        QLN_elemInit(&cube, other.dictIndex, models, index, -1);
+        elem = VN_elemdictGetElem(dict, models, index);
     }
 
     void TearDown() override
@@ -45,12 +45,12 @@ class Elements : public Scenes
 
 TEST_F(Elements, AreFoundByTheirHandles)
 {
-    __VN_Elem *found = nullptr;
-    EXPECT_EQ(0, QLN_elemQLN2VANT(&cube, &found));
-    EXPECT_EQ(elem, found);
+    __VN_Elem *result = nullptr;
+    EXPECT_EQ(0, QLN_elemQLN2VANT(&cube, &result));
+    EXPECT_EQ(elem, result);
 
     elem->deleteState = VN_ELEM_DELETED;
-    EXPECT_EQ(0, QLN_elemQLN2VANT(&cube, &found)) << "deleted ones can be undone";
+    EXPECT_EQ(0, QLN_elemQLN2VANT(&cube, &result)) << "deleted ones can be undone";
     elem->deleteState = VN_ELEM_LIVE;
 
     const QLN_Elem wrong[] = {{cube.ed, cube.chapid, cube.elemid + 1, -1, 0},
@@ -59,9 +59,9 @@ TEST_F(Elements, AreFoundByTheirHandles)
                               {cube.ed + 1000, cube.chapid, cube.elemid, -1, 0},
                               {-1, cube.chapid, cube.elemid, -1, 0}};
     for (const QLN_Elem &handle : wrong)
-        EXPECT_EQ(VN_ERR_ELEMENT, QLN_elemQLN2VANT(&handle, &found));
+        EXPECT_EQ(VN_ERR_ELEMENT, QLN_elemQLN2VANT(&handle, &result));
     EXPECT_EQ("", said());
-    EXPECT_EQ(elem, found);
+    EXPECT_EQ(elem, result);
 }
 
 TEST_F(Elements, AreCheckedOnlyWhenAskedFor)
@@ -103,13 +103,13 @@ TEST_F(Elements, AreTakenApartForCallers)
 {
     VN_ElemDict *foundDict = nullptr;
     VN_ElemList *chapter = nullptr;
-    __VN_Elem *found = nullptr;
+    __VN_Elem *result = nullptr;
     const auto test = [&](const QLN_Elem *el, int ed, int chapid) {
-        return QLN_elemTestArgument(el, ed, &foundDict, &chapter, &found, chapid, "caller:", 1);
+        return QLN_elemTestArgument(el, ed, &foundDict, &chapter, &result, chapid, "caller:", 1);
     };
 
     EXPECT_EQ(0, test(&cube, -1, cube.chapid));
-    EXPECT_EQ(elem, found);
+    EXPECT_EQ(elem, result);
     EXPECT_EQ(&dict->chapters[cube.chapid], chapter);
     EXPECT_EQ(0, test(nullptr, own.dictIndex, -1));
     EXPECT_EQ(VN_elemDicts[own.dictIndex], foundDict);
@@ -218,9 +218,9 @@ TEST_F(Elements, TellAboutThemselves)
                   {"display", QLN_elementGetWireType, VN_SHOW_GHOSTED},
                   {"collapsed", QLN_elementGetSchematicCollapsed, 0}};
     for (const auto &value : values) {
-        int found = -1;
-        EXPECT_EQ(0, value.get(&other, &child, &found)) << value.what << said();
-        EXPECT_EQ(value.expected, found) << value.what;
+        int result = -1;
+        EXPECT_EQ(0, value.get(&other, &child, &result)) << value.what << said();
+        EXPECT_EQ(value.expected, result) << value.what;
     }
     EXPECT_EQ(VN_SHOW_GHOSTED, node->display);
 }

@@ -61,15 +61,15 @@ TEST_F(Formulas, DriveOneElementByAnother)
     EXPECT_FLOAT_EQ(7, value);
 
     int count = -1, sizes[] = {20};
-    QLN_Elem found;
+    QLN_Elem result;
     char track[20], *tracks[] = {track};
     ASSERT_EQ(0, QLN_expressionGetNbElements(&other, &formula, 0, &count)) << said();
     EXPECT_EQ(1, count);
-    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 0, 1, sizes, &found, tracks)) << said();
-    EXPECT_EQ(axle.elemid, found.elemid);
+    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 0, 1, sizes, &result, tracks)) << said();
+    EXPECT_EQ(axle.elemid, result.elemid);
     EXPECT_STREQ("etrny", track);
-    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 1, 1, sizes, &found, tracks));
-    EXPECT_EQ(wheel.elemid, found.elemid);
+    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 1, 1, sizes, &result, tracks));
+    EXPECT_EQ(wheel.elemid, result.elemid);
 
     ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, "etrnx", 0, &count)) << said();
     EXPECT_EQ(1, count);
@@ -79,8 +79,8 @@ TEST_F(Formulas, DriveOneElementByAnother)
     EXPECT_EQ(0, count);
     ASSERT_EQ(0, QLN_sceneGetNbExpressions(&other, &count)); // without the file that contains all formulas
     EXPECT_EQ(1, count);
-    ASSERT_EQ(0, QLN_sceneGetExpressions(&other, 1, &found));
-    EXPECT_EQ(formula.elemid, found.elemid);
+    ASSERT_EQ(0, QLN_sceneGetExpressions(&other, 1, &result));
+    EXPECT_EQ(formula.elemid, result.elemid);
     ASSERT_EQ(0, QLN_elementDestroy(&other, &formula)) << said();
     ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, nullptr, 0, &count));
     EXPECT_EQ(0, count);
@@ -92,19 +92,19 @@ TEST_F(Formulas, AreRebuiltFromTheTextsThatTheyTell)
     int nameLength, textLength, length;
     ASSERT_EQ(0, QLN_expressionGetStringLengths(&other, &formula, 1, &nameLength, &textLength, &length))
         << said();
-    std::string name(nameLength + 1, 0), text(textLength + 1, 0), whole(length + 1, 0);
+    std::string name(nameLength + 1, 0), text(textLength + 1, 0), fullText(length + 1, 0);
     char *names[] = {name.data()}, *texts[] = {text.data()};
     const int nameSize = nameLength + 1, textSize = textLength + 1;
     EXPECT_EQ(4, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length, names, texts,
-                                          whole.data()));
+                                          fullText.data()));
     ASSERT_EQ(0, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length + 1, names, texts,
-                                          whole.data()))
+                                          fullText.data()))
         << said();
 
     char before[40], after[40];
     ASSERT_EQ(0, QLN_elementGetName(&other, &formula, 40, before));
     const char *givenName = name.c_str(), *givenText = "10";
-    ASSERT_EQ(0, QLN_expressionSetStrings(&other, &formula, 1, &givenName, &givenText, whole.c_str()))
+    ASSERT_EQ(0, QLN_expressionSetStrings(&other, &formula, 1, &givenName, &givenText, fullText.c_str()))
         << said();
     ASSERT_EQ(0, QLN_elementGetName(&other, &formula, 40, after));
     EXPECT_STREQ(before, after);
@@ -175,17 +175,17 @@ TEST_F(Formulas, AreSwitchedOffAndOn)
     float x = 0, y, z;
     const struct {
         int isOn;
-        float place, expected;
+        float position, expected;
     } steps[] = {{1, 3, 3}, {0, 5, 3}, {1, 6, 6}};
-    for (const auto &[isOn, place, expected] : steps) {
-        int found = -1;
+    for (const auto &[isOn, position, expected] : steps) {
+        int result = -1;
         ASSERT_EQ(0, QLN_relationSetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &isOn))
             << said();
-        ASSERT_EQ(0, QLN_relationGetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &found));
-        EXPECT_EQ(isOn, found);
-        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, 1, 1, QLN_COORDSYS_LOCAL, {0, place, 0, 0}));
+        ASSERT_EQ(0, QLN_relationGetActive(&other, 1, &formula, 1, &wheel, VN_REL_EXPRESSION_LINK, &result));
+        EXPECT_EQ(isOn, result);
+        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, 1, 1, QLN_COORDSYS_LOCAL, {0, position, 0, 0}));
         qln_inScene(&other, [=] {
-            VN_sceneFrameUpdate(int(place));
+            VN_sceneFrameUpdate(int(position));
             return 0;
         });
         ASSERT_EQ(0, QLN_modelGetTranslation(&other, &wheel, QLN_COORDSYS_LOCAL, &x, &y, &z));
@@ -228,11 +228,11 @@ TEST_F(Shaders, AreGivenToOneOwner)
     int count = -1;
     ASSERT_EQ(0, QLN_elementMRShaderGetNb(&other, &looks, materials, &count));
     EXPECT_EQ(1, count);
-    QLN_Elem found[2];
-    EXPECT_EQ(75, QLN_elementMRShaderGet(&other, &looks, materials, 2, found));
-    EXPECT_GE(found[0].elemid, 0);
-    EXPECT_EQ(-1, found[1].elemid);
-    ASSERT_EQ(0, QLN_elementDestroy(&other, found)) << said();
+    QLN_Elem result[2];
+    EXPECT_EQ(75, QLN_elementMRShaderGet(&other, &looks, materials, 2, result));
+    EXPECT_GE(result[0].elemid, 0);
+    EXPECT_EQ(-1, result[1].elemid);
+    ASSERT_EQ(0, QLN_elementDestroy(&other, result)) << said();
     ASSERT_EQ(0, QLN_elementMRShaderGetNb(&other, &looks, materials, &count));
     EXPECT_EQ(0, count);
     EXPECT_EQ(48, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "matt", &shader));
@@ -269,7 +269,7 @@ TEST_F(Shaders, OfTheSceneAreAListForLensesAndOneForTheAtmosphere)
     const int lenses = other.chapIds.id[VN_CHAP_CAMERA_SHADERS];
     const int volumes = other.chapIds.id[VN_CHAP_VOLUME_SHADERS];
 
-    QLN_Elem first, second, found[3];
+    QLN_Elem first, second, result[3];
     ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, lenses, "fisheye", &first)) << said();
     ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, lenses, "fisheye", &second)) << said();
     ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, volumes, "haze", &shader)) << said();
@@ -281,15 +281,15 @@ TEST_F(Shaders, OfTheSceneAreAListForLensesAndOneForTheAtmosphere)
     EXPECT_EQ(0, count);
     ASSERT_EQ(0, QLN_sceneMRShaderGetNb(&other, lenses, &count));
     EXPECT_EQ(2, count);
-    EXPECT_EQ(75, QLN_sceneMRShaderGet(&other, lenses, 3, found));
-    EXPECT_EQ(second.elemid, found[1].elemid);
-    EXPECT_EQ(-1, found[2].elemid);
+    EXPECT_EQ(75, QLN_sceneMRShaderGet(&other, lenses, 3, result));
+    EXPECT_EQ(second.elemid, result[1].elemid);
+    EXPECT_EQ(-1, result[2].elemid);
 
     ASSERT_EQ(0, QLN_elementDestroy(&other, &first)) << said();
-    ASSERT_EQ(0, QLN_sceneMRShaderGet(&other, lenses, 1, found)) << said();
-    EXPECT_EQ(second.elemid, found[0].elemid);
-    ASSERT_EQ(0, QLN_sceneMRShaderGet(&other, volumes, 1, found)) << said();
-    ASSERT_EQ(0, QLN_elementDestroy(&other, found)) << said();
+    ASSERT_EQ(0, QLN_sceneMRShaderGet(&other, lenses, 1, result)) << said();
+    EXPECT_EQ(second.elemid, result[0].elemid);
+    ASSERT_EQ(0, QLN_sceneMRShaderGet(&other, volumes, 1, result)) << said();
+    ASSERT_EQ(0, QLN_elementDestroy(&other, result)) << said();
     ASSERT_EQ(0, QLN_sceneMRShaderGetNb(&other, volumes, &count));
     EXPECT_EQ(0, count);
 }
@@ -300,13 +300,13 @@ TEST_F(Shaders, HaveParametersWithCurves)
     custom_value_struct *first = nullptr;
     ASSERT_EQ(0, QLN_mrshaderGetCustomValueList(&other, &shader, &first)) << said();
     ASSERT_TRUE(first && first->next);
-    QLN_Elem curve, found;
-    ASSERT_EQ(0, QLN_mrshaderFcurveGet(&other, &shader, "width", &found)) << said();
-    EXPECT_EQ(-1, found.elemid);
+    QLN_Elem curve, result;
+    ASSERT_EQ(0, QLN_mrshaderFcurveGet(&other, &shader, "width", &result)) << said();
+    EXPECT_EQ(-1, result.elemid);
     ASSERT_EQ(0, QLN_mrshaderFcurveCreate(&other, &shader, "width", &curve)) << said();
     EXPECT_EQ(4, curve.groupid);
-    EXPECT_EQ(87, QLN_mrshaderFcurveCreate(&other, &shader, "width", &found));
-    EXPECT_EQ(67, QLN_mrshaderFcurveCreate(&other, &shader, "height", &found));
+    EXPECT_EQ(87, QLN_mrshaderFcurveCreate(&other, &shader, "width", &result));
+    EXPECT_EQ(67, QLN_mrshaderFcurveCreate(&other, &shader, "height", &result));
 
     QLN_SubElem key = {};
     const float value = 3;

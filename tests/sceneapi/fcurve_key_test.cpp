@@ -34,10 +34,10 @@ class Keys : public Models
         int count = 0;
         EXPECT_EQ(0, QLN_fcurveGetNbKeys(&other, &curve, &count));
         std::vector<QLN_SubElem> all(count + 1);
-        std::vector<float> found(count);
+        std::vector<float> result(count);
         EXPECT_EQ(0, QLN_fcurveGetKeys(&other, &curve, count, all.data())) << said();
-        EXPECT_EQ(0, QLN_fcurveKeyGetTime(&other, &curve, count, all.data(), found.data())) << said();
-        return found;
+        EXPECT_EQ(0, QLN_fcurveKeyGetTime(&other, &curve, count, all.data(), result.data())) << said();
+        return result;
     }
 
     QLN_Elem model, curve;
@@ -160,13 +160,13 @@ TEST_F(Keys, OfAnotherCurveAreLeftOutIfAsked)
 {
     make({0, 1, 2});
     keys[1].elemid += 1;
-    float found[] = {-1, -1, -1};
+    float result[] = {-1, -1, -1};
     qln_verifyFlagSet(QLN_VERIFY_FCURVES);
-    EXPECT_EQ(78, QLN_fcurveKeyGetTime(&other, &curve, 3, keys, found));
-    EXPECT_EQ(113, QLN_fcurveKeyGetTime(&other, &curve, 1, &keys[1], found));
+    EXPECT_EQ(78, QLN_fcurveKeyGetTime(&other, &curve, 3, keys, result));
+    EXPECT_EQ(113, QLN_fcurveKeyGetTime(&other, &curve, 1, &keys[1], result));
     qln_verifyFlagClear(QLN_VERIFY_FCURVES);
-    EXPECT_EQ(-1, found[1]);
-    EXPECT_EQ(2, found[2]);
+    EXPECT_EQ(-1, result[1]);
+    EXPECT_EQ(2, result[2]);
     EXPECT_EQ(0, keys[1].kind);
     EXPECT_EQ(75, QLN_fcurveGetKeys(&other, &curve, 7, keys));
 

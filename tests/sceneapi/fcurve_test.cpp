@@ -42,15 +42,15 @@ class Curves : public Scenes
 
 TEST_F(Curves, ExistOnceForAnAttribute)
 {
-    QLN_Elem found, made, again;
-    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &found));
-    EXPECT_EQ(-1, found.elemid);
+    QLN_Elem result, made, again;
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &result));
+    EXPECT_EQ(-1, result.elemid);
 
     ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &made)) << said();
-    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &found));
-    EXPECT_EQ(made.elemid, found.elemid);
-    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_X, &found));
-    EXPECT_EQ(-1, found.elemid);
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &result));
+    EXPECT_EQ(made.elemid, result.elemid);
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_X, &result));
+    EXPECT_EQ(-1, result.elemid);
 
     said().clear();
     EXPECT_EQ(4, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &again));
@@ -62,8 +62,8 @@ TEST_F(Curves, ExistOnceForAnAttribute)
     QLN_Elem copy = made;
     EXPECT_EQ(0, QLN_fcurveDestroy(&other, &made));
     EXPECT_EQ(-4, made.ed + made.chapid + made.elemid + made.groupid);
-    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &found));
-    EXPECT_EQ(-1, found.elemid);
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &result));
+    EXPECT_EQ(-1, result.elemid);
     EXPECT_EQ(13, QLN_fcurveDestroy(&other, &copy));
 }
 
@@ -134,23 +134,23 @@ TEST_F(Curves, KeepTheirSettingsApart)
 TEST_F(Curves, AreSwitchedByOthers)
 {
     // Only the second component of the vector is animated.
-    QLN_Elem curve, switching, found;
+    QLN_Elem curve, switching, result;
     ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &curve));
-    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &found));
-    EXPECT_EQ(-1, found.elemid);
+    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &result));
+    EXPECT_EQ(-1, result.elemid);
 
     ASSERT_EQ(0, QLN_fcurveCreateActivation(&other, &curve, &switching)) << said();
     float value = 0;
     EXPECT_EQ(0, QLN_fcurveEval(&other, &switching, 12, &value));
     EXPECT_EQ(1, value);
-    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &found));
-    EXPECT_EQ(switching.elemid, found.elemid);
-    EXPECT_EQ(87, QLN_fcurveCreateActivation(&other, &curve, &found));
-    EXPECT_EQ(-1, found.elemid);
+    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &result));
+    EXPECT_EQ(switching.elemid, result.elemid);
+    EXPECT_EQ(87, QLN_fcurveCreateActivation(&other, &curve, &result));
+    EXPECT_EQ(-1, result.elemid);
 
     EXPECT_EQ(0, QLN_fcurveDestroy(&other, &switching)) << said();
-    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &found));
-    EXPECT_EQ(-1, found.elemid);
+    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &result));
+    EXPECT_EQ(-1, result.elemid);
 }
 
 TEST_F(Curves, CanBeOff)
@@ -215,9 +215,9 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
     marble.values = values;
     VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
     VN_DbListNode *name = VN_dbScnGetListNode("marble", nullptr, 0);
-    const int place = VN_elemdictAddElem(dict, shaders, name, &marble, nullptr, 0, -1);
+    const int index = VN_elemdictAddElem(dict, shaders, name, &marble, nullptr, 0, -1);
 
-    const QLN_Elem green = {other.dictIndex, shaders + 180, place, 9, 0};
+    const QLN_Elem green = {other.dictIndex, shaders + 180, index, 9, 0};
     float value = 0;
     EXPECT_EQ(0, QLN_fcurveEval(&other, &green, 1, &value)) << said();
     EXPECT_EQ(0.5f, value);
@@ -231,7 +231,7 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
 
     // When curves are verified, the shader of the handle must be checked, too.
     qln_verifyFlagSet(QLN_VERIFY_FCURVES);
-    const QLN_Elem gone = {green.ed, green.chapid, place + 1, 9, 0};
+    const QLN_Elem gone = {green.ed, green.chapid, index + 1, 9, 0};
     EXPECT_EQ(13, QLN_fcurveEval(&other, &gone, 1, &value));
     QLN_Elem handle = green, second = green;
     EXPECT_EQ(0, QLN_fcurveDestroy(&other, &handle)) << said();
@@ -240,7 +240,7 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
     EXPECT_EQ(-4, handle.ed + handle.chapid + handle.elemid + handle.groupid);
     EXPECT_EQ(13, QLN_fcurveDestroy(&other, &second));
 
-    VN_elemdictGetElem(dict, shaders, place)->data = nullptr;
+    VN_elemdictGetElem(dict, shaders, index)->data = nullptr;
 }
 
 // If a component fails, the curves before it are kept.

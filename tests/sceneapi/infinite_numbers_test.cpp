@@ -40,12 +40,12 @@ class MessageCollector
 class InfiniteNumbers : public Models
 {
   protected:
-    VN_Vector placeOf(const QLN_Elem &model)
+    VN_Vector positionOf(const QLN_Elem &model)
     {
-        VN_Vector place = {NAN, NAN, NAN};
-        EXPECT_EQ(0,
-                  QLN_modelGetTranslation(&other, &model, QLN_COORDSYS_LOCAL, &place.x, &place.y, &place.z));
-        return place;
+        VN_Vector position = {NAN, NAN, NAN};
+        EXPECT_EQ(0, QLN_modelGetTranslation(&other, &model, QLN_COORDSYS_LOCAL, &position.x, &position.y,
+                                             &position.z));
+        return position;
     }
 };
 
@@ -57,8 +57,8 @@ TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
     corners[5].y = 1e99; // too large for a float
     const int three = 3, around[] = {0, 1, 2};
     const QLN_DVector weighted[] = {{0, 0, 0, 1}, {1, 0, 0, INFINITY}, {2, 0, 0, 1}, {3, 0, 0, 1}},
-                      whole[8] = {};
-    const QLN_Vector places[2] = {};
+                      points[8] = {};
+    const QLN_Vector positions[2] = {};
     const float endless = INFINITY;
     QLN_AttributeValue real = {QLN_TYPE_DOUBLE, {}}, text = {QLN_TYPE_STRING, {}};
     real.value.d = 1e99;
@@ -76,16 +76,16 @@ TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
         {"a matrix", QLN_modelSetMatrix(&other, &box, 1, 1, QLN_COORDSYS_LOCAL, matrix)},
         {"a colour", QLN_lightSetColor(&other, &lamp, 1, -INFINITY, 1)},
         {"a weight", QLN_nurbsCurveCreate(&other, 3, 0, 0, 4, weighted, &made)},
-        {"a shape's time", QLN_modelAddShape(&other, &box, INFINITY, 8, whole, &key)},
+        {"a shape's time", QLN_modelAddShape(&other, &box, INFINITY, 8, points, &key)},
         {"a shape", QLN_modelAddShape(&other, &box, 1, 8, corners, &key)},
         {"a real number", QLN_elementSetAttribute(&other, &lamp, VN_FCV_LIGHT_POSITION_X, &real)},
         {"a text", QLN_elementSetAttribute(&other, &lamp, VN_FCV_LIGHT_POSITION_X, &text)},
-        {"a bone", QLN_chainCreateByRotation(&other, 0, places, 2, places, &endless, &made)},
+        {"a bone", QLN_chainCreateByRotation(&other, 0, positions, 2, positions, &endless, &made)},
     };
     for (const auto &[what, status] : calls)
         EXPECT_EQ(VN_ERR_BAD_ARGUMENT, status) << what;
     EXPECT_EQ(-1, vertex(box, QLN_GEOM_ORIGINAL, 0).x);
-    EXPECT_EQ(0, placeOf(box).y);
+    EXPECT_EQ(0, positionOf(box).y);
 }
 
 TEST_F(InfiniteNumbers, OfFormulasBecomeZero)
@@ -99,7 +99,7 @@ TEST_F(InfiniteNumbers, OfFormulasBecomeZero)
         VN_sceneFrameUpdate(20);
         return 0;
     });
-    EXPECT_EQ(0, placeOf(box).x);
+    EXPECT_EQ(0, positionOf(box).x);
     EXPECT_TRUE(told.has("infinite"));
 }
 
@@ -123,10 +123,10 @@ TEST_F(InfiniteFiles, HaveZeroInTheirPlaceAndAreTold)
         if (entry.path().filename().string().find("sail") != std::string::npos)
             file = read(name = "db/MODELS/" + entry.path().filename().string());
     for (const char *number : {"\x40\x10\0\0", "\x40\xd0\0\0"}) { // 2.25 and 6.5
-        size_t place = file.find(std::string(number, 4));
-        ASSERT_NE(file.npos, place);
-        for (; place != file.npos; place = file.find(std::string(number, 4)))
-            file.replace(place, 4, std::string("\x7f\x80\0\0", 4));
+        size_t position = file.find(std::string(number, 4));
+        ASSERT_NE(file.npos, position);
+        for (; position != file.npos; position = file.find(std::string(number, 4)))
+            file.replace(position, 4, std::string("\x7f\x80\0\0", 4));
     }
     write(name, file);
     std::string description = read("db/SCENES/boat.1-0.dsc"); // contains positions, too

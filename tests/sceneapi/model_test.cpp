@@ -13,17 +13,17 @@
 namespace
 {
 
-void expectNear(double x, double y, double z, const QLN_Vector &found)
+void expectNear(double x, double y, double z, const QLN_Vector &actual)
 {
-    EXPECT_NEAR(x, found.x, 1e-4);
-    EXPECT_NEAR(y, found.y, 1e-4);
-    EXPECT_NEAR(z, found.z, 1e-4);
+    EXPECT_NEAR(x, actual.x, 1e-4);
+    EXPECT_NEAR(y, actual.y, 1e-4);
+    EXPECT_NEAR(z, actual.z, 1e-4);
 }
 
 class ModelHandles : public Models
 {
   protected:
-    QLN_Vector place(const QLN_Elem &model, int coordSys)
+    QLN_Vector positionOf(const QLN_Elem &model, int coordSys)
     {
         QLN_Vector v = {};
         EXPECT_EQ(0, QLN_modelGetTranslation(&other, &model, coordSys, &v.x, &v.y, &v.z)) << said();
@@ -63,27 +63,27 @@ TEST_F(ModelHandles, FindTheirRelatives)
         ASSERT_EQ(0, QLN_modelSetParent(&other, child, &root)) << said();
     EXPECT_EQ((std::vector{a.elemid, b.elemid, c.elemid}), childrenOf(root));
 
-    QLN_Elem found[3] = {};
-    EXPECT_EQ(0, QLN_modelGetParent(&other, &b, found));
-    EXPECT_EQ(root.elemid, found->elemid);
-    EXPECT_EQ(0, QLN_modelGetRoot(&other, &c, found));
-    EXPECT_EQ(root.elemid, found->elemid);
+    QLN_Elem result[3] = {};
+    EXPECT_EQ(0, QLN_modelGetParent(&other, &b, result));
+    EXPECT_EQ(root.elemid, result->elemid);
+    EXPECT_EQ(0, QLN_modelGetRoot(&other, &c, result));
+    EXPECT_EQ(root.elemid, result->elemid);
     int count = 0;
     EXPECT_EQ(0, QLN_modelGetNbSiblings(&other, &b, &count));
     EXPECT_EQ(2, count);
-    EXPECT_EQ(0, QLN_modelGetSiblings(&other, &b, 2, found));
-    EXPECT_EQ(a.elemid, found[0].elemid);
-    EXPECT_EQ(c.elemid, found[1].elemid);
+    EXPECT_EQ(0, QLN_modelGetSiblings(&other, &b, 2, result));
+    EXPECT_EQ(a.elemid, result[0].elemid);
+    EXPECT_EQ(c.elemid, result[1].elemid);
     EXPECT_EQ("", said());
 
     // Too small an array is filled as far as possible; in too large a one, the rest is left unchanged.
-    found[0].elemid = found[1].elemid = found[2].elemid = -7;
-    EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 1, found));
-    EXPECT_EQ(b.elemid, found[0].elemid);
-    EXPECT_EQ(-7, found[1].elemid);
-    EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 3, found));
-    EXPECT_EQ(-7, found[2].elemid);
-    EXPECT_EQ(74, QLN_modelGetParent(&other, &root, found));
+    result[0].elemid = result[1].elemid = result[2].elemid = -7;
+    EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 1, result));
+    EXPECT_EQ(b.elemid, result[0].elemid);
+    EXPECT_EQ(-7, result[1].elemid);
+    EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 3, result));
+    EXPECT_EQ(-7, result[2].elemid);
+    EXPECT_EQ(74, QLN_modelGetParent(&other, &root, result));
     EXPECT_TRUE(isCurrent(own));
 }
 
@@ -94,8 +94,8 @@ TEST_F(ModelHandles, StayWhereTheyAreWhenTheyChangeParents)
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &son, 1, 1, QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));
     ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father)) << said();
     ASSERT_EQ(0, QLN_modelSetParent(&other, &grandson, &son)) << said();
-    expectNear(7, 0, 0, place(son, QLN_COORDSYS_GLOBAL));
-    expectNear(2, 0, 0, place(son, QLN_COORDSYS_LOCAL));
+    expectNear(7, 0, 0, positionOf(son, QLN_COORDSYS_GLOBAL));
+    expectNear(2, 0, 0, positionOf(son, QLN_COORDSYS_LOCAL));
 
     // A model can't be its own ancestor.
     EXPECT_EQ(4, QLN_modelSetParent(&other, &father, &grandson));
@@ -103,7 +103,7 @@ TEST_F(ModelHandles, StayWhereTheyAreWhenTheyChangeParents)
     EXPECT_EQ(4, QLN_modelSetParent(&other, &son, &father));
 
     EXPECT_EQ(0, QLN_modelCutParent(&other, &son)) << said();
-    expectNear(7, 0, 0, place(son, QLN_COORDSYS_LOCAL));
+    expectNear(7, 0, 0, positionOf(son, QLN_COORDSYS_LOCAL));
     EXPECT_EQ(74, QLN_modelCutParent(&other, &son));
     EXPECT_EQ(std::vector<int>(), childrenOf(father));
     EXPECT_EQ(std::vector{grandson.elemid}, childrenOf(son));
@@ -144,9 +144,9 @@ TEST_F(ModelHandles, AreScaledTurnedAndMoved)
 
     // The model's own x axis is now the world's -z axis.
     ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {3, 0, 0, 0}));
-    expectNear(0, 0, -3, place(model, QLN_COORDSYS_GLOBAL));
+    expectNear(0, 0, -3, positionOf(model, QLN_COORDSYS_GLOBAL));
     ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, 1, 1, QLN_COORDSYS_GLOBAL, {3, 0, 0, 0}));
-    expectNear(3, 0, -3, place(model, QLN_COORDSYS_GLOBAL));
+    expectNear(3, 0, -3, positionOf(model, QLN_COORDSYS_GLOBAL));
 
     float matrix[4][4] = {{7}}, global[4][4];
     EXPECT_EQ(16, QLN_modelGetMatrix(&other, &model, 2, matrix));
@@ -158,7 +158,7 @@ TEST_F(ModelHandles, AreScaledTurnedAndMoved)
 
     const QLN_Elem twin = cube();
     ASSERT_EQ(0, QLN_modelSetMatrix(&other, &twin, 1, 1, QLN_COORDSYS_GLOBAL, global)) << said();
-    expectNear(3, 0, -3, place(twin, QLN_COORDSYS_LOCAL));
+    expectNear(3, 0, -3, positionOf(twin, QLN_COORDSYS_LOCAL));
     expectNear(2, 1, 6, size(twin, QLN_COORDSYS_LOCAL));
     expectNear(0, 90, 0, turn(twin, QLN_COORDSYS_LOCAL));
 }
@@ -168,9 +168,9 @@ TEST_F(ModelHandles, CanLeaveTheirChildrenOrTheirPointsBehind)
     const QLN_Elem father = cube(), son = cube();
     ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father));
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 0, QLN_COORDSYS_LOCAL, {4, 0, 0, 0}));
-    expectNear(0, 0, 0, place(son, QLN_COORDSYS_GLOBAL));
+    expectNear(0, 0, 0, positionOf(son, QLN_COORDSYS_GLOBAL));
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
-    expectNear(1, 0, 0, place(son, QLN_COORDSYS_GLOBAL));
+    expectNear(1, 0, 0, positionOf(son, QLN_COORDSYS_GLOBAL));
 
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 0, 1, QLN_COORDSYS_LOCAL, {8, 0, 0, 0}));
     EXPECT_NEAR(-4, vertex(father, QLN_GEOM_ORIGINAL, 0).x, 1e-4);
@@ -267,21 +267,21 @@ TEST_F(ModelHandles, WearMaterialsAndTextures)
     EXPECT_EQ(0, QLN_modelRelationCreateMat(&other, &curve, &red)) << said();
     EXPECT_EQ(4, QLN_modelRelationCreateMat(&other, &curve, &blue));
 
-    QLN_Elem textures[2], found[3] = {};
+    QLN_Elem textures[2], result[3] = {};
     for (QLN_Elem &texture : textures) {
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
         EXPECT_EQ(0, QLN_modelRelationCreateT2DGlb(&other, &mesh, &texture)) << said();
     }
     EXPECT_EQ(4, QLN_modelRelationCreateT2DGlb(&other, &curve, &textures[0])); // only one position for each texture
-    EXPECT_EQ(0, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 2, found)) << said();
-    EXPECT_EQ(textures[0].elemid, found[0].elemid);
-    EXPECT_EQ(textures[1].elemid, found[1].elemid);
+    EXPECT_EQ(0, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 2, result)) << said();
+    EXPECT_EQ(textures[0].elemid, result[0].elemid);
+    EXPECT_EQ(textures[1].elemid, result[1].elemid);
     EXPECT_EQ(0, QLN_modelRelationDestroyT2DGlb(&other, &mesh, &textures[0])) << said();
-    EXPECT_EQ(75, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 3, found));
-    EXPECT_EQ(textures[1].elemid, found[0].elemid);
+    EXPECT_EQ(75, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 3, result));
+    EXPECT_EQ(textures[1].elemid, result[0].elemid);
     EXPECT_EQ(0, QLN_modelRelationCreateT2DGlb(&other, &curve, &textures[0])) << said();
     EXPECT_EQ(0, QLN_modelRelationDestroyT2DGlb(&other, &curve, &textures[0])) << said();
-    EXPECT_EQ(84, QLN_modelRelationGetT2DGlbElements(&other, &curve, 0, found));
+    EXPECT_EQ(84, QLN_modelRelationGetT2DGlbElements(&other, &curve, 0, result));
 }
 
 } // namespace

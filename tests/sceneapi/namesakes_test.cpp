@@ -17,7 +17,7 @@ namespace
 class Namesakes : public Databases
 {
   protected:
-    const std::vector<std::string> places = {"", "day/", "night/", "link/"};
+    const std::vector<std::string> folders = {"", "day/", "night/", "link/"};
 
     // Each scene gets a ball like all others, a box of its own size, and a model named after the scene's place.
     int makeScenes(const std::string &name)
@@ -27,26 +27,26 @@ class Namesakes : public Databases
         for (const std::string &folder : {scenes + "day", scenes + "night", elsewhere})
             std::filesystem::create_directory(path(folder));
         std::filesystem::create_directory_symlink(path(elsewhere), path(scenes + "link"));
-        for (size_t i = places.size(); i-- > 0;) {
+        for (size_t i = folders.size(); i-- > 0;) {
             QLN_Scene scene;
             EXPECT_EQ(0, QLN_sceneCreate(&scene));
             __VN_Model *box = VN_modelAllocate("box");
             box->scal.x = float(i + 2);
             for (__VN_Model *model :
-                 {VN_modelAllocate("ball"), box, VN_modelAllocate(own(places[i]).c_str())})
+                 {VN_modelAllocate("ball"), box, VN_modelAllocate(own(folders[i]).c_str())})
                 add(scene, model);
             EXPECT_EQ(0, QLN_sceneSetName(&scene, "shot"));
             EXPECT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
             EXPECT_EQ(0, QLN_sceneDestroy(&scene));
             const std::string file = VN_findSceneFile(path(name), "shot");
-            std::filesystem::rename(path(scenes + file), path(scenes + places[i] + file));
+            std::filesystem::rename(path(scenes + file), path(scenes + folders[i] + file));
         }
         return database;
     }
 
-    static std::string own(const std::string &place)
+    static std::string own(const std::string &folder)
     {
-        return "in_" + place.substr(0, place.size() - !place.empty());
+        return "in_" + folder.substr(0, folder.size() - !folder.empty());
     }
 
     // Returns the scene's models with the size of the box. "!" marks a model whose file is missing.
@@ -118,16 +118,16 @@ TEST_F(Namesakes, StayWholeWhateverIsDoneToOne)
     enum Action { SAVE, DELETE, MOVE, COPY_BACK };
     const int target = makeScenes("target");
     for (const Action action : {SAVE, DELETE, MOVE, COPY_BACK})
-        for (size_t chosen = 0; chosen < places.size(); ++chosen) {
-            const std::string name = places[chosen] + "shot",
+        for (size_t chosen = 0; chosen < folders.size(); ++chosen) {
+            const std::string name = folders[chosen] + "shot",
                               folder = "shots" + std::to_string(action) + std::to_string(chosen);
             SCOPED_TRACE(folder + " " + name);
             const int shots = makeScenes(folder);
             std::vector<std::string> before;
-            for (const std::string &place : places) {
-                before.push_back(load(shots, place + "shot"));
+            for (const std::string &prefix : folders) {
+                before.push_back(load(shots, prefix + "shot"));
                 EXPECT_EQ(before.back().find('!'), std::string::npos);
-                EXPECT_NE(before.back().find(own(place)), std::string::npos);
+                EXPECT_NE(before.back().find(own(prefix)), std::string::npos);
             }
 
             if (action == SAVE) {
@@ -153,12 +153,12 @@ TEST_F(Namesakes, StayWholeWhateverIsDoneToOne)
             const bool isGone = action == DELETE || action == MOVE;
             if (isGone) // with the files that no other scene uses
                 for (const auto &file : std::filesystem::directory_iterator(path(folder) + "/MODELS"))
-                    EXPECT_EQ(file.path().filename().string().find("-" + own(places[chosen]) + "."),
+                    EXPECT_EQ(file.path().filename().string().find("-" + own(folders[chosen]) + "."),
                               std::string::npos)
                         << file.path();
-            for (size_t i = 0; i < places.size(); ++i)
+            for (size_t i = 0; i < folders.size(); ++i)
                 if (i != chosen)
-                    EXPECT_EQ(load(shots, places[i] + "shot"), before[i]) << places[i];
+                    EXPECT_EQ(load(shots, folders[i] + "shot"), before[i]) << folders[i];
         }
 }
 

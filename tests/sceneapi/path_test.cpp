@@ -42,12 +42,12 @@ class Paths : public Scenes
         for (int i = 0; i < 100; ++i) {
             const QLN_Elem handle = {other.dictIndex, other.chapIds.id[VN_CHAP_ANIMATION], i, -1, 0};
             __VN_Elem *elem;
-            fcurve *found = nullptr;
+            fcurve *result = nullptr;
             VN_errorSetFilter(VN_SEVERITY_MODE + 1);
-            const int status = fcurveQLN2VN(&handle, &elem, &found);
+            const int status = fcurveQLN2VN(&handle, &elem, &result);
             VN_errorSetFilter(0);
-            if (status == 0 && found->type == type)
-                return found;
+            if (status == 0 && result->type == type)
+                return result;
         }
         return nullptr;
     }

@@ -102,13 +102,13 @@ TEST_F(Polygons, CountTheirHoles)
 TEST_F(Polygons, AreSelectedOneByOne)
 {
     const short wanted[] = {1, 0, 1};
-    short found[3];
+    short result[3];
     ASSERT_EQ(0, QLN_polygonSetSelected(&other, &box, 3, polygons, wanted)) << said();
     ASSERT_EQ(0, QLN_polygonSetHighlight(&other, &box, 1, &polygons[1], wanted));
-    ASSERT_EQ(0, QLN_polygonGetSelected(&other, &box, 3, polygons, found));
-    EXPECT_EQ(101, 100 * found[0] + 10 * found[1] + found[2]);
-    ASSERT_EQ(0, QLN_polygonGetHighlight(&other, &box, 3, polygons, found));
-    EXPECT_EQ(20, 100 * found[0] + 10 * found[1] + found[2]);
+    ASSERT_EQ(0, QLN_polygonGetSelected(&other, &box, 3, polygons, result));
+    EXPECT_EQ(101, 100 * result[0] + 10 * result[1] + result[2]);
+    ASSERT_EQ(0, QLN_polygonGetHighlight(&other, &box, 3, polygons, result));
+    EXPECT_EQ(20, 100 * result[0] + 10 * result[1] + result[2]);
 }
 
 TEST_F(Polygons, ThatTheMeshDoesNotHaveCostOnlyThemselves)

@@ -68,10 +68,10 @@ class Properties : public Models
     auto getter(int (*get)(const QLN_Scene *, const QLN_Elem *, Type *...), std::vector<Item> *)
     {
         return [=, this](const QLN_Elem &element, std::vector<Item> *values) {
-            std::tuple<Type...> found{};
+            std::tuple<Type...> result{};
             const int status =
-                std::apply([&](Type &...value) { return get(&other, &element, &value...); }, found);
-            *values = std::apply([](const Type &...value) { return std::vector{Item(value)...}; }, found);
+                std::apply([&](Type &...value) { return get(&other, &element, &value...); }, result);
+            *values = std::apply([](const Type &...value) { return std::vector{Item(value)...}; }, result);
             return status;
         };
     }
@@ -94,19 +94,19 @@ class Properties : public Models
 
     void expectValues(const QLN_Elem &element, const Property &property, const Values &expected)
     {
-        Values found;
-        EXPECT_EQ(0, property.get(element, &found)) << property.name << said();
+        Values actual;
+        EXPECT_EQ(0, property.get(element, &actual)) << property.name << said();
         for (size_t i = 0; i < expected.size(); ++i)
-            EXPECT_NEAR(expected[i], found.at(i), 1e-4) << property.name << " " << i;
+            EXPECT_NEAR(expected[i], actual.at(i), 1e-4) << property.name << " " << i;
     }
 
     void animate(const QLN_Elem &element, const Property &property)
     {
-        Curves made, found;
+        Curves made, received;
         ASSERT_EQ(0, property.createCurves(element, &made)) << property.name << said();
-        EXPECT_EQ(0, property.getCurves(element, &found)) << property.name << said();
+        EXPECT_EQ(0, property.getCurves(element, &received)) << property.name << said();
         for (size_t i = 0; i < made.size(); ++i) {
-            EXPECT_EQ(made[i].elemid, found[i].elemid) << property.name;
+            EXPECT_EQ(made[i].elemid, received[i].elemid) << property.name;
             const float value = float(property.second[i]);
             QLN_SubElem key = {};
             ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &made[i], 1, &key)) << property.name << said();
@@ -236,7 +236,7 @@ TEST_F(Properties, OfTexturesHold)
                         ANIMATED(texture2D, RefMap, {0.26}, {0.27}),
                         ANIMATED(texture2D, Rotation, {30}, {90}),
                         ANIMATED(texture2D, SRotation, {10, 20, 30}, {40, 50, 60}),
-                        ANIMATED(texture2D, SScaling, {2, 3, 4}, {5, 6, 7}),
+                        ANIMATED(texture2D, SScaling, {1.5, 3, 4}, {5, 6, 7}),
                         ANIMATED(texture2D, STranslat, {0.1, 0.2, 0.3}, {0.4, -0.5, 0.6}),
                         FIXED(texture2D, Mapping, {2}, {3}),
                         FIXED(texture2D, Interpolate, {0}, {1}),
@@ -256,9 +256,9 @@ TEST_F(Properties, AreAnimatedComponentByComponent)
     QLN_Elem red, green, blue, again;
     ASSERT_EQ(0, QLN_lightFcurveCreateColor(&other, &lamp, &red, &green, &blue)) << said();
     EXPECT_EQ(4, QLN_lightFcurveCreateColor(&other, &lamp, &again, &again, &again));
-    QLN_Elem found[3];
-    ASSERT_EQ(0, QLN_lightFcurveGetColor(&other, &lamp, &found[0], &found[1], &found[2]));
-    EXPECT_EQ(green.elemid, found[1].elemid);
+    QLN_Elem result[3];
+    ASSERT_EQ(0, QLN_lightFcurveGetColor(&other, &lamp, &result[0], &result[1], &result[2]));
+    EXPECT_EQ(green.elemid, result[1].elemid);
 
     const QLN_Elem gone = light(VN_LIGHT_POINT);
     QLN_Elem handle = gone;

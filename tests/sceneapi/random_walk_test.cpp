@@ -51,8 +51,8 @@ class RandomWalk : public Models
             if (next != last && below(20))
                 return next++;
             if constexpr (std::is_same_v<Type, QLN_Elem *>)
-                return below(8) ? &found[below(nbFound)] : &models[0];
-            return below(3) ? &models[below(std::size(models))] : &found[below(nbFound)];
+                return below(8) ? &elements[below(nbFound)] : &models[0];
+            return below(3) ? &models[below(std::size(models))] : &elements[below(nbFound)];
         } else if constexpr (std::is_same_v<Target, float[4]>) {
             return matrix;
         } else {
@@ -142,9 +142,9 @@ class RandomWalk : public Models
     }
     void addChain()
     {
-        const QLN_Vector places[] = {{0, 0, 0, 0}, {3, 1, 0, 0}, {6, 0, 0, 0}}, noTurn = {};
+        const QLN_Vector positions[] = {{0, 0, 0, 0}, {3, 1, 0, 0}, {6, 0, 0, 0}}, noTurn = {};
         QLN_Elem limbs[4];
-        if (QLN_chainCreateByPosition(&other, below(2), &noTurn, 3, places, &limbs[0]))
+        if (QLN_chainCreateByPosition(&other, below(2), &noTurn, 3, positions, &limbs[0]))
             return;
         for (int i = 0; i < 3; ++i)
             QLN_chainGetNextLimb(&other, &limbs[i], &limbs[i + 1]);
@@ -170,7 +170,7 @@ class RandomWalk : public Models
     std::mt19937 generator;
     // Models made by the client, and elements that functions returned. Some functions fill up to 20.
     static constexpr int nbFound = 8;
-    QLN_Elem models[5], found[nbFound + 20];
+    QLN_Elem models[5], elements[nbFound + 20];
     float matrix[4][4] = {{1, 0, 0, 0}, {0, 0, 1, 0}, {0, -1, 0, 0}, {3, 2, 1, 1}};
 };
 
@@ -190,7 +190,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
         {"new curve", [this] { models[below(std::size(models))] = curve(below(2)); }},
         {"new null", [this] { models[below(std::size(models))] = made(VN_MODELTYPE_NULL, nullptr); }},
-        {"new material", [this] { found[below(nbFound)] = material(); }},
+        {"new material", [this] { elements[below(nbFound)] = material(); }},
         {"new cluster", [this] { addCluster(); }},
         {"new lattice", [this] { addLattice(); }},
         {"new texture", [this] { addTexture(); }},
@@ -323,7 +323,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         {"key",
          [this] {
              QLN_Elem curve;
-             if (QLN_modelFcurveGetTranslation(&other, &model(), &curve, &found[0], &found[1]) ||
+             if (QLN_modelFcurveGetTranslation(&other, &model(), &curve, &elements[0], &elements[1]) ||
                  curve.elemid < 0)
                  return;
              QLN_SubElem keys[4] = {};
@@ -349,7 +349,8 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
                                       VN_REL_MODEL_MATERIAL,
                                       VN_REL_PARENT_LINK};
              const int type = types[below(std::size(types))], count = below(4);
-             const QLN_Elem active[] = {model(), found[below(nbFound)], model(), model()}, passive = model();
+             const QLN_Elem active[] = {model(), elements[below(nbFound)], model(), model()},
+                            passive = model();
              int flags[4] = {below(2), 1, 1, 1};
              if (below(3)) {
                  QLN_relationCreate(&other, count, active, 1, &passive, type, nullptr);
@@ -396,7 +397,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, 0, 3, 3, curves);
              const short shown[] = {1, 1, 1};
              QLN_surfaceCurveSetHighlight(&other, &surface, below(4), curves, shown);
-             QLN_surfaceCurveExtract(&other, &surface, below(3), curves, found);
+             QLN_surfaceCurveExtract(&other, &surface, below(3), curves, elements);
              QLN_trimCurveDestroy(&other, &surface, below(4), curves);
          }},
         {"face",
@@ -410,7 +411,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              QLN_SubElem holes[2] = {};
              QLN_faceGetHoles(&other, &face, VN_GeomType(below(3)), 0, 2, holes);
              holes[0].index += below(8) == 0;
-             QLN_holeExtract(&other, &face, 2, holes, found);
+             QLN_holeExtract(&other, &face, 2, holes, elements);
              QLN_holeDestroy(&other, &face, below(3), holes);
          }},
         {"triangles",
@@ -431,7 +432,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
          [this] {
              const QLN_Elem owner = model(), looks = material();
              QLN_SubElem polygons[6] = {};
-             QLN_Elem given[] = {looks, looks, looks, found[below(nbFound)], looks, looks};
+             QLN_Elem given[] = {looks, looks, looks, elements[below(nbFound)], looks, looks};
              int counts[6];
              if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), 0, 6, polygons))
                  return;
@@ -497,7 +498,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         generator.seed(unsigned(seed));
         for (QLN_Elem &handle : models)
             handle = cube();
-        for (QLN_Elem &handle : found)
+        for (QLN_Elem &handle : elements)
             handle = {other.dictIndex, below(25), below(30), -1, 0};
         for (int i = 0; i < 1500; ++i) {
             const auto &[name, work] = steps[below(std::size(steps))];

@@ -44,14 +44,14 @@ class Related : public Models
         EXPECT_EQ(0, QLN_relationGetNbElementsExtended(&other, &element, direction, relation, repeats, 1,
                                                        &list, &count))
             << said();
-        std::vector<QLN_Elem> found(count + 1);
+        std::vector<QLN_Elem> result(count + 1);
         EXPECT_EQ(0, QLN_relationGetElementsExtended(&other, &element, relation, repeats, 1, list, count,
-                                                     found.data()))
+                                                     result.data()))
             << said();
-        std::vector<int> places;
+        std::vector<int> indexes;
         for (int i = 0; i < count; ++i)
-            places.push_back(found[i].elemid);
-        return places;
+            indexes.push_back(result[i].elemid);
+        return indexes;
     }
 
     void update(int frame)
@@ -98,10 +98,10 @@ TEST_F(Related, AreMadeListedSwitchedAndTaken)
         << said();
     EXPECT_EQ(87, QLN_relationFcurveCreateActivation(&other, 1, &leader, 1, &second,
                                                      VN_REL_POSITION_CONSTRAINT, curves));
-    QLN_Elem found;
+    QLN_Elem result;
     ASSERT_EQ(0, QLN_relationFcurveGetActivation(&other, 1, &leader, 1, &second, VN_REL_POSITION_CONSTRAINT,
-                                                 &found));
-    EXPECT_EQ(curves[1].elemid, found.elemid);
+                                                 &result));
+    EXPECT_EQ(curves[1].elemid, result.elemid);
 
     ASSERT_EQ(0, QLN_relationDestroy(&other, 1, &leader, 1, &follower, VN_REL_POSITION_CONSTRAINT)) << said();
     EXPECT_EQ(std::vector<int>{second.elemid}, elements(leader, 1, VN_REL_POSITION_CONSTRAINT));
@@ -122,9 +122,9 @@ TEST_F(Related, ElementsTakeTurnsAsPartsOfAType)
     for (int i = 0; i < 5; ++i)
         five.push_back(cube());
     ASSERT_EQ(0, QLN_relationCreate(&other, 5, five.data(), 1, &one, type, nullptr)) << said();
-    std::vector<int> found = elements(one, 0, type);
-    std::sort(found.begin(), found.end());
-    EXPECT_EQ((std::vector<int>{five[0].elemid, five[1].elemid, five[3].elemid}), found);
+    std::vector<int> result = elements(one, 0, type);
+    std::sort(result.begin(), result.end());
+    EXPECT_EQ((std::vector<int>{five[0].elemid, five[1].elemid, five[3].elemid}), result);
     EXPECT_EQ(2, QLN_reldctRelMaxArg(type, 2));
     EXPECT_EQ(-1, QLN_reldctRelMaxArg(type, 3));
     ASSERT_EQ(0, QLN_relationDestroy(&other, 5, five.data(), 1, &one, type)) << said();
@@ -254,9 +254,9 @@ TEST_F(Related, NewElementsAreNumbered)
             ASSERT_EQ(0, QLN_lightCreate(&other, c.type, &made)) << said();
             ASSERT_EQ(0, QLN_lightGetType(&other, &made, &type));
             EXPECT_EQ(c.type, type);
-            char found[40] = "";
-            EXPECT_EQ(0, QLN_elementGetName(&other, &made, sizeof found, found));
-            EXPECT_STREQ(name, found);
+            char result[40] = "";
+            EXPECT_EQ(0, QLN_elementGetName(&other, &made, sizeof result, result));
+            EXPECT_STREQ(name, result);
         }
     QLN_Elem none;
     EXPECT_EQ(76, QLN_lightCreate(&other, 5, &none));
@@ -266,19 +266,19 @@ TEST_F(Related, NewElementsAreNumbered)
           std::pair(&QLN_materialCreate, "mat")})
         for (const char *number : {"1", "2"}) {
             QLN_Elem made;
-            char found[40] = "";
+            char result[40] = "";
             ASSERT_EQ(0, create(&other, &made)) << said();
-            EXPECT_EQ(0, QLN_elementGetName(&other, &made, sizeof found, found));
-            EXPECT_EQ(std::string(name) + number, found);
+            EXPECT_EQ(0, QLN_elementGetName(&other, &made, sizeof result, result));
+            EXPECT_EQ(std::string(name) + number, result);
         }
 }
 
 TEST_F(Related, MaterialsKeepTheirTexturesInOrder)
 {
-    QLN_Elem material, second, textures[3], solid, found[5];
+    QLN_Elem material, second, textures[3], solid, result[5];
     ASSERT_EQ(0, QLN_materialCreate(&other, &material));
     ASSERT_EQ(0, QLN_materialCreate(&other, &second));
-    EXPECT_EQ(79, QLN_materialRelationGetT2DLocElements(&other, &material, 5, found));
+    EXPECT_EQ(79, QLN_materialRelationGetT2DLocElements(&other, &material, 5, result));
     for (QLN_Elem &texture : textures) {
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
         ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &texture)) << said();
@@ -286,11 +286,11 @@ TEST_F(Related, MaterialsKeepTheirTexturesInOrder)
     EXPECT_EQ(4, QLN_materialRelationCreateT2DLoc(&other, &second, &textures[0]));
     ASSERT_EQ(0, QLN_materialRelationDestroyT2DLoc(&other, &material, &textures[0])) << said();
     ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &textures[0]));
-    ASSERT_EQ(0, QLN_materialRelationGetT2DLocElements(&other, &material, 3, found));
-    EXPECT_EQ(textures[1].elemid, found[0].elemid);
-    EXPECT_EQ(textures[0].elemid, found[2].elemid);
-    EXPECT_EQ(75, QLN_materialRelationGetT2DLocElements(&other, &material, 5, found));
-    EXPECT_EQ(73, QLN_materialRelationGetT2DLocElements(&other, &textures[0], 5, found)) << "no material";
+    ASSERT_EQ(0, QLN_materialRelationGetT2DLocElements(&other, &material, 3, result));
+    EXPECT_EQ(textures[1].elemid, result[0].elemid);
+    EXPECT_EQ(textures[0].elemid, result[2].elemid);
+    EXPECT_EQ(75, QLN_materialRelationGetT2DLocElements(&other, &material, 5, result));
+    EXPECT_EQ(73, QLN_materialRelationGetT2DLocElements(&other, &textures[0], 5, result)) << "no material";
 
     ASSERT_EQ(0, QLN_texture3DCreate(&other, &solid));
     __VN_Elem *elem;

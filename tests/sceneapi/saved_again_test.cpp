@@ -108,9 +108,9 @@ TEST_P(SavedAgain, PartsComeBackThatAColleagueCouldNotRead)
         const auto after = played();
         for (size_t i = 0; i < before.size(); ++i)
             for (const auto &[model, numbers] : before[i]) {
-                const auto found = after[i].find(model);
-                ASSERT_TRUE(found != after[i].end()) << model;
-                EXPECT_TRUE(numbers == found->second) << model << " in the frame number " << i;
+                const auto entry = after[i].find(model);
+                ASSERT_TRUE(entry != after[i].end()) << model;
+                EXPECT_TRUE(numbers == entry->second) << model << " in the frame number " << i;
             }
     }
 }

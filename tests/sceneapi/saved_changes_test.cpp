@@ -120,12 +120,12 @@ struct SavedChanges : Databases {
     // Returns the curve of the model's position, or of the shader's parameter with this name.
     QLN_Elem curve(const char *parameter = nullptr)
     {
-        QLN_Elem found;
+        QLN_Elem result;
         const QLN_Elem owner =
             parameter ? find(VN_CHAP_MATERIAL_SHADERS, "shine") : find(VN_CHAP_MODELS, "mesh");
-        EXPECT_EQ(0, parameter ? QLN_mrshaderFcurveGet(&other, &owner, parameter, &found)
-                               : QLN_fcurveGet(&other, &owner, VN_FCV_MODEL_TRANSLATION_X, &found));
-        return found;
+        EXPECT_EQ(0, parameter ? QLN_mrshaderFcurveGet(&other, &owner, parameter, &result)
+                               : QLN_fcurveGet(&other, &owner, VN_FCV_MODEL_TRANSLATION_X, &result));
+        return result;
     }
 
     int shots = 0, library = 0;
@@ -204,19 +204,19 @@ TEST_F(SavedChanges, AreThereAfterALoad)
         return double(active);
     };
     const auto valueOf = [this](const char *parameter) {
-        const QLN_Elem found = curve(parameter);
+        const QLN_Elem result = curve(parameter);
         float value = -1;
-        if (found.elemid >= 0) {
-            EXPECT_EQ(0, QLN_fcurveEval(&other, &found, 0, &value)) << said();
+        if (result.elemid >= 0) {
+            EXPECT_EQ(0, QLN_fcurveEval(&other, &result, 0, &value)) << said();
         }
         return double(value);
     };
     const auto setKey = [this](const char *parameter) {
-        const QLN_Elem found = curve(parameter);
+        const QLN_Elem result = curve(parameter);
         QLN_SubElem key;
         const float value = 7;
-        ASSERT_EQ(0, QLN_fcurveGetKeys(&other, &found, 1, &key)) << said();
-        ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &found, 1, &key, &value)) << said();
+        ASSERT_EQ(0, QLN_fcurveGetKeys(&other, &result, 1, &key)) << said();
+        ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &result, 1, &key, &value)) << said();
     };
     const auto countRelated = [this](VN_ChapKind kind, const char *name, int relation) {
         const QLN_Elem element = find(kind, name);
@@ -231,8 +231,8 @@ TEST_F(SavedChanges, AreThereAfterALoad)
          [this] {
              EXPECT_EQ(0, qln_inScene(&other, [] {
                            fcurve *edited = nullptr;
-                           int place = 0;
-                           while (const __VN_UDF *shader = vn_udfNext(&place))
+                           int cursor = 0;
+                           while (const __VN_UDF *shader = vn_udfNext(&cursor))
                                for (const custom_value_struct *value = shader->values; value;
                                     value = value->next)
                                    edited = value->name && strcmp(value->name, "edited") == 0 ? value->fcv[0]
@@ -247,19 +247,19 @@ TEST_F(SavedChanges, AreThereAfterALoad)
          [=] { return valueOf("edited"); }},
         {"a shader's curve that goes",
          [this] {
-             QLN_Elem found = curve("width");
-             ASSERT_EQ(0, QLN_fcurveDestroy(&other, &found)) << said();
+             QLN_Elem result = curve("width");
+             ASSERT_EQ(0, QLN_fcurveDestroy(&other, &result)) << said();
          },
          [=] { return valueOf("width"); }},
         {"a curve that is switched off",
          [this] {
-             const QLN_Elem found = curve();
-             ASSERT_EQ(0, QLN_fcurveSetActive(&other, &found, 0)) << said();
+             const QLN_Elem result = curve();
+             ASSERT_EQ(0, QLN_fcurveSetActive(&other, &result, 0)) << said();
          },
          [this] {
              short active = -1;
-             const QLN_Elem found = curve();
-             EXPECT_EQ(0, QLN_fcurveGetActive(&other, &found, &active)) << said();
+             const QLN_Elem result = curve();
+             EXPECT_EQ(0, QLN_fcurveGetActive(&other, &result, &active)) << said();
              return double(active);
          }},
         {"a shader that is switched off",
@@ -338,9 +338,9 @@ TEST_F(SavedChanges, ByProgramsWithoutAnEditorKeepItsSettings)
         ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
     }
     std::string setup = read(file);
-    const size_t place = setup.find("RENDERING_TYPE");
-    ASSERT_NE(setup.npos, place);
-    write(file, setup.insert(place, layout + "\n"));
+    const size_t position = setup.find("RENDERING_TYPE");
+    ASSERT_NE(setup.npos, position);
+    write(file, setup.insert(position, layout + "\n"));
 
     const TemporaryValue withoutEditor(VN_standaloneRenderer, 1);
     int from = shots;

@@ -44,7 +44,7 @@ class SavedSample : public Databases
     template <class Step>
     std::map<std::string, Points> after(Step step)
     {
-        std::map<std::string, Points> found;
+        std::map<std::string, Points> result;
         qln_inScene(&scene, [&] {
             step();
             for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
@@ -52,7 +52,7 @@ class SavedSample : public Databases
                 if (!vn_graftypeIsModel(node->type) || model->type != VN_MODELTYPE_MESH)
                     continue;
                 const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
-                Points &points = found[model->name];
+                Points &points = result[model->name];
                 for (int i = 0; i < mesh->nbVertices; ++i) {
                     const VN_Vector &p = mesh->vertices[i].position;
                     points.insert(points.end(), {p.x, p.y, p.z});
@@ -60,7 +60,7 @@ class SavedSample : public Databases
             }
             return 0;
         });
-        return found;
+        return result;
     }
 
     const char *const name;

@@ -13,11 +13,11 @@ struct SavedUnchanged : Databases, testing::WithParamInterface<const char *> {
     // Returns each file with the time when it was written.
     std::map<std::string, std::filesystem::file_time_type> files() const
     {
-        std::map<std::string, std::filesystem::file_time_type> found;
+        std::map<std::string, std::filesystem::file_time_type> result;
         for (const auto &entry : std::filesystem::recursive_directory_iterator(path("samples")))
             if (entry.is_regular_file())
-                found[entry.path().lexically_relative(path("samples"))] = entry.last_write_time();
-        return found;
+                result[entry.path().lexically_relative(path("samples"))] = entry.last_write_time();
+        return result;
     }
 };
 

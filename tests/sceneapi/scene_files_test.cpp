@@ -174,10 +174,10 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
     const auto loadAgain = [&] {
         while (VN_dbdir.count > 0)
             VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
-        int found = 0;
-        ASSERT_EQ(0, QLN_databaseLoad(path(name).c_str(), &found)) << said();
+        int result = 0;
+        ASSERT_EQ(0, QLN_databaseLoad(path(name).c_str(), &result)) << said();
         ASSERT_EQ(0, QLN_sceneClear(&loaded));
-        ASSERT_EQ(0, QLN_sceneLoad(&found, scene.c_str(), &loaded)) << said();
+        ASSERT_EQ(0, QLN_sceneLoad(&result, scene.c_str(), &loaded)) << said();
         EXPECT_NE(std::string::npos, names(loaded).find("rfel")) << names(loaded);
         EXPECT_NE(std::string::npos, names(loaded).find("wheel"));
         QLN_Elem paint;
@@ -340,10 +340,10 @@ TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)
 TEST_F(SceneFiles, ADescriptionThatWasCutIsRefused)
 {
     ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
-    const std::string whole = read("shots/SCENES/opening.1-0.dsc");
+    const std::string original = read("shots/SCENES/opening.1-0.dsc");
     const std::string before = names(loaded);
-    for (const size_t length : {size_t(0), whole.size() / 2, whole.rfind("EndOfENVIRONMENT")}) {
-        write("shots/SCENES/opening.1-0.dsc", whole.substr(0, length));
+    for (const size_t length : {size_t(0), original.size() / 2, original.rfind("EndOfENVIRONMENT")}) {
+        write("shots/SCENES/opening.1-0.dsc", original.substr(0, length));
         EXPECT_EQ(45, QLN_sceneLoad(&shots, "opening", &loaded)) << length;
         EXPECT_EQ(before, names(loaded));
     }

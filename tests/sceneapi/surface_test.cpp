@@ -185,8 +185,8 @@ TEST_F(Surfaces, CutsOfLiveTrimsJoinTheirRelation)
     const QLN_Elem source = sheet(), live = sheet(), first = square(-5, 2, true), second = square(5, 2, true);
     __VN_Model *models[] = {record(live), record(source), record(first)};
     const auto holesAt = [&](float x) {
-        const QLN_Vector place = {x, 0, 0, 0};
-        EXPECT_EQ(0, QLN_modelSetTranslation(&other, &first, 1, 1, QLN_COORDSYS_LOCAL, place)) << said();
+        const QLN_Vector position = {x, 0, 0, 0};
+        EXPECT_EQ(0, QLN_modelSetTranslation(&other, &first, 1, 1, QLN_COORDSYS_LOCAL, position)) << said();
         qln_inScene(&other, [&] {
             VN_sceneUpdateItems(x, 1, nullptr, 0);
             return 0;
@@ -220,12 +220,13 @@ TEST_F(Surfaces, ShowTheirTriangles)
     ASSERT_EQ(0, QLN_triangleGetMaterials(&other, &box, 12, triangles, worn)) << said();
     EXPECT_EQ(material.elemid, worn[11].elemid);
     ASSERT_EQ(0, QLN_triangleGetCtrlVertices(&other, &box, QLN_GEOM_CURRENT, 0, 12, triangles, corners));
-    QLN_DVector places[36], normals[36];
-    ASSERT_EQ(0, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, places)) << said();
+    QLN_DVector positions[36], normals[36];
+    ASSERT_EQ(0, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, positions)) << said();
     ASSERT_EQ(0, QLN_ctrlVertexGetNormals(&other, &box, 36, corners, normals));
     for (int i = 0; i < 36; ++i)
-        EXPECT_NEAR(1, places[i].x * normals[i].x + places[i].y * normals[i].y + places[i].z * normals[i].z,
-                    1e-4);
+        EXPECT_NEAR(
+            1, positions[i].x * normals[i].x + positions[i].y * normals[i].y + positions[i].z * normals[i].z,
+            1e-4);
 
     // The texture is assigned after the triangles were made.
     ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &texture)) << said();
@@ -233,7 +234,7 @@ TEST_F(Surfaces, ShowTheirTriangles)
     ASSERT_EQ(0, QLN_ctrlVertexGetUVTxtCoords(&other, &box, 36, corners, 36, u, v)) << said();
     EXPECT_EQ(113, QLN_triCtrlVertexGetGlobalUVTxtCoords(&other, &box, 36, corners, 0, &texture, u, v));
     for (int i = 0; i < 36; ++i)
-        EXPECT_NEAR((places[i].x + 1) / 2, u[i], 1e-3) << i;
+        EXPECT_NEAR((positions[i].x + 1) / 2, u[i], 1e-3) << i;
     int one = 1;
     float thisU = -9, thisV = -9;
     ASSERT_EQ(0, QLN_triCtrlVertexGetLocalUVTxtCoords(&other, &box, 1, &corners[1], 1, triangles, &one,
@@ -241,13 +242,13 @@ TEST_F(Surfaces, ShowTheirTriangles)
         << said();
     EXPECT_EQ(u[1], thisU);
     corners[0].index = 99;
-    EXPECT_EQ(78, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, places));
+    EXPECT_EQ(78, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, positions));
 }
 
 TEST_F(Surfaces, PolygonsHaveLooksOfTheirOwn)
 {
     const QLN_Elem box = cube(), first = looks(box);
-    QLN_Elem second, textures[3], found[3];
+    QLN_Elem second, textures[3], result[3];
     ASSERT_EQ(0, QLN_materialCreate(&other, &second));
     for (QLN_Elem &texture : textures)
         ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
@@ -257,9 +258,9 @@ TEST_F(Surfaces, PolygonsHaveLooksOfTheirOwn)
     EXPECT_EQ(78, QLN_polygonSetMaterials(&other, &box, 3, polygons, given)) << said();
     EXPECT_EQ(79, polygons[2].status);
     EXPECT_EQ(2, record(box)->nbMtrl);
-    ASSERT_EQ(0, QLN_polygonGetMaterials(&other, &box, 3, polygons, found)) << said();
-    EXPECT_EQ(second.elemid, found[1].elemid);
-    EXPECT_EQ(first.elemid, found[2].elemid);
+    ASSERT_EQ(0, QLN_polygonGetMaterials(&other, &box, 3, polygons, result)) << said();
+    EXPECT_EQ(second.elemid, result[1].elemid);
+    EXPECT_EQ(first.elemid, result[2].elemid);
 
     const int two = 2, three = 3;
     int count = -1;
@@ -267,9 +268,9 @@ TEST_F(Surfaces, PolygonsHaveLooksOfTheirOwn)
     ASSERT_EQ(0, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygons[1], &textures[2])) << said();
     ASSERT_EQ(0, QLN_polygonGetNbTexture2D(&other, &box, 1, polygons, &count));
     EXPECT_EQ(3, count);
-    ASSERT_EQ(0, QLN_polygonGetTexture2D(&other, &box, 1, polygons, &three, found));
-    EXPECT_EQ(textures[2].elemid, found[0].elemid);
-    EXPECT_EQ(textures[0].elemid, found[1].elemid);
+    ASSERT_EQ(0, QLN_polygonGetTexture2D(&other, &box, 1, polygons, &three, result));
+    EXPECT_EQ(textures[2].elemid, result[0].elemid);
+    EXPECT_EQ(textures[0].elemid, result[1].elemid);
     EXPECT_EQ(113, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygons[5], textures))
         << "another material has it";
 }
@@ -277,7 +278,7 @@ TEST_F(Surfaces, PolygonsHaveLooksOfTheirOwn)
 TEST_F(Surfaces, PolygonsShowTheWholePictureOfANewTextureOrRefuseIt)
 {
     const QLN_Elem box = cube(), material = looks(box);
-    QLN_Elem textures[2], found;
+    QLN_Elem textures[2], result;
     __VN_LclMap *records[2];
     for (int i = 0; i < 2; ++i) {
         __VN_Elem *elem;
@@ -309,8 +310,8 @@ TEST_F(Surfaces, PolygonsShowTheWholePictureOfANewTextureOrRefuseIt)
     EXPECT_NE(std::string::npos, said().find("98 Invalid Pic name")) << said();
     EXPECT_EQ(98, polygon.status);
     EXPECT_EQ(0.5f, records[1]->specular);
-    ASSERT_EQ(0, QLN_materialRelationGetT2DLocElements(&other, &material, 1, &found)) << said();
-    EXPECT_EQ(textures[0].elemid, found.elemid);
+    ASSERT_EQ(0, QLN_materialRelationGetT2DLocElements(&other, &material, 1, &result)) << said();
+    EXPECT_EQ(textures[0].elemid, result.elemid);
     ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[1], "rsrc/noIcon"));
     EXPECT_EQ(0, QLN_polygonSetTexture2D(&other, &box, 1, &polygon, &one, &textures[1])) << said();
 }

@@ -76,7 +76,7 @@ struct UndoBesideScenes : Scenes {
 
 TEST_F(UndoBesideScenes, KeepsTheUsersSteps)
 {
-    std::vector<Names> found = {modelsOf(own)};
+    std::vector<Names> states = {modelsOf(own)};
     __VN_Model *made[4];
     for (int i = 0; i < 8; ++i) {
         // Effects can run within a command or between two commands.
@@ -91,9 +91,9 @@ TEST_F(UndoBesideScenes, KeepsTheUsersSteps)
             workElsewhere(i);
         vn_historyEndCommand();
         workElsewhere(i);
-        found.push_back(modelsOf(own));
+        states.push_back(modelsOf(own));
     }
-    EXPECT_EQ(found.back(), (Names{"ball0", "ball2", "ball4", "ball6"}));
+    EXPECT_EQ(states.back(), (Names{"ball0", "ball2", "ball4", "ball6"}));
     ASSERT_EQ(vn_historySteps(), 8);
 
     for (const int redo : {0, 1, 0}) {
@@ -101,7 +101,7 @@ TEST_F(UndoBesideScenes, KeepsTheUsersSteps)
             workElsewhere(i);
             ASSERT_TRUE(VN_historyUndoRedo(redo));
             EXPECT_STREQ(vn_sceneFault(), nullptr);
-            EXPECT_EQ(modelsOf(own), found[size_t(redo ? i + 1 : 7 - i)]);
+            EXPECT_EQ(modelsOf(own), states[size_t(redo ? i + 1 : 7 - i)]);
         }
         EXPECT_FALSE(VN_historyUndoRedo(redo));
     }

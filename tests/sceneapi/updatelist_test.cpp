@@ -156,16 +156,16 @@ TEST_F(UpdateLists, QueriesFillWhatFits)
     std::vector<int> inputs(static_cast<size_t>(nb));
     ASSERT_EQ(0, QLN_updatelistGetNbActiveElements(&other, nb, inputs.data()));
     int all = 0;
-    for (int &places : inputs)
-        all += ++places;
+    for (int &capacity : inputs)
+        all += ++capacity;
     els.assign(size_t(all), untouched);
     EXPECT_EQ(75, QLN_updatelistGetActiveElements(&other, nb, inputs.data(), els.data()));
-    size_t place = 0;
-    for (const int places : inputs) {
-        for (int i = 0; i < places - 1; ++i)
-            EXPECT_EQ(other.dictIndex, els[place + size_t(i)].ed);
-        place += size_t(places);
-        EXPECT_EQ(-7, els[place - 1].ed);
+    size_t index = 0;
+    for (const int capacity : inputs) {
+        for (int i = 0; i < capacity - 1; ++i)
+            EXPECT_EQ(other.dictIndex, els[index + size_t(i)].ed);
+        index += size_t(capacity);
+        EXPECT_EQ(-7, els[index - 1].ed);
     }
 }
 

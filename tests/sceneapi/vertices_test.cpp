@@ -43,14 +43,14 @@ TEST_F(Vertices, OfFacesRunOnFromTheOutlineToTheHoles)
         free(part);
     const QLN_Elem model = made(VN_MODELTYPE_FACE, face);
 
-    QLN_DVector found[10] = {};
-    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, found)) << said();
-    EXPECT_EQ(30, found[3].y);
-    EXPECT_EQ(1, found[5].y);
-    EXPECT_EQ(4, found[9].y);
+    QLN_DVector result[10] = {};
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, result)) << said();
+    EXPECT_EQ(30, result[3].y);
+    EXPECT_EQ(1, result[5].y);
+    EXPECT_EQ(4, result[9].y);
 
-    found[5] = {7, 8, 9, 1};
-    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, found)) << said();
+    result[5] = {7, 8, 9, 1};
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, result)) << said();
     EXPECT_EQ(8, vertex(model, QLN_GEOM_ORIGINAL, 5).y);
     const VN_SplineKey &key = static_cast<VN_Face *>(record(model)->data[0])->holes[0].keys[1];
     EXPECT_EQ(8, key.inHandle.y); // handles move with their point
@@ -83,17 +83,17 @@ TEST_F(Vertices, OfNurbsAreTheirPlacesAndWeights)
 TEST_F(Vertices, AreReadAsFarAsTheyGo)
 {
     const QLN_Elem model = cube();
-    QLN_DVector found[9] = {};
-    EXPECT_EQ(75, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 9, found));
-    EXPECT_EQ(1, found[7].w);
-    EXPECT_EQ(0, found[8].w);
-    EXPECT_EQ(75, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, -1, found));
-    EXPECT_EQ(27, QLN_modelGetVertices(&other, &model, QLN_GEOM_SHAPE, 1, 8, found));
-    EXPECT_EQ(27, QLN_modelSetVertices(&other, &model, QLN_GEOM_SHAPE, 0, 8, found));
+    QLN_DVector result[9] = {};
+    EXPECT_EQ(75, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 9, result));
+    EXPECT_EQ(1, result[7].w);
+    EXPECT_EQ(0, result[8].w);
+    EXPECT_EQ(75, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, -1, result));
+    EXPECT_EQ(27, QLN_modelGetVertices(&other, &model, QLN_GEOM_SHAPE, 1, 8, result));
+    EXPECT_EQ(27, QLN_modelSetVertices(&other, &model, QLN_GEOM_SHAPE, 0, 8, result));
 
     // The displayed geometry may be changed without changing the original.
-    found[0] = {-5, 0, 0, 1};
-    EXPECT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_CURRENT, 0, 8, found)) << said();
+    result[0] = {-5, 0, 0, 1};
+    EXPECT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_CURRENT, 0, 8, result)) << said();
     EXPECT_EQ(-5, vertex(model, QLN_GEOM_CURRENT, 0).x);
     EXPECT_EQ(-1, vertex(model, QLN_GEOM_ORIGINAL, 0).x);
 }
@@ -102,11 +102,11 @@ TEST_F(Vertices, AreTagged)
 {
     const QLN_Elem model = cube();
     const int wanted[] = {0, 1, 0, 0, 0, 0, 7, 0};
-    int found[8] = {};
+    int result[8] = {};
     ASSERT_EQ(0, QLN_modelSetVerticesTagged(&other, &model, 8, wanted)) << said();
-    ASSERT_EQ(0, QLN_modelGetVerticesTagged(&other, &model, 8, found)) << said();
+    ASSERT_EQ(0, QLN_modelGetVerticesTagged(&other, &model, 8, result)) << said();
     for (int i = 0; i < 8; ++i)
-        EXPECT_EQ(wanted[i] != 0, found[i]) << i;
+        EXPECT_EQ(wanted[i] != 0, result[i]) << i;
 }
 
 // All functions must number the points as they were given, along U first.
@@ -118,7 +118,7 @@ TEST_F(Vertices, OfPatchesKeepTheirOrder)
     std::vector<QLN_DVector> given;
     for (int i = 0; i < nb; ++i)
         given.push_back({double(i % nbU), double(i / nbU), double(i), 1});
-    const auto places = [](const std::vector<QLN_DVector> &points) {
+    const auto positionsOf = [](const std::vector<QLN_DVector> &points) {
         std::vector<double> numbers;
         for (const QLN_DVector &point : points)
             numbers.insert(numbers.end(), {point.x, point.y, point.z});
@@ -127,11 +127,11 @@ TEST_F(Vertices, OfPatchesKeepTheirOrder)
     QLN_Elem patch, cluster;
     ASSERT_EQ(0, QLN_patchCreate(&other, types, open, counts, given.data(), &patch)) << said();
     const auto read = [&](VN_GeomType which, int index) {
-        std::vector<QLN_DVector> found(nb);
-        EXPECT_EQ(0, QLN_modelGetVertices(&other, &patch, which, index, nb, found.data())) << said();
-        return places(found);
+        std::vector<QLN_DVector> result(nb);
+        EXPECT_EQ(0, QLN_modelGetVertices(&other, &patch, which, index, nb, result.data())) << said();
+        return positionsOf(result);
     };
-    EXPECT_EQ(places(given), read(QLN_GEOM_ORIGINAL, 0));
+    EXPECT_EQ(positionsOf(given), read(QLN_GEOM_ORIGINAL, 0));
 
     std::vector<QLN_SubElem> handles(nb);
     std::vector<int> numbers(nb), wanted(nb);
@@ -145,19 +145,19 @@ TEST_F(Vertices, OfPatchesKeepTheirOrder)
     for (QLN_DVector &point : given)
         point.z += 10;
     ASSERT_EQ(0, QLN_modelAddShape(&other, &patch, 1, nb, given.data(), &shape)) << said();
-    EXPECT_EQ(places(given), read(QLN_GEOM_SHAPE, shape));
+    EXPECT_EQ(positionsOf(given), read(QLN_GEOM_SHAPE, shape));
 
     // The record stores the three points of this cluster in another order.
     const int three[] = {1, 3, 8};
-    int found[3];
+    int result[3];
     const std::vector<QLN_DVector> moved = {{1, 0, 0, 1}, {2, 0, 0, 1}, {3, 0, 0, 1}};
     std::vector<QLN_DVector> kept(3);
     ASSERT_EQ(0, QLN_modelAddCluster(&other, &patch, 3, three, &cluster)) << said();
-    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &patch, &cluster, 3, found)) << said();
-    EXPECT_EQ(std::vector<int>(three, three + 3), std::vector<int>(found, found + 3));
+    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &patch, &cluster, 3, result)) << said();
+    EXPECT_EQ(std::vector<int>(three, three + 3), std::vector<int>(result, result + 3));
     ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &patch, &cluster, 1, 3, moved.data(), &key)) << said();
     ASSERT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &patch, &cluster, key, 3, kept.data())) << said();
-    EXPECT_EQ(places(moved), places(kept));
+    EXPECT_EQ(positionsOf(moved), positionsOf(kept));
 }
 
 TEST_F(Vertices, HaveABoxThatFollowsThem)

@@ -122,11 +122,11 @@ TEST_F(Databases, HeldChainsKeepTheirFeetWhereverTheirSceneIsSaved)
                    *knee = VN_chainAddJoint(root, 0, 0, {}, 4, VN_IKCNS_UP_VECTOR);
         foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 1.5f}, 4, VN_IKCNS_NONE);
         VN_skeChainRename(root, 1);
-        fcurve *way = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, root);
+        fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, root);
         for (const auto &[frame, x] : {std::pair{1, 0.0f}, {13, 2.0f}, {25, 20.0f}})
-            VN_fcurveAddKey(way, VN_fkeyFrameCreate(frame, x, 0, 0, VN_INTERP_LINEAR));
+            VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, x, 0, 0, VN_INTERP_LINEAR));
         __VN_Elem *elem = vn_elementOf(root);
-        VN_edFcvAdd(way, elem, chapters::models, elem->index);
+        VN_edFcvAdd(curve, elem, chapters::models, elem->index);
         for (const int frame : frames) {
             VN_sceneFrameUpdate(frame);
             feet.push_back(foot->gtrs);

@@ -14,15 +14,15 @@ class WreckingBall : public SavedSample
     // Returns the positions of the solids in a frame, by their names.
     std::map<std::string, VN_Vector> placesAt(int frame)
     {
-        std::map<std::string, VN_Vector> places;
+        std::map<std::string, VN_Vector> positions;
         qln_inScene(&scene, [&] {
             VN_sceneFrameUpdate(frame);
             for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
                 if (const __VN_Model *model = vn_modelOf(node); model && model->phyProps)
-                    places[model->name] = model->gtrs;
+                    positions[model->name] = model->gtrs;
             return 0;
         });
-        return places;
+        return positions;
     }
 };
 
@@ -32,8 +32,8 @@ TEST_F(WreckingBall, ALoadedSimulationPlaysAndRunsAgainToTheSameEnd)
     EXPECT_GT(length(first["ball"] - hit["ball"]), 10);
     EXPECT_GT(length(first["block29"] - last["block29"]), 5);
     EXPECT_EQ(first.size(), last.size());
-    for (const auto &[name, place] : last)
-        EXPECT_GT(place.y, 1) << name << " has sunk into the ground";
+    for (const auto &[name, position] : last)
+        EXPECT_GT(position.y, 1) << name << " has sunk into the ground";
 
     qln_inScene(&scene, [] {
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { VN_dynaSimulationDispose(chain, 1); });
@@ -43,6 +43,6 @@ TEST_F(WreckingBall, ALoadedSimulationPlaysAndRunsAgainToTheSameEnd)
         return 0;
     });
     auto again = placesAt(22);
-    for (const auto &[name, place] : hit)
-        EXPECT_LT(length(place - again[name]), 0.5f) << name;
+    for (const auto &[name, position] : hit)
+        EXPECT_LT(length(position - again[name]), 0.5f) << name;
 }

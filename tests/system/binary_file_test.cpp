@@ -29,7 +29,7 @@ TEST(BinaryFile, ValuesComeBackAsTheyWereWritten)
     out.write<float>(-1.5f);
     out.write<int64_t>(std::numeric_limits<int64_t>::min());
     out.write<float[4][4]>(matrix);
-    EXPECT_TRUE(out.whole());
+    EXPECT_TRUE(out.isComplete());
     EXPECT_EQ(ftell(stream.file), 2 + 1 + 8 + 4 + 8 + 64);
 
     rewind(stream.file);

@@ -32,7 +32,7 @@ class LargeFolder : public testing::Test
             make(folder / ("other" + std::to_string(i)));
     }
 
-    std::string found() const
+    std::string foundNames() const
     {
         std::string all;
         for (const vn_FolderEntry &entry : vn_folderEntries(folder, {"wheel.", "car.", "car.left."}))
@@ -46,7 +46,7 @@ TEST_F(LargeFolder, IsKnownAsItIsNow)
 {
     const struct {
         std::function<void()> change;
-        const char *found;
+        const char *expected;
     } steps[] = {
         {[] {}, ""},
         {[&] { make(folder / "wheel.1"); }, "wheel.1 "},
@@ -62,7 +62,7 @@ TEST_F(LargeFolder, IsKnownAsItIsNow)
     };
     for (size_t i = 0; i < std::size(steps); ++i) {
         steps[i].change();
-        EXPECT_EQ(steps[i].found, found()) << "after step " << i;
+        EXPECT_EQ(steps[i].expected, foundNames()) << "after step " << i;
     }
 }
 
@@ -72,7 +72,7 @@ TEST_F(LargeFolder, OnALocalDiskIsOnlyReadByFreshLooks)
     const fs::file_time_type before = fs::last_write_time(folder) - std::chrono::hours(1);
     fs::last_write_time(folder, before);
     const vn_FreshFolders fresh;
-    EXPECT_EQ("", found());
+    EXPECT_EQ("", foundNames());
     EXPECT_FALSE(vn_FreshFolders::haveLost(folder / "other1"));
     EXPECT_EQ(before, fs::last_write_time(folder));
 }

@@ -747,8 +747,9 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
         const auto after = std::ranges::lower_bound(take.rows, time, {}, &VN_ChnTakeRow::time);
         ASSERT_TRUE(after != take.rows.begin() && after != take.rows.end()) << frame;
         const VN_ChnTakeRow &before = after[-1];
-        const float part = (time - before.time) / (after->time - before.time);
-        EXPECT_NEAR(VN_fcurveFrameValue(moved, frame), 10 + std::lerp(before.value, after->value, part), 0.01)
+        const float fraction = (time - before.time) / (after->time - before.time);
+        EXPECT_NEAR(VN_fcurveFrameValue(moved, frame), 10 + std::lerp(before.value, after->value, fraction),
+                    0.01)
             << frame;
     }
 }

@@ -40,11 +40,11 @@
 namespace
 {
 
-__VN_Model *box(const char *name, VN_Vector place)
+__VN_Model *box(const char *name, VN_Vector position)
 {
     Faces faces;
     addBox(faces, {}, {0.4f, 0.4f, 0.4f});
-    return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), place));
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), position));
 }
 
 // Calls visit(type, value) for each value that can be animated. Positions are numbers here, as they can't follow a path
@@ -52,8 +52,9 @@ __VN_Model *box(const char *name, VN_Vector place)
 template <class Visit>
 void eachValue(__VN_Elem *elem, int chapter, Visit visit)
 {
-    static const std::set<int> places = {VN_FCV_MODEL_PATH, VN_FCV_CAMERA_PATH,         VN_FCV_INTEREST_PATH,
-                                         VN_FCV_LIGHT_PATH, VN_FCV_LIGHT_INTEREST_PATH, VN_FCV_WAVE_PATH};
+    static const std::set<int> pathTypes = {VN_FCV_MODEL_PATH,          VN_FCV_CAMERA_PATH,
+                                            VN_FCV_INTEREST_PATH,       VN_FCV_LIGHT_PATH,
+                                            VN_FCV_LIGHT_INTEREST_PATH, VN_FCV_WAVE_PATH};
     check(elem == nullptr, "an animated object");
     VN_ElemIdentity identity = {chapter, elem->index, -1, elem};
     for (int a = 0; a < VN_ATD.nbAttribs; ++a) {
@@ -61,10 +62,10 @@ void eachValue(__VN_Elem *elem, int chapter, Visit visit)
         if (attribute.kind != VN_ATTRIB_OF_ELEMENT || !(attribute.access & VN_ACCESS_ANIMATE))
             continue;
         VN_AttGrpIndex index = attribute.index;
-        for (int &part = index.component = 0; part < attribute.nbFcvs; ++part) {
+        for (int &component = index.component = 0; component < attribute.nbFcvs; ++component) {
             VN_AttributeValue value = {};
-            const int type = attribute.fcvIds[part];
-            if (!places.count(type) && VN_edElementAttValueGet(&identity, &index, &value) == 1)
+            const int type = attribute.fcvIds[component];
+            if (!pathTypes.count(type) && VN_edElementAttValueGet(&identity, &index, &value) == 1)
                 visit(type, value);
         }
     }

@@ -61,7 +61,7 @@ void eachSetting(const std::function<void(Setting &)> &visit, const __VN_Elem *o
                 if (!elem->grafNode && attribute.owner < 0)
                     continue; // its display settings
                 Setting setting = {{chapter, i, -1, elem}, &attribute, attribute.index, {}};
-                for (int &part = setting.index.component = 0; part < attribute.nbFcvs; ++part)
+                for (int &component = setting.index.component = 0; component < attribute.nbFcvs; ++component)
                     if (attribute.kind == VN_ATTRIB_OF_ELEMENT && (attribute.access & VN_ACCESS_WRITE) &&
                         VN_edElementAttValueGet(&setting.elem, &setting.index, &setting.value) == 1)
                         visit(setting);
@@ -88,8 +88,8 @@ std::string textOf(const VN_AttributeValue &value)
 
 std::string nameOf(const Setting &setting)
 {
-    const int part = setting.index.component;
-    return setting.attribute->name + (setting.attribute->nbFcvs > 1 ? std::to_string(part) : "");
+    const int component = setting.index.component;
+    return setting.attribute->name + (setting.attribute->nbFcvs > 1 ? std::to_string(component) : "");
 }
 
 using Values = std::map<std::string, std::string>;
@@ -172,9 +172,9 @@ void changeAll(const std::function<void(Setting &)> &before = [](Setting &) {})
 void tellDifferences(std::ostream &text, const char *what, const Values &now, const Values &then)
 {
     for (const auto &[name, value] : then)
-        if (const auto found = now.find(name); found == now.end() || found->second != value)
+        if (const auto entry = now.find(name); entry == now.end() || entry->second != value)
             text << what << ": " << name << " was " << value << ", is "
-                 << (found == now.end() ? "missing" : found->second) << "\n";
+                 << (entry == now.end() ? "missing" : entry->second) << "\n";
 }
 
 void saveAll()
@@ -271,11 +271,11 @@ TEST(Attributes, ShapeMetaballsAtOnce)
                           system = static_cast<VN_MetaSystem *>(model->definition);
                   const auto surface = [system] {
                       VN_metaSysGetSurface(system, 1, 1);
-                      std::vector<double> places;
+                      std::vector<double> positions;
                       for (int i = 0; i < system->nbVertices; ++i)
-                          places.insert(places.end(), system->vertices[i].position,
-                                        system->vertices[i].position + 3);
-                      return places;
+                          positions.insert(positions.end(), system->vertices[i].position,
+                                           system->vertices[i].position + 3);
+                      return positions;
                   };
                   evaluate();
                   int count = 0;
@@ -388,12 +388,12 @@ TEST(Attributes, ComeAlongWithASceneThatJoins)
                           own[{node->type, withoutNumber(VN_grafnodeGetName(node))}] = node;
                   int count = 0;
                   for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-                      const auto found = own.find({node->type, withoutNumber(VN_grafnodeGetName(node))});
-                      if (before.count(node->data) || node->type == VN_GRAF_SUBMODEL || found == own.end())
+                      const auto entry = own.find({node->type, withoutNumber(VN_grafnodeGetName(node))});
+                      if (before.count(node->data) || node->type == VN_GRAF_SUBMODEL || entry == own.end())
                           continue;
                       ++count;
-                      tellDifferences(text, found->first.second.c_str(), settingsOf(node),
-                                      settingsOf(found->second));
+                      tellDifferences(text, entry->first.second.c_str(), settingsOf(node),
+                                      settingsOf(entry->second));
                   }
                   if (count < 20)
                       text << "only " << count << " joined\n";

@@ -72,10 +72,10 @@ void join(__VN_Model *father, __VN_Model *son)
     VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
 }
 
-__VN_Model *curve(const char *name, VN_Vector place)
+__VN_Model *curve(const char *name, VN_Vector position)
 {
     const std::vector<VN_Vector> hills = {{-9, 1, 0}, {-3, 0, 0}, {0, 2, 0}, {3, 0, 1}, {9, 1, 0}};
-    return show(newModel(name, VN_MODELTYPE_SPLINE, splineThrough(hills), place));
+    return show(newModel(name, VN_MODELTYPE_SPLINE, splineThrough(hills), position));
 }
 
 // ---- What the column gets. It stands in a group and wears a hat.
@@ -283,9 +283,9 @@ std::string makeColumn(const Case &each)
 std::pair<Positions, Positions> withCopy(const std::string &name, const Positions &all)
 {
     const std::string points = "points of MODELS ", copy = name.substr(0, name.size() - 1) + "2";
-    const auto found = all.find(points + copy);
+    const auto entry = all.find(points + copy);
     return {{{"copy", all.at(points + name)}},
-            {{"copy", found == all.end() ? std::vector<float>() : found->second}}};
+            {{"copy", entry == all.end() ? std::vector<float>() : entry->second}}};
 }
 
 void tellChanges(std::ostream &text, const Case &each, void (*command)())

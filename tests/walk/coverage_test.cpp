@@ -29,14 +29,14 @@ namespace
 // new model.
 std::set<std::string> occurring()
 {
-    std::set<std::string> found;
+    std::set<std::string> result;
     const VN_ElemDict *dict = vn_currentDict();
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
             const __VN_Elem *elem = dict->chapters[chapter].elems[i];
             for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < elem->forward.nbGroups; ++group)
                 for (int k = 0; k < elem->forward.groups[group].nbRels; ++k)
-                    found.insert("relation " + std::to_string(elem->forward.groups[group].rels[k]->id));
+                    result.insert("relation " + std::to_string(elem->forward.groups[group].rels[k]->id));
         }
 
     const vn_UsersValues users(vn_currentDict());
@@ -49,8 +49,8 @@ std::set<std::string> occurring()
             fields |= vn_modelRecordDiffers(vn_modelRecordOf(model), plain);
     for (int field = 0; field < 64; ++field)
         if (fields & vn_field(field))
-            found.insert("field " + std::to_string(field));
-    return found;
+            result.insert("field " + std::to_string(field));
+    return result;
 }
 
 // Relations that occur only in older files, shader libraries, the evaluation and the spreadsheet
@@ -71,7 +71,7 @@ TEST(WalkedScenes, HaveAllThatModelsAndRelationsCanBe)
 {
     const WalkedProgram &program = walkedProgram();
     ASSERT_TRUE(program.isReady);
-    std::set<std::string> found = occurring();
+    std::set<std::string> occurrences = occurring();
     std::istringstream told(toldByChild([&](std::ostream &text) {
         VN_deleteAll();
         makeTiedScene(program.home);
@@ -79,16 +79,17 @@ TEST(WalkedScenes, HaveAllThatModelsAndRelationsCanBe)
             text << each << "\n";
     }));
     for (std::string line; getline(told, line);)
-        found.insert(line);
+        occurrences.insert(line);
 
     for (int i = 0; i < VN_RD.count; ++i)
         if (const VN_RelRule &rule = VN_RD.rules[i];
             rule.id > 0 && !isOfAttribute(rule.id) && !elsewhere.count(rule.id))
-            EXPECT_TRUE(found.count("relation " + std::to_string(rule.id))) << rule.id << " " << rule.name;
+            EXPECT_TRUE(occurrences.count("relation " + std::to_string(rule.id)))
+                << rule.id << " " << rule.name;
     // Geometry has tests of its own, and father and brother have no record. Fields that are written twice are checked
     // once.
     const std::set<int> others = {0x02, 0x03, 0x0A, 0x0B, 0x1C, 0x1E, 0x20};
     for (const uint16_t code : recordCodes(recordLayout(RECORD_MODEL), 1000))
         if (const int field = code & 0xFF; !others.count(field))
-            EXPECT_TRUE(found.count("field " + std::to_string(field))) << field;
+            EXPECT_TRUE(occurrences.count("field " + std::to_string(field))) << field;
 }

@@ -79,11 +79,11 @@ std::string difference(const SceneValues &now, const SceneValues &wanted)
 {
     std::string names;
     for (const auto &[name, content] : wanted)
-        if (const auto found = now.find(name); found == now.end())
+        if (const auto entry = now.find(name); entry == now.end())
             names += " (gone) " + name;
-        else if (found->second != content)
+        else if (entry->second != content)
             names +=
-                " " + name + (name.find("SHOWN") != name.npos ? ": " + found->second + "not " + content : "");
+                " " + name + (name.find("SHOWN") != name.npos ? ": " + entry->second + "not " + content : "");
     for (const auto &[name, content] : now)
         if (!wanted.contains(name))
             names += " (new) " + name;

@@ -80,8 +80,8 @@ __VN_Model *makeFigure(bool isBoundFirst = true)
     VN_standaloneRenderer = 0;
     Faces body;
     for (const float along : {0.2f, 0.8f, 1.3f, 1.8f, 2.5f})
-        for (const VN_Vector &way : {VN_Vector{0, 1, 0}, {0, -1, 0}, {1, 0, 0}})
-            addBox(body, way * along + VN_Vector{0, way.x > 0 ? 3.0f : 0, 0}, {0.2f, 0.2f, 0.2f});
+        for (const VN_Vector &direction : {VN_Vector{0, 1, 0}, {0, -1, 0}, {1, 0, 0}})
+            addBox(body, direction * along + VN_Vector{0, direction.x > 0 ? 3.0f : 0, 0}, {0.2f, 0.2f, 0.2f});
     __VN_Model *skin = show(newModel("skin", VN_MODELTYPE_MESH, meshOfFaces(body), {})),
                *bones = show(newModel("bones", VN_MODELTYPE_NULL, nullptr, {})),
                *ball = show(newModel("ball", VN_MODELTYPE_NULL, nullptr, {1, 4, 1})),
@@ -123,7 +123,7 @@ __VN_Model *twinOf(const __VN_Model *skin)
 }
 
 // Each returns the film of a figure that must move as the first one does.
-const std::pair<const char *, std::function<Film()>> ways[] = {
+const std::pair<const char *, std::function<Film()>> methods[] = {
     {"shown backwards",
      [] {
          return filmOf(makeFigure(), {20, 13, 7, 1});
@@ -143,8 +143,8 @@ const std::pair<const char *, std::function<Film()>> ways[] = {
      [] {
          __VN_Model *skin = makeFigure(), *group = show(newModel("group", VN_MODELTYPE_NULL, nullptr, {}));
          join(group, skin);
-         const VN_Vector size = {2, 2, 2}, angles = {0.3f, 1, -0.5f}, place = {5, -3, 8};
-         VN_modelSetState(group, &size, &angles, &place);
+         const VN_Vector size = {2, 2, 2}, angles = {0.3f, 1, -0.5f}, position = {5, -3, 8};
+         VN_modelSetState(group, &size, &angles, &position);
          Film film = filmOf(skin);
          float back[4][4];
          VN_matrixInverse(group->gmat, back);
@@ -173,7 +173,7 @@ TEST(Figure, MovesAlikeInAllWays)
                   const Film wanted = filmOf(makeFigure());
                   if (apart({{1, wanted.at(1)}}, {{1, wanted.at(20)}}) < 1)
                       text << "it stands still\n";
-                  for (const auto &[name, make] : ways)
+                  for (const auto &[name, make] : methods)
                       if (const float distance = apart(wanted, make()); !(distance < 5e-3f))
                           text << name << ": " << distance << "\n";
               }));

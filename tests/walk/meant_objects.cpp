@@ -149,7 +149,7 @@ Selections meantFor(const std::string &command)
     const std::string objects = objectsOf(command);
     if (objects == "*")
         return oneOfEachKind();
-    Selections found;
+    Selections result;
     std::istringstream choices(objects);
     for (std::string choice; getline(choices, choice, ';');) {
         std::istringstream together(choice);
@@ -158,9 +158,9 @@ Selections meantFor(const std::string &command)
         for (std::string name; getline(together >> std::ws, name, '+');)
             isThere &= isInScene(names.emplace_back(name));
         if (isThere)
-            found.push_back(names);
+            result.push_back(names);
     }
-    return found;
+    return result;
 }
 
 std::string nameOfIcon(__VN_GrafNode *node)
@@ -191,12 +191,12 @@ std::string kindOf(__VN_GrafNode *node)
 
 Selections oneOfEachKind()
 {
-    Selections found = {{}};
+    Selections result = {{}};
     std::set<std::string> seen;
     for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
         if (seen.insert(kindOf(node)).second) {
             const char *name = node->type == VN_GRAF_CAMERA ? "camera" : VN_grafnodeGetName(node);
-            found.push_back({name ? name : nameOfIcon(node)});
+            result.push_back({name ? name : nameOfIcon(node)});
         }
-    return found;
+    return result;
 }

@@ -78,10 +78,10 @@ std::vector<__VN_GrafNode *> roots()
 
 Shapes shapes()
 {
-    Shapes found;
+    Shapes result;
     for (const __VN_GrafNode *root : roots())
         for (__VN_Model *top = vn_modelOf(root), *model = top; model; model = VN_modelNextSon(top, model)) {
-            void *points = &found[model->name];
+            void *points = &result[model->name];
             VN_modelTraverseCVs(
                 model,
                 [](VN_Vector *point, int, void **data) {
@@ -89,7 +89,7 @@ Shapes shapes()
                 },
                 &points, 0);
         }
-    return found;
+    return result;
 }
 
 void at(int frame)
@@ -108,10 +108,10 @@ Film film()
     return shots;
 }
 
-void move(Shapes &models, const float way[4][4])
+void move(Shapes &models, const float matrix[4][4])
 {
     for (auto &[model, points] : models)
-        VN_vectorMultiplyMatrix(points.data(), way, points.data(), int(points.size()));
+        VN_vectorMultiplyMatrix(points.data(), matrix, points.data(), int(points.size()));
 }
 
 // Returns the models whose shape or position differs, with the frames.
@@ -120,19 +120,19 @@ std::string differing(const Film &now, const Film &wanted)
     std::map<std::string, std::string> frames;
     for (const auto &[frame, models] : wanted)
         for (const auto &[model, points] : models) {
-            const auto place = now.at(frame).find(model);
-            const std::vector<VN_Vector> found =
-                place == now.at(frame).end() ? std::vector<VN_Vector>() : place->second;
+            const auto entry = now.at(frame).find(model);
+            const std::vector<VN_Vector> pointsNow =
+                entry == now.at(frame).end() ? std::vector<VN_Vector>() : entry->second;
             const auto isThere = [&](const VN_Vector &point) {
                 const auto isNear = [&](const VN_Vector &each) {
                     return length(point - each) < 1e-3f * (1 + length(point));
                 };
                 const size_t number = size_t(&point - points.data());
-                return isNear(found[number]) || // booleans may change the order of points
-                       std::any_of(found.begin(), found.end(), isNear);
+                return isNear(pointsNow[number]) || // booleans may change the order of points
+                       std::any_of(pointsNow.begin(), pointsNow.end(), isNear);
             };
             const bool isSame =
-                points.size() == found.size() && std::all_of(points.begin(), points.end(), isThere);
+                points.size() == pointsNow.size() && std::all_of(points.begin(), points.end(), isThere);
             if (!isSame)
                 frames[model] += " " + std::to_string(frame);
         }
@@ -242,9 +242,9 @@ struct Cart {
         Film wanted = start;
         for (auto &[frame, models] : wanted) {
             at(frame);
-            float way[4][4];
-            vn_matrixDifference(model()->gmat, home, way);
-            move(models, way);
+            float matrix[4][4];
+            vn_matrixDifference(model()->gmat, home, matrix);
+            move(models, matrix);
         }
         return wanted;
     }
@@ -299,9 +299,9 @@ TEST(MovedTogether, ByAGroup)
             expectFilm(
                 text, "moved by hand",
                 [&] {
-                    const VN_Vector size = {2, 2, 2}, angles = {0, 1, 0}, place = {5, 0, 0};
+                    const VN_Vector size = {2, 2, 2}, angles = {0, 1, 0}, position = {5, 0, 0};
                     VN_modelSaveHistoryTransform(nodeOf(road), 1, 0, VN_TRSFTARGET_MODEL);
-                    VN_modelSetState(findModel(road.c_str()), &size, &angles, &place);
+                    VN_modelSetState(findModel(road.c_str()), &size, &angles, &position);
                 },
                 withGroup);
             const Shapes left = withGroup()[1];
@@ -350,8 +350,8 @@ TEST(MovedTogether, ByAGroupThatStretches)
                   const auto asBefore = [&] { return cart.start; };
                   const auto stretch = [&](float size) {
                       const VN_Vector scaling = {size, 1, 1}, angles = cart.model()->vrot,
-                                      place = cart.model()->trans;
-                      VN_modelSetState(cart.model(), &scaling, &angles, &place);
+                                      position = cart.model()->trans;
+                      VN_modelSetState(cart.model(), &scaling, &angles, &position);
                   };
                   cart.join();
                   stretch(2);
@@ -620,9 +620,9 @@ TEST(MovedTogether, WithFormulasThatAdd)
     ASSERT_TRUE(walkedProgram().isReady);
     EXPECT_EQ("", toldByChild([](std::ostream &text) {
                   VN_deleteAll();
-                  const auto line = [](const char *name, VN_Vector place) {
+                  const auto line = [](const char *name, VN_Vector position) {
                       VN_Spline *shape = splineThrough({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 1}});
-                      return std::string(show(newModel(name, VN_MODELTYPE_SPLINE, shape, place))->name);
+                      return std::string(show(newModel(name, VN_MODELTYPE_SPLINE, shape, position))->name);
                   };
                   const std::string buoy = line("buoy", {9, 0, 0}), body = line("body", {}),
                                     glove = line("glove", {});
@@ -640,8 +640,8 @@ TEST(MovedTogether, WithFormulasThatAdd)
                   const Film start = film();
                   const auto asBefore = [&] { return start; };
 
-                  const auto move = [&](float way) {
-                      const VN_Vector up = {0, way, 0};
+                  const auto move = [&](float distance) {
+                      const VN_Vector up = {0, distance, 0};
                       VN_modelSaveHistoryTransform(nodeOf(body), 1, 0, VN_TRSFTARGET_MODEL);
                       VN_modelSafeAddTranslation(findModel(body.c_str()), &up, 0, VN_SELECT_BRANCH, 0);
                       at(7);
@@ -725,11 +725,11 @@ TEST(MovedTogether, FeetStandWhereTheUserHasMovedThem)
                   for (const auto &[frame, isTypedInTheSheet] : cases) {
                       const std::string body = frame == last ? makeWalker({true}) : makeWalker({true, false});
                       Film aside = film();
-                      float way[4][4];
-                      VN_matrixCopy(VN_identite, way);
-                      way[3][2] = 2;
+                      float matrix[4][4];
+                      VN_matrixCopy(VN_identite, matrix);
+                      matrix[3][2] = 2;
                       for (auto &[each, models] : aside)
-                          move(models, way);
+                          move(models, matrix);
                       selectBranch(body);
                       expectFilm(
                           text, ("moved at " + std::to_string(frame)).c_str(),
@@ -886,7 +886,7 @@ TEST_P(MovedSamples, StayTogether)
                   const VN_Vector typed = {3, 0, 0}, toOrigin = -VN_procData->camera->position;
                   const struct {
                       const char *name;
-                      VN_Vector way;
+                      VN_Vector offset;
                       std::function<void()> run;
                   } commands[] = {{"move", typed, [&] { VN_doTrans(&view, VN_GROUPTYPE_X, 0, &typed, '+'); }},
                                   {"to origin", toOrigin, [&] {
@@ -896,11 +896,11 @@ TEST_P(MovedSamples, StayTogether)
                                    }}};
                   for (const auto &command : commands) {
                       expectFilm(text, command.name, command.run, [&] {
-                          float way[4][4];
-                          VN_matrixTranslation(&command.way, way);
+                          float matrix[4][4];
+                          VN_matrixTranslation(&command.offset, matrix);
                           Film wanted = start;
                           for (auto &[frame, models] : wanted)
-                              move(models, way);
+                              move(models, matrix);
                           return wanted;
                       });
                       VN_historyUndoRedo(0);

@@ -60,7 +60,7 @@ static void addLooks(std::vector<float> &numbers, __VN_Model *model)
 Positions positions()
 {
     const vn_WithoutMergedMaterials unmerged(vn_currentDict());
-    Positions found;
+    Positions result;
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES,
                                    VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}) {
         const VN_ElemList &list = vn_chapterOfKind(vn_currentDict(), kind);
@@ -69,21 +69,21 @@ Positions positions()
             if (elem->deleteState != VN_ELEM_LIVE || !elem->data || !elem->listNode)
                 continue;
             const std::string name = std::string(list.name) + " " + elem->listNode->name;
-            std::vector<float> &numbers = found[name];
+            std::vector<float> &numbers = result[name];
             if (kind == VN_CHAP_MODELS) {
                 __VN_Model *model = vn_modelOf(elem);
                 add(numbers, {model->scal, model->vrot, model->trans, model->gtrs});
-                void *points = &found[POINTS + name];
+                void *points = &result[POINTS + name];
                 VN_modelTraverseCVs(
                     model,
                     [](VN_Vector *point, int, void **data) {
                         add(*static_cast<std::vector<float> *>(*data), {*point});
                     },
                     &points, 0);
-                addLooks(found[LOOKS + name], model);
+                addLooks(result[LOOKS + name], model);
                 if (model->role == VN_ALGO_INSTANCE) // its matrix places the points of the master
                     for (const float *row : model->gmat)
-                        add(found[POINTS + name], {{row[0], row[1], row[2]}});
+                        add(result[POINTS + name], {{row[0], row[1], row[2]}});
             } else if (kind == VN_CHAP_CAMERAS) {
                 const auto &camera = *vn_cameraOf(elem);
                 add(numbers, {camera.position, camera.interest, camera.rotation});
@@ -106,10 +106,10 @@ Positions positions()
             for (const fcurve *curve : value->fcv)
                 if (curve && curve->nbKeys > 0) {
                     fcurve probe = *curve; // reading changes the curve's cache
-                    found[std::string("effect ") + effect->name].push_back(
+                    result[std::string("effect ") + effect->name].push_back(
                         VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1));
                 }
-    return found;
+    return result;
 }
 
 Positions positionsAt(int frame)
@@ -125,17 +125,17 @@ Positions positionsAt(int frame)
                        std::streamsize(numbers.size() * sizeof(float)));
         }
     }));
-    Positions found;
+    Positions result;
     size_t count = 0;
     for (std::string name; getline(told, name); name.clear()) {
-        std::vector<float> &numbers = found[name];
+        std::vector<float> &numbers = result[name];
         if (!(told >> count)) // the process ended early
             break;
         told.get();
         numbers.resize(count);
         told.read(reinterpret_cast<char *>(numbers.data()), std::streamsize(count * sizeof(float)));
     }
-    return found;
+    return result;
 }
 
 static bool isNear(float a, float b)

@@ -93,9 +93,9 @@ std::string toldByChild(const std::function<void(std::ostream &)> &work)
     }
     close(ends[1]);
     std::string text;
-    char part[4096];
-    for (ssize_t count; (count = read(ends[0], part, sizeof part)) > 0;)
-        text.append(part, size_t(count));
+    char block[4096];
+    for (ssize_t count; (count = read(ends[0], block, sizeof block)) > 0;)
+        text.append(block, size_t(count));
     close(ends[0]);
     int status = -1;
     waitpid(process, &status, 0);

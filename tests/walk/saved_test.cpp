@@ -138,11 +138,11 @@ const Change changes[] = {
 // Returns the entries with another content.
 SavedTexts differing(const SavedTexts &now, const SavedTexts &then)
 {
-    SavedTexts found;
+    SavedTexts result;
     for (const auto &[name, content] : now)
         if (const auto former = then.find(name); former == then.end() || former->second != content)
-            found[name] = content;
-    return found;
+            result[name] = content;
+    return result;
 }
 
 std::string namesOf(const SavedTexts &files)
@@ -288,8 +288,8 @@ TEST(Exit, AsksOnlyWhenWorkWouldBeLost)
                  VN_modelSaveHistoryGeometry(
                      VN_findGlData(vn_currentGrafList(), findModel("crate"), VN_GRAF_MODEL),
                      VN_GEOTARGET_GEOMETRY);
-                 const VN_Vector place = {3, 2, 1};
-                 VN_meshMoveVertex(&meshOf("crate"), 1, &place);
+                 const VN_Vector position = {3, 2, 1};
+                 VN_meshMoveVertex(&meshOf("crate"), 1, &position);
              });
              VN_historyUndoRedo(0);
          }},

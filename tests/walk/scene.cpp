@@ -71,8 +71,8 @@ static void addSurfaces(const std::string &pictures)
                writePicture(pictures + "/tiles", 8, [](double x, double y) { return vector(x, y, 0.5); }),
                VN_T2D_XY);
     __VN_Model *crate = newModel("crate", VN_MODELTYPE_MESH, box({1, 1, 1}), {-6, 0, 0}, {0, 20, 0});
-    const VN_Vector size = {0.7f, 1, 1}, turn = crate->vrot, place = crate->trans;
-    VN_modelSetState(crate, &size, &turn, &place);
+    const VN_Vector size = {0.7f, 1, 1}, turn = crate->vrot, position = crate->trans;
+    VN_modelSetState(crate, &size, &turn, &position);
     crate->pathParam[1] = turn.y; // as after turning it by hand
     // It has no material of its own and shows that of its father.
     newModel("lid", VN_MODELTYPE_MESH, box({1, 0.1f, 1}), {0, 1.5f, 0}, {}, crate);
@@ -240,9 +240,9 @@ void makeWalkedScene(const std::string &pictures)
 
 __VN_Model *findModel(const char *name)
 {
-    auto *found = static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name, VN_GRAF_SUBMODEL));
-    EXPECT_NE(nullptr, found) << name;
-    return found;
+    auto *result = static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name, VN_GRAF_SUBMODEL));
+    EXPECT_NE(nullptr, result) << name;
+    return result;
 }
 
 // ---- What a save would write

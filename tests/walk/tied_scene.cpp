@@ -53,11 +53,11 @@
 namespace
 {
 
-__VN_Model *box(const char *name, VN_Vector half, VN_Vector place)
+__VN_Model *box(const char *name, VN_Vector half, VN_Vector position)
 {
     Faces faces;
     addBox(faces, {}, half);
-    return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), place));
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOfFaces(faces), position));
 }
 
 __VN_Model *cube(const char *name, float x, float y)
@@ -65,9 +65,9 @@ __VN_Model *cube(const char *name, float x, float y)
     return box(name, {0.4f, 0.4f, 0.4f}, {x, y, 0});
 }
 
-__VN_Model *line(const char *name, const std::vector<VN_Vector> &points, VN_Vector place)
+__VN_Model *line(const char *name, const std::vector<VN_Vector> &points, VN_Vector position)
 {
-    return show(newModel(name, VN_MODELTYPE_SPLINE, splineThrough(points), place));
+    return show(newModel(name, VN_MODELTYPE_SPLINE, splineThrough(points), position));
 }
 
 // ---- Bodies: one falls on the ground beside another, a chain hangs from a nail
@@ -160,12 +160,12 @@ void addConstraints()
     VN_itemSetClusterConstraint(twin, c, VN_REL_CLUSTER_CENTRE_MATRIX, turned);
 
     __VN_Model *bounded = cube("bounded", -1, 5), *turning = cube("turning", 0, 5);
-    VN_RelPosLimData *place = vn_poslimCreateData();
-    place->maxActive[0] = place->minActive[0] = 1;
-    place->minLimit[0] = -3;
-    place->maxLimit[0] = 3;
-    place->isRefWorld = 1;
-    VN_edElementSetConstraint(bounded, VN_GRAF_MODEL, bounded, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT, place);
+    VN_RelPosLimData *limits = vn_poslimCreateData();
+    limits->maxActive[0] = limits->minActive[0] = 1;
+    limits->minLimit[0] = -3;
+    limits->maxLimit[0] = 3;
+    limits->isRefWorld = 1;
+    VN_edElementSetConstraint(bounded, VN_GRAF_MODEL, bounded, VN_GRAF_MODEL, VN_REL_POSITION_LIMIT, limits);
     VN_RelRotLimData turn = vn_rotlimDefaults;
     turn.maxActive[1] = 1;
     turn.maxLimit[1] = 30;
@@ -194,8 +194,8 @@ void addConstraints()
     VN_itemSetConstraint(lamp, VN_GRAF_SPOT_INTEREST, b, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
 
     // Positions that follow curves
-    const std::vector<VN_Vector> way = {{0, 0, 0}, {0, 1, 0}, {0, 2, 0}, {0, 3, 0}};
-    __VN_Model *track = line("way", way, {14, 0, 0});
+    const std::vector<VN_Vector> points = {{0, 0, 0}, {0, 1, 0}, {0, 2, 0}, {0, 3, 0}};
+    __VN_Model *track = line("way", points, {14, 0, 0});
     light *guided = addLight("guided", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
     VN_Camera *camera = VN_procData->camera;
     for (const auto &[item, type] :
@@ -208,7 +208,7 @@ void addConstraints()
     for (const VN_GrafType end : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST}) // constraints override the path
         VN_edElementSetConstraint(camera, end, a, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT, nullptr);
     VN_itemSetConstraint(camera, VN_GRAF_CAMERA, a, VN_GRAF_MODEL, VN_REL_UP_VECTOR_CONSTRAINT);
-    vn_explicitPathTie(cube("plotted", 12, 0), line("plot", way, {12, 0, 0}), 1);
+    vn_explicitPathTie(cube("plotted", 12, 0), line("plot", points, {12, 0, 0}), 1);
 
     light *only = addLight("only", VN_LIGHT_POINT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
     VN_edModelSetLigSelection(only, a);
@@ -337,12 +337,12 @@ Data values
     custom_effect_list_struct *effect = nullptr;
     if (vn_cusApply("Model", "signal", nullptr, 0, &effect) <= 0 || !effect)
         throw std::runtime_error("no signal");
-    const auto key = [effect](const char *name, int part, VN_Interpolation interpolation,
+    const auto key = [effect](const char *name, int component, VN_Interpolation interpolation,
                               std::initializer_list<std::pair<int, float>> keys) {
         custom_value_struct *value = effect->dialog.values.next;
         while (strcmp(value->name, name) != 0)
             value = value->next;
-        fcurve *&curve = value->fcv[part];
+        fcurve *&curve = value->fcv[component];
         if (!curve)
             curve = VN_fcurveAllocate(0, value);
         for (const auto &[frame, number] : keys)
@@ -350,8 +350,8 @@ Data values
     };
     key("angle", 0, VN_INTERP_LINEAR, {{1, 0}, {20, 45}});
     key("pause", 0, VN_INTERP_SPLINE, {{1, 2}, {7, 3}, {20, 1}});
-    for (int part = 0; part < 4; ++part)
-        key("lamp", part, VN_INTERP_SPLINE, {{1, 0.25f}, {20, 0.75f}});
+    for (int component = 0; component < 4; ++component)
+        key("lamp", component, VN_INTERP_SPLINE, {{1, 0.25f}, {20, 0.75f}});
 }
 
 void addEffects(const std::string &pictures)
@@ -409,8 +409,8 @@ void addShared()
     copy->role = VN_ALGO_INSTANCE;
     show(copy);
     VN_instSetRelation(copy, puppet);
-    const VN_Vector size = {1, 1, 1}, turn = {}, place = {13, 6, 0};
-    VN_modelSetState(copy, &size, &turn, &place);
+    const VN_Vector size = {1, 1, 1}, turn = {}, position = {13, 6, 0};
+    VN_modelSetState(copy, &size, &turn, &position);
     for (const char *name : {"boxed", "clustered", "following"})
         VN_materialAssociate(findModel(name), puppet->mtrl[0], 1, 0, 0);
 }

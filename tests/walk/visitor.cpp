@@ -127,9 +127,9 @@ static Steps use(const VN_Scroll &item, int row)
     }
     if (const auto *colour = vn_dataOf<VN_StructColSliders>(&item)) {
         for (int i = 0; colour->subDialog && i < colour->subDialog->nitems; ++i)
-            if (const VN_Scroll &part = colour->subDialog->items[i];
-                part.type == VN_ITEM_TEXTEDIT && isWithinReach(part))
-                return use(part, -1);
+            if (const VN_Scroll &subItem = colour->subDialog->items[i];
+                subItem.type == VN_ITEM_TEXTEDIT && isWithinReach(subItem))
+                return use(subItem, -1);
         return {};
     }
     if (item.type == VN_ITEM_HSLIDER)
@@ -237,13 +237,13 @@ static Steps prepare(const __VN_Dialog &dialog)
     Steps steps;
     for (int i = 0; i < dialog.nitems; ++i) {
         const VN_Scroll &item = dialog.items[i];
-        const std::vector<int> ways = waysToUse(item);
+        const std::vector<int> uses = waysToUse(item);
         const auto *edit = vn_dataOf<VN_TextEdit>(&item);
         const auto *list = vn_dataOf<VN_TextView>(&item);
         const bool isChosen = list && std::any_of(list->entries, list->entries + list->count,
                                                   [](const __VN_Textnode &row) { return row.selected; });
-        if (!ways.empty() && ((edit && !*edit->text) || (list && list->count && !isChosen)))
-            add(steps, use(item, ways.front()));
+        if (!uses.empty() && ((edit && !*edit->text) || (list && list->count && !isChosen)))
+            add(steps, use(item, uses.front()));
     }
     return steps;
 }

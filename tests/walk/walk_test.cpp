@@ -438,7 +438,9 @@ std::vector<Step> stepsOf(const Press &press)
 {
     const VN_Irect &frame = changingView().frame;
     const ScreenPoint origin = press.slot < 0 ? ScreenPoint{0, 0} : ScreenPoint{frame.xmin, frame.ymax};
-    const auto over = [origin](ScreenPoint place) { return pointer(origin.x + place.x, origin.y + place.y); };
+    const auto over = [origin](ScreenPoint position) {
+        return pointer(origin.x + position.x, origin.y + position.y);
+    };
     std::vector<Step> steps = {over(press.from), gl::press(press.button)};
     if (press.to.x || press.to.y)
         steps.insert(steps.end(), {over({(press.from.x + press.to.x) / 2, (press.from.y + press.to.y) / 2}),
@@ -484,7 +486,7 @@ void giveUp(const Trial &trial, std::ostream &broken)
     const SavedTexts before = writtenScene();
     Visitor first(trial.reaction), second(trial.reaction);
     act(trial.command, first);
-    const SavedTexts whole = writtenScene();
+    const SavedTexts written = writtenScene();
     undoAll();
     VN_historyDispose();
 
@@ -492,9 +494,9 @@ void giveUp(const Trial &trial, std::ostream &broken)
     irix::setClock({timeGoesOn, [](double seconds) { passed += seconds; }});
     act(trial.command, second);
     const SavedTexts after = writtenScene();
-    if (after == before && after != whole && vn_historySteps() == 0)
+    if (after == before && after != written && vn_historySteps() == 0)
         broken << "ENDS:\n";
-    else if (after != whole)
+    else if (after != written)
         broken << "LEAVES:" << difference(after, before) << "; " << vn_historySteps() << " steps\n";
 }
 
@@ -554,7 +556,7 @@ std::string difference(const SceneState &now, const SceneState &then)
 }
 
 Command curveChoice;                 // shows a model's curves in the f-curve editor
-std::map<std::string, ScreenPoint> places; // of what can be clicked, by name
+std::map<std::string, ScreenPoint> positions; // of what can be clicked, by name
 bool isPlainScene;             // the other scene is larger: no pixels and loads are compared
 std::map<int, SceneState> unchanged; // the state in which all trials start, by frame
 std::map<int, std::string> unchangedPicture;
@@ -737,12 +739,13 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const bool checksPixels = isPlainScene && trial.selected == std::vector<std::string>{"crate"};
     if (!checksPixels)
         gl::leaveUnpainted();
-    const auto found = places.find(trial.picked);
-    std::optional<ScreenPoint> place = found == places.end() ? std::nullopt : std::optional(found->second);
+    const auto entry = positions.find(trial.picked);
+    std::optional<ScreenPoint> position =
+        entry == positions.end() ? std::nullopt : std::optional(entry->second);
     if (editsCurves) {
         Visitor first(CONFIRMS);
         act(curveChoice, first);
-        place = placeOfKey();
+        position = placeOfKey();
     }
     evaluate();
     if (!command.presses.empty())
@@ -763,7 +766,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const Image window = checksPixels ? image(VN_sysid) : Image();
     const int frame = VN_frameCurrent;
 
-    Visitor visitor(trial.reaction, trial.touches, place, editsCurves);
+    Visitor visitor(trial.reaction, trial.touches, position, editsCurves);
     const size_t logged = vn_statusOfRun().size();
     const bool isOver = act(command, visitor);
     // If the user was asked or informed, other objects may change, too.
@@ -870,7 +873,7 @@ void tryRow(unsigned seed, std::ostream &broken)
     std::mt19937 random(seed);
     const auto any = [&random](const auto &all) { return all[random() % all.size()]; };
     std::vector<std::string> clickable;
-    for (const auto &[name, place] : places)
+    for (const auto &[name, position] : positions)
         clickable.push_back(name);
     evaluate();
     clearMarks();
@@ -894,7 +897,7 @@ void tryRow(unsigned seed, std::ostream &broken)
         row += told;
         enterAgain(command.module);
         select(selected);
-        Visitor visitor(reaction, {}, places.at(picked));
+        Visitor visitor(reaction, {}, positions.at(picked));
         if (!act(command, visitor))
             return;
         enterAgain(command.module);
@@ -934,7 +937,7 @@ struct Walk : testing::Test {
                                     [](const Command &each) { return each.name == "F-curve, Model, All"; });
         listViews();
         listStatusArea();
-        findPlaces();
+        findPositions();
     }
     static void enter(int module)
     {
@@ -1036,13 +1039,13 @@ struct Walk : testing::Test {
                 for (const auto &[button, how] :
                      {std::pair(LEFTMOUSE, "left"), std::pair(MIDDLEMOUSE, "middle"),
                       std::pair(RIGHTMOUSE, "right")}) {
-                    const ScreenPoint place = {15 + i % columns * width / 7, -40 - i / columns * 45};
+                    const ScreenPoint position = {15 + i % columns * width / 7, -40 - i / columns * 45};
                     commands.push_back({std::string(kind.name) + ", " + how + " at " +
-                                            std::to_string(place.x) + " " + std::to_string(place.y),
+                                            std::to_string(position.x) + " " + std::to_string(position.y),
                                         VN_MODULE_MOTION,
                                         -1,
                                         -1,
-                                        {{kind.slot, place, {}, button}}});
+                                        {{kind.slot, position, {}, button}}});
                 }
         }
     }
@@ -1058,20 +1061,20 @@ struct Walk : testing::Test {
                      {"Frame box", vn_screenZones.frameBox},
                      {"Timeline", vn_screenZones.timeline}};
         for (const auto &[name, box] : boxes)
-            for (const int part : {1, 3, 5}) {
-                const ScreenPoint place = {box.xmin + (box.xmax - box.xmin) * part / 6,
-                                           (box.ymin + box.ymax) / 2};
-                commands.push_back({std::string(name) + ", " + std::to_string(part) + "/6",
+            for (const int sixth : {1, 3, 5}) {
+                const ScreenPoint position = {box.xmin + (box.xmax - box.xmin) * sixth / 6,
+                                              (box.ymin + box.ymax) / 2};
+                commands.push_back({std::string(name) + ", " + std::to_string(sixth) + "/6",
                                     VN_MODULE_MODEL,
                                     -1,
                                     -1,
-                                    {{-1, place}}});
+                                    {{-1, position}}});
             }
     }
 
     // Finds a place to click for one object of each kind: in the front view, or in the schematic if the object isn't
     // visible there.
-    static void findPlaces()
+    static void findPositions()
     {
         VN_Camera &camera = *changingView().camera; // shows all elements in rows that fit into the view
         camera.schematicFlags = 0xffff;
@@ -1088,7 +1091,7 @@ struct Walk : testing::Test {
                     *VN_activeEvent = {VN_EVENT_VIEW, 0, LEFTMOUSE, x, y, view, 0, 0};
                     __VN_GrafNode *node = VN_gLSelect(view);
                     if (node && kinds.insert(kindOf(node)).second)
-                        places.insert({nameOfIcon(node), {x, y}});
+                        positions.insert({nameOfIcon(node), {x, y}});
                 }
         const __VN_Grafport &front = VN_template.views[0];
         const int x = (front.viewport.xmin + front.viewport.xmax) / 2,
@@ -1422,14 +1425,14 @@ class Trials
         Buttons &buttons = buttonsOf[{trial.command.name, touch.dialog}];
         (stays ? buttons.staying : buttons.closing).push_back({trial, touch});
         const Touch numbers = {touch.dialog, 0, -1, ""};
-        const auto leave = [&](const Trial &begun, const Touch &button, std::vector<Touch> way,
+        const auto leave = [&](const Trial &begun, const Touch &button, std::vector<Touch> touches,
                                Reaction reaction) {
             Trial next = begun;
             next.reaction = reaction;
             next.touches = {numbers, button, numbers};
-            next.touches.insert(next.touches.end(), way.begin(), way.end());
-            const size_t place = std::hash<std::string>()(next.command.name + situationOf(next));
-            if (all || place % (__asan_init ? 8 : 3) == 0)
+            next.touches.insert(next.touches.end(), touches.begin(), touches.end());
+            const size_t hash = std::hash<std::string>()(next.command.name + situationOf(next));
+            if (all || hash % (__asan_init ? 8 : 3) == 0)
                 more.push_back(next);
         };
         if (!stays)
@@ -1482,7 +1485,7 @@ class Trials
             return prompt.find(each.word) != prompt.npos;
         });
         std::vector<std::string> kinds;
-        for (const auto &[name, place] : places)
+        for (const auto &[name, position] : positions)
             if (row == std::end(rows) || row->types.count(atoi(name.c_str())))
                 kinds.push_back(name);
         if (all || row != std::end(rows))
@@ -1631,8 +1634,8 @@ TEST_F(Walk, FindsKeysBesideTheEntriesThatDoTheSame)
         const std::string held = madeBy([&] {
             begin();
             std::vector<Step> steps = {pointer(x, y)}; // keys can depend on the view below it
-            for (int place = 0; place < 4; ++place)
-                if (const int key = VN_getSupraKey(mode, 0, place); key != -1)
+            for (int index = 0; index < 4; ++index)
+                if (const int key = VN_getSupraKey(mode, 0, index); key != -1)
                     steps.push_back(press(key));
             steps.insert(steps.end(), drag.begin(), drag.end());
             runWith(command.module, steps);

@@ -63,8 +63,9 @@ int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
 
 int VN_edCheckPrefixEditable(VN_ElemIdentity *elem)
 {
-    const __VN_Elem *found = vn_elementAt(vn_currentDict(), *elem);
-    return found && found->deleteState == VN_ELEM_LIVE && found->hierLevel == 0 && !found->shared;
+    const __VN_Elem *foundElem = vn_elementAt(vn_currentDict(), *elem);
+    return foundElem && foundElem->deleteState == VN_ELEM_LIVE && foundElem->hierLevel == 0 &&
+           !foundElem->shared;
 }
 
 static bool setPrefix(const vn_AttributeAccess &at, const char *prefix)

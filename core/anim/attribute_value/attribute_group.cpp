@@ -105,13 +105,13 @@ int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIn
 static vn_AttributeAccess find(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,
                                VN_AttributeValue *value)
 {
-    __VN_Elem *found = elem ? vn_elementAt(vn_currentDict(), *elem) : nullptr;
+    __VN_Elem *foundElem = elem ? vn_elementAt(vn_currentDict(), *elem) : nullptr;
     VN_Attribute *attribute = VN_attdictAttributeGetByIndex(&VN_ATD, index);
-    if (!found || found->deleteState != VN_ELEM_LIVE || !attribute || !value || index->component < 0 ||
-        index->component >= attribute->nbFcvs)
+    if (!foundElem || foundElem->deleteState != VN_ELEM_LIVE || !attribute || !value ||
+        index->component < 0 || index->component >= attribute->nbFcvs)
         return {};
 
-    return {found, elem, attribute, attribute->fcvIds[index->component], value};
+    return {foundElem, elem, attribute, attribute->fcvIds[index->component], value};
 }
 
 vn_AttributeAccess vn_attributeToRead(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index,

@@ -144,20 +144,20 @@ static bool hasVertex(const vn_AttributeAccess &at)
 
 // The point that the editor's point tools change. For a deformed model it is a point of the undeformed geometry, which
 // is deformed again afterwards.
-static bool findEdited(const vn_AttributeAccess &at, vn_PointRun *run, int *place)
+static bool findEdited(const vn_AttributeAccess &at, vn_PointRun *run, int *index)
 {
     auto *model = at.identity->chapter == chapters::models ? at.record<__VN_Model>() : nullptr;
     void *geometry = model && vn_geometryKind(model->type) ? vn_editedGeometry(model) : nullptr;
-    *place = at.identity->sub;
-    return geometry && vn_findPointRun(geometry, model->type, place, run) >= 0;
+    *index = at.identity->sub;
+    return geometry && vn_findPointRun(geometry, model->type, index, run) >= 0;
 }
 
 static bool readVertex(const vn_AttributeAccess &at, VN_CtrlVertex *vertex)
 {
     vn_PointRun run;
-    int place;
-    if (findEdited(at, &run, &place)) {
-        *vertex = vn_readPoint(run, place);
+    int index;
+    if (findEdited(at, &run, &index)) {
+        *vertex = vn_readPoint(run, index);
         return true;
     }
     return VN_edGetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, 0,
@@ -192,13 +192,13 @@ static bool moveVertex(const vn_AttributeAccess &at)
 
     *number = vn_attributeTake(at);
     vn_PointRun run;
-    int place;
-    if (findEdited(at, &run, &place)) {
+    int index;
+    if (findEdited(at, &run, &index)) {
         if (run.rational && !(vertex.w > 0))
             return false;
         if (run.rational)
-            reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, place))->w = vertex.w;
-        vn_writePosition(run, place, {float(vertex.x), float(vertex.y), float(vertex.z)});
+            reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, index))->w = vertex.w;
+        vn_writePosition(run, index, {float(vertex.x), float(vertex.y), float(vertex.z)});
 
         auto *model = at.record<__VN_Model>();
         vn_pointsMoved(vn_editedGeometry(model), model->type);

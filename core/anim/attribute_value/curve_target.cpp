@@ -46,18 +46,18 @@ void vn_CurveTable::add(int type, const void *row, vn_Field field, vn_ParamForm 
 }
 
 // Caches the places of types in the attribute dictionary, since a sort looks them up for each curve of the scene.
-static int placeOf(int fcvType)
+static int indexOf(int fcvType)
 {
-    static std::atomic<int> places[VN_FCV_CUSTOM_VALUE];
+    static std::atomic<int> indexes[VN_FCV_CUSTOM_VALUE];
     if (fcvType < 0 || fcvType >= VN_FCV_CUSTOM_VALUE)
         return -1;
 
-    int place = places[fcvType].load(std::memory_order_relaxed);
-    if (place >= VN_ATD.nbFcvs || VN_ATD.fcvIndex[place].id != fcvType) {
-        place = VN_attdictFindFcurve(&VN_ATD, fcvType);
-        places[fcvType].store(std::max(place, 0), std::memory_order_relaxed);
+    int index = indexes[fcvType].load(std::memory_order_relaxed);
+    if (index >= VN_ATD.nbFcvs || VN_ATD.fcvIndex[index].id != fcvType) {
+        index = VN_attdictFindFcurve(&VN_ATD, fcvType);
+        indexes[fcvType].store(std::max(index, 0), std::memory_order_relaxed);
     }
-    return place;
+    return index;
 }
 
 float vn_curveValue(const vn_CurveTarget &target, const void *record)
@@ -69,12 +69,12 @@ float vn_curveValue(const vn_CurveTarget &target, const void *record)
 
 static const VN_Attribute *attributeOf(int fcvType, int *component)
 {
-    const int place = placeOf(fcvType);
-    if (place < 0)
+    const int index = indexOf(fcvType);
+    if (index < 0)
         return nullptr;
 
-    *component = VN_ATD.fcvIndex[place].position;
-    return &VN_ATD.attribs[VN_ATD.fcvIndex[place].attrib];
+    *component = VN_ATD.fcvIndex[index].position;
+    return &VN_ATD.attribs[VN_ATD.fcvIndex[index].attrib];
 }
 
 const vn_CurveTarget *vn_curveTarget(int relation, int fcvType)

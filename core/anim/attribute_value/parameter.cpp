@@ -13,25 +13,25 @@
 // --- fields
 
 template <class Item>
-static Item &item(void *record, vn_Field field, int place)
+static Item &item(void *record, vn_Field field, int index)
 {
-    return reinterpret_cast<Item *>(static_cast<char *>(record) + field.offset)[place];
+    return reinterpret_cast<Item *>(static_cast<char *>(record) + field.offset)[index];
 }
 
-double vn_fieldNumber(const void *record, vn_Field field, int place)
+double vn_fieldNumber(const void *record, vn_Field field, int index)
 {
     void *from = const_cast<void *>(record);
     switch (field.type) {
     case vn_FieldType::Float:
-        return item<float>(from, field, place);
+        return item<float>(from, field, index);
     case vn_FieldType::Double:
-        return item<double>(from, field, place);
+        return item<double>(from, field, index);
     case vn_FieldType::Int16:
-        return item<int16_t>(from, field, place);
+        return item<int16_t>(from, field, index);
     case vn_FieldType::Int32:
-        return item<int32_t>(from, field, place);
+        return item<int32_t>(from, field, index);
     case vn_FieldType::Int64:
-        return double(item<int64_t>(from, field, place));
+        return double(item<int64_t>(from, field, index));
     case vn_FieldType::Text:
         break;
     }
@@ -39,7 +39,7 @@ double vn_fieldNumber(const void *record, vn_Field field, int place)
 }
 
 template <class Whole>
-static Whole whole(double number)
+static Whole toInteger(double number)
 {
     using Limits = std::numeric_limits<Whole>;
     if (!(number < double(Limits::max())))
@@ -47,23 +47,23 @@ static Whole whole(double number)
     return number > double(Limits::min()) ? Whole(number) : Limits::min();
 }
 
-void vn_fieldSetNumber(void *record, vn_Field field, int place, double number)
+void vn_fieldSetNumber(void *record, vn_Field field, int index, double number)
 {
     switch (field.type) {
     case vn_FieldType::Float:
-        item<float>(record, field, place) = float(number);
+        item<float>(record, field, index) = float(number);
         return;
     case vn_FieldType::Double:
-        item<double>(record, field, place) = number;
+        item<double>(record, field, index) = number;
         return;
     case vn_FieldType::Int16:
-        item<int16_t>(record, field, place) = whole<int16_t>(number);
+        item<int16_t>(record, field, index) = toInteger<int16_t>(number);
         return;
     case vn_FieldType::Int32:
-        item<int32_t>(record, field, place) = whole<int32_t>(number);
+        item<int32_t>(record, field, index) = toInteger<int32_t>(number);
         return;
     case vn_FieldType::Int64:
-        item<int64_t>(record, field, place) = whole<int64_t>(number);
+        item<int64_t>(record, field, index) = toInteger<int64_t>(number);
         return;
     case vn_FieldType::Text:
         return;
@@ -78,9 +78,9 @@ void vn_valueReset(VN_AttributeValue *value)
     value->value.f = 0;
 }
 
-void vn_valueGive(const void *record, vn_Field field, int place, vn_ParamForm form, VN_AttributeValue *value)
+void vn_valueGive(const void *record, vn_Field field, int index, vn_ParamForm form, VN_AttributeValue *value)
 {
-    const double number = vn_fieldNumber(record, field, place);
+    const double number = vn_fieldNumber(record, field, index);
     switch (form) {
     case VN_FORM_FLOAT:
         value->value.f = float(number);
@@ -90,19 +90,19 @@ void vn_valueGive(const void *record, vn_Field field, int place, vn_ParamForm fo
         return;
     case VN_FORM_SWITCH:
         value->type = VN_TYP_BOOLEAN;
-        value->value.h = whole<int16_t>(number);
+        value->value.h = toInteger<int16_t>(number);
         return;
     case VN_FORM_INTEGER:
         value->type = VN_TYP_INTEGER;
-        value->value.i = whole<int32_t>(number);
+        value->value.i = toInteger<int32_t>(number);
         return;
     case VN_FORM_CHOICE:
-        value->value.pair[1] = whole<int32_t>(number);
+        value->value.pair[1] = toInteger<int32_t>(number);
         return;
     case VN_FORM_TEXT:
     case VN_FORM_TEXT_OR_NONE:
         value->type = VN_TYP_STRING;
-        value->value.s = item<char *>(const_cast<void *>(record), field, place);
+        value->value.s = item<char *>(const_cast<void *>(record), field, index);
         return;
     }
 }
@@ -130,18 +130,18 @@ double vn_valueNumber(const VN_AttributeValue *value, vn_ParamForm form)
 
 int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form)
 {
-    return whole<int32_t>(vn_valueNumber(value, form));
+    return toInteger<int32_t>(vn_valueNumber(value, form));
 }
 
-void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field, int place)
+void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field, int index)
 {
     if (form == VN_FORM_TEXT || form == VN_FORM_TEXT_OR_NONE) {
         const char *missing = form == VN_FORM_TEXT ? "" : nullptr;
-        VN_strSet(&item<char *>(record, field, place), value->value.s ? value->value.s : missing);
+        VN_strSet(&item<char *>(record, field, index), value->value.s ? value->value.s : missing);
         return;
     }
 
-    vn_fieldSetNumber(record, field, place, vn_valueNumber(value, form));
+    vn_fieldSetNumber(record, field, index, vn_valueNumber(value, form));
 }
 
 // --- values that a curve holds
@@ -178,8 +178,8 @@ bool vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, con
     if (!vn_curveParamSet(fcv, value))
         return false;
 
-    int relation, rule, place;
-    VN_fcvGetRelInfo(type, &relation, &rule, &place);
+    int relation, rule, index;
+    VN_fcvGetRelInfo(type, &relation, &rule, &index);
     VN_setPathTranslation(relation, VN_cid.id[chapter], item, fcv);
     return true;
 }

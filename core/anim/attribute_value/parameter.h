@@ -78,8 +78,8 @@ constexpr vn_Field vn_field(size_t offset)
     vn_field<std::remove_reference_t<decltype(Record::member)>>(offsetof(Record, member))
 
 // For whole numbers the value is truncated and clamped to the range of the field.
-double vn_fieldNumber(const void *record, vn_Field field, int place);
-void vn_fieldSetNumber(void *record, vn_Field field, int place, double number);
+double vn_fieldNumber(const void *record, vn_Field field, int index);
+void vn_fieldSetNumber(void *record, vn_Field field, int index, double number);
 
 enum vn_ParamForm : uint8_t {
     VN_FORM_FLOAT,
@@ -137,11 +137,11 @@ struct vn_Param {
 // Steps that need no table: converting radians and degrees, and types of values. A number is taken from a value of any
 // number type, else from the member that its form uses.
 void vn_valueReset(VN_AttributeValue *value); // sets a FLOAT 0, with which all functions that read begin
-void vn_valueGive(const void *record, vn_Field field, int place, vn_ParamForm form, VN_AttributeValue *value);
+void vn_valueGive(const void *record, vn_Field field, int index, vn_ParamForm form, VN_AttributeValue *value);
 double vn_valueNumber(const VN_AttributeValue *value, vn_ParamForm form);
 int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form); // truncated
 void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field,
-                   int place);
+                   int index);
 
 template <class Record, size_t N>
 const vn_Param<Record> *vn_findParam(const vn_Param<Record> (&params)[N], int type)
@@ -171,9 +171,9 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
     if (!param)
         return 0;
 
-    const int place = type - param->type;
-    auto *field = reinterpret_cast<float *>(reinterpret_cast<char *>(record) + param->field.offset) + place;
-    const auto store = [&] { vn_valueStore(value, param->form, record, param->field, place); };
+    const int index = type - param->type;
+    auto *field = reinterpret_cast<float *>(reinterpret_cast<char *>(record) + param->field.offset) + index;
+    const auto store = [&] { vn_valueStore(value, param->form, record, param->field, index); };
     const auto number = [&] { return vn_valueNumber(value, param->form); };
 
     return std::visit(

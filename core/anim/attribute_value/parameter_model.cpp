@@ -185,16 +185,16 @@ static int getFitting(int type, __VN_Model *model, fcurve *fcv, VN_AttributeValu
     if (fcv && fcv->held)
         return vn_curveParamGet(fcv, value);
 
-    return withFitting(type, model, [=](const auto &params, int place, auto *fitting) {
-        return vn_paramGet(params, place, fitting, value);
+    return withFitting(type, model, [=](const auto &params, int index, auto *fitting) {
+        return vn_paramGet(params, index, fitting, value);
     });
 }
 
 static int setFitting(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
 {
     vn_curveParamSet(fcv, value);
-    return withFitting(type, model, [=](const auto &params, int place, auto *fitting) {
-        return vn_paramSet(params, place, fitting, value);
+    return withFitting(type, model, [=](const auto &params, int index, auto *fitting) {
+        return vn_paramSet(params, index, fitting, value);
     });
 }
 

@@ -39,11 +39,11 @@ static std::vector<Curve> curvesOf(VN_ElemDict *dict, const __VN_Elem *elem)
 // The curves of one relation
 static std::vector<fcurve *> curvesOf(VN_ElemDict *dict, const __VN_Elem *elem, int group, int relid)
 {
-    std::vector<fcurve *> found;
+    std::vector<fcurve *> result;
     for (const Curve &curve : curvesOf(dict, elem))
         if (curve.group == group && curve.relid == relid)
-            found.push_back(curve.fcv);
-    return found;
+            result.push_back(curve.fcv);
+    return result;
 }
 
 static void giveKeys(const fcurve *from, fcurve *to, void *owner)
@@ -154,8 +154,8 @@ int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, i
 
 void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid)
 {
-    fcurve **const found[] = {x, y, z};
-    for (fcurve **fcv : found)
+    fcurve **const curves[] = {x, y, z};
+    for (fcurve **fcv : curves)
         *fcv = nullptr;
     VN_ElemDict *dict = vn_currentDict();
     if (!elem || !dict)
@@ -163,8 +163,8 @@ void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int g
 
     const int first = VN_relGetFcvType(relid);
     for (fcurve *fcv : curvesOf(dict, elem, group, relid))
-        if (const int axis = fcv->type - first; axis >= 0 && axis < 3 && !*found[axis])
-            *found[axis] = fcv;
+        if (const int axis = fcv->type - first; axis >= 0 && axis < 3 && !*curves[axis])
+            *curves[axis] = fcv;
 }
 
 // Copies `types` curves of the relation, whose types are consecutive.

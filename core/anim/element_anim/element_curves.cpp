@@ -34,24 +34,24 @@ fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid)
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last)
 {
     int relid = 0;
-    __VN_Elem *found = VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, 1, group, first, last,
-                                                       chapters::animation, &relid, nullptr);
-    return found && vn_isAnimFileRelation(relid) ? VN_edFindRangeNextFcv(elem, group, first, last)
-                                                 : vn_curveOf(found);
+    __VN_Elem *curveElem = VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, 1, group, first, last,
+                                                           chapters::animation, &relid, nullptr);
+    return curveElem && vn_isAnimFileRelation(relid) ? VN_edFindRangeNextFcv(elem, group, first, last)
+                                                     : vn_curveOf(curveElem);
 }
 
 fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last)
 {
     int relid = 0;
-    __VN_Elem *found;
+    __VN_Elem *curveElem;
     do
-        found = VN_elemdictFindRangeNextRelatedElem(vn_currentDict(), elem, 1, group, first, last,
-                                                    chapters::animation, &relid, nullptr);
-    while (found && vn_isAnimFileRelation(relid));
-    return vn_curveOf(found);
+        curveElem = VN_elemdictFindRangeNextRelatedElem(vn_currentDict(), elem, 1, group, first, last,
+                                                        chapters::animation, &relid, nullptr);
+    while (curveElem && vn_isAnimFileRelation(relid));
+    return vn_curveOf(curveElem);
 }
 
-int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **found)
+int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **curves)
 {
     fcurve *fcv = VN_edFindFcv(elem, group, relid);
     if (!fcv)
@@ -59,7 +59,7 @@ int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **fou
 
     int count = 0;
     while (fcv && count < limit) {
-        found[count++] = fcv;
+        curves[count++] = fcv;
         if (count < limit)
             fcv = VN_edFindNextFcv(elem, group, relid);
     }
@@ -155,7 +155,7 @@ static VN_DbListNode *newListNode(const __VN_Elem *elem, const fcurve *fcv)
     return node;
 }
 
-int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int place)
+int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int position)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!fcv || !elem || !dict)
@@ -175,7 +175,7 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pla
     int relid, group, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, fcv->type, &relid, &group, &rule, &component);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter, chapters::animation, index, added, relid, rule,
-                                     place > 0 ? place : component, nullptr, 1);
+                                     position > 0 ? position : component, nullptr, 1);
 
     vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
     VN_dopeFlagsSet(1, 0, 1, 1);
@@ -328,9 +328,9 @@ void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
         void *owner;
         int chapter;
     };
-    std::vector<SwitchedRelation> found;
+    std::vector<SwitchedRelation> switches;
     for (VN_ARelation &relation : vn_relations(elem->forward))
-        found.push_back({&relation, elem->data, chapter});
+        switches.push_back({&relation, elem->data, chapter});
     for (const VN_ARelation &back : vn_relations(elem->backward)) {
         const __VN_Elem *other =
             back.id == VN_REL_PARENT_LINK ? nullptr : vn_elementAt(vn_currentDict(), back);
@@ -339,23 +339,23 @@ void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
         const VN_RelList &list = other->forward.groups[back.group];
         for (VN_ARelation &relation : vn_relations(list))
             if (relation.id == back.id && relation.chapter == chapter && relation.elem == elem->index)
-                found.push_back({&relation, other->data, back.chapter});
+                switches.push_back({&relation, other->data, back.chapter});
     }
 
-    std::erase_if(found, [](const SwitchedRelation &each) { return each.relation->fcvElem < 0; });
-    for (const SwitchedRelation &each : found)
+    std::erase_if(switches, [](const SwitchedRelation &each) { return each.relation->fcvElem < 0; });
+    for (const SwitchedRelation &each : switches)
         vn_edRemoveSwitch(each.relation, each.owner, each.chapter);
 }
 
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)
 {
-    int run = 0; // number of consecutive curves of the type
+    int consecutive = 0; // curves of the type
     bool done = false;
     disposeCurves(data, chapter, [&](const fcurve *fcv, int curveRelid, int relGroup) {
         if (relGroup != group || curveRelid != relid || !fcv || done)
             return false;
-        run = VN_fcvCheckTypeRange(fcv, fcvType, fcvType) ? run + 1 : 0;
-        done = match > 0 && run == match;
-        return done || (match <= 0 && run > 0);
+        consecutive = VN_fcvCheckTypeRange(fcv, fcvType, fcvType) ? consecutive + 1 : 0;
+        done = match > 0 && consecutive == match;
+        return done || (match <= 0 && consecutive > 0);
     });
 }

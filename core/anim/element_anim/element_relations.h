@@ -45,15 +45,15 @@ bool vn_anyCurve(VN_ElemDict *dict, const __VN_Elem *elem, Visit visit)
 // The first curve of a relation, or null
 inline fcurve *vn_firstCurve(VN_ElemDict *dict, const __VN_Elem *elem, int group, int relid)
 {
-    fcurve *found = nullptr;
+    fcurve *result = nullptr;
     if (dict && elem)
         vn_anyRelated(dict, elem, chapters::animation,
                       [&](__VN_Elem *other, const VN_ARelation &rel, int relGroup) {
                           if (relGroup == group && rel.id == relid)
-                              found = vn_curveOf(other);
-                          return found != nullptr;
+                              result = vn_curveOf(other);
+                          return result != nullptr;
                       });
-    return found;
+    return result;
 }
 
 // A part of a model with an element of its own: the shapes, a cluster or a lattice

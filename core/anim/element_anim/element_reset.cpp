@@ -118,9 +118,9 @@ struct Reset {
         if (disposes)
             removeSwitches();
         for (int group = 0; group < elem->forward.nbGroups; ++group)
-            for (int place = 0; place < elem->forward.groups[group].nbRels;)
-                if (!removeCurve(group, place)) // after a removal, the next curve is at the same place
-                    ++place;
+            for (int index = 0; index < elem->forward.groups[group].nbRels;)
+                if (!removeCurve(group, index)) // after a removal, the next curve is at the same place
+                    ++index;
         if (!disposes)
             return;
 
@@ -159,9 +159,9 @@ struct Reset {
             vn_edRemoveSwitch(relation, elem->data, chapter);
     }
 
-    bool removeCurve(int group, int place)
+    bool removeCurve(int group, int position)
     {
-        const VN_ARelation &rel = *elem->forward.groups[group].rels[place];
+        const VN_ARelation &rel = *elem->forward.groups[group].rels[position];
         fcurve *curve = curveOf(rel);
         if (!curve)
             return false;
@@ -239,13 +239,13 @@ constexpr struct {
 
 std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem, int which)
 {
-    std::vector<__VN_Elem *> found;
+    std::vector<__VN_Elem *> result;
     for (int group = 0; group < elem->forward.nbGroups; ++group) {
         const auto more = vn_relationTargets(dict, elem, group, deformations[which].relation,
                                              VN_cid.id[deformations[which].chapter]);
-        found.insert(found.end(), more.begin(), more.end());
+        result.insert(result.end(), more.begin(), more.end());
     }
-    return found;
+    return result;
 }
 
 int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, bool remove, bool deformed)

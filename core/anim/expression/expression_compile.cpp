@@ -53,7 +53,7 @@ namespace
 class Compiler
 {
   public:
-    explicit Compiler(const VN_Expression *whole) : expression(whole) {}
+    explicit Compiler(const VN_Expression *source) : expression(source) {}
 
     vn_ExprProgram compile(const expr_node *node)
     {
@@ -113,7 +113,7 @@ class Compiler
             return;
         add(VN_EXPRSTEP_OPERATOR, -1).type = uint8_t(type);
         if (type == VN_EXPNODE_AND || type == VN_EXPNODE_OR)
-            program.steps[skip].place = int(program.steps.size());
+            program.steps[skip].operand = int(program.steps.size());
     }
 
     // An operation with an error isn't folded, so that each frame reports it.
@@ -222,14 +222,14 @@ class Compiler
             return constant(vn_exprFloat(0));
 
         if (arg.chapter == chapters::channelDrivers) {
-            add(VN_EXPRSTEP_CHANNEL, 1).place = append(program.channels, channelOf(elem, arg));
+            add(VN_EXPRSTEP_CHANNEL, 1).operand = append(program.channels, channelOf(elem, arg));
         } else if (VN_queryMode) {
             vn_ExprAttribute attribute = {{arg.chapter, arg.elemIndex, -1, nullptr}, {}};
             if (arg.name || !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, arg.fcvType, &attribute.index))
                 return constant(vn_exprFloat(0));
-            add(VN_EXPRSTEP_ATTRIBUTE, 1).place = append(program.attributes, attribute);
+            add(VN_EXPRSTEP_ATTRIBUTE, 1).operand = append(program.attributes, attribute);
         } else {
-            add(VN_EXPRSTEP_PARAMETER, 1).place = append(program.parameters, parameterOf(elem, arg));
+            add(VN_EXPRSTEP_PARAMETER, 1).operand = append(program.parameters, parameterOf(elem, arg));
         }
     }
 
@@ -252,12 +252,12 @@ class Compiler
         if (!hasParameters(elem, target->chapter))
             return;
         if (target->chapter == chapters::channelDrivers) {
-            add(VN_EXPRSTEP_SET_CHANNEL, 0).place = append(program.channels, channelOf(elem, *target));
+            add(VN_EXPRSTEP_SET_CHANNEL, 0).operand = append(program.channels, channelOf(elem, *target));
             return;
         }
         vn_ExprInstruction &set = add(VN_EXPRSTEP_SET_PARAMETER, 0);
         set.type = uint8_t(type);
-        set.place = append(program.parameters, parameterOf(elem, *target));
+        set.operand = append(program.parameters, parameterOf(elem, *target));
     }
 
     void call(const VN_ExpFctNode &node)
@@ -278,7 +278,7 @@ class Compiler
         vn_ExprInstruction &step = add(VN_EXPRSTEP_CALL, 1 - nbValues);
         step.function = &function;
         step.nbValues = nbValues;
-        step.place = int(program.elements.size());
+        step.operand = int(program.elements.size());
         program.elements.insert(program.elements.end(), elements.begin(), elements.end());
     }
 
@@ -303,7 +303,7 @@ class Compiler
             bool used = false;
             for (const Use &use : uses)
                 if (use.tree == expression->vars[i].tree) {
-                    program.steps[use.step].place = start;
+                    program.steps[use.step].operand = start;
                     used = true;
                 }
             if (!used)

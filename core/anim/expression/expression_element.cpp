@@ -132,8 +132,8 @@ class ParameterReader
 {
   public:
     ParameterReader(const vn_ExpToken &parameter, VN_ChapKind chapterKind, const vn_ExpNames &names,
-                    VN_ExpArgNode *found, vn_ExpFault *told)
-        : token(parameter), kind(chapterKind), validate(names.validate), arg(found), fault(told)
+                    VN_ExpArgNode *argument, vn_ExpFault *told)
+        : token(parameter), kind(chapterKind), validate(names.validate), arg(argument), fault(told)
     {
         arg->chapter = VN_cid.id[kind];
         arg->elemIndex = -2;
@@ -165,9 +165,9 @@ class ParameterReader
     }
 
   private:
-    bool refuse(const char *message, std::string_view place)
+    bool refuse(const char *message, std::string_view location)
     {
-        *fault = {message, place};
+        *fault = {message, location};
         return false;
     }
 
@@ -204,10 +204,10 @@ class ParameterReader
             return true;
 
         arg->fcvType = VN_FCV_CUSTOM_VALUE;
-        const std::string whole(token.name), bare = marked ? whole.substr(3) : whole;
+        const std::string fullName(token.name), bare = marked ? fullName.substr(3) : fullName;
         if (validate)
             return findCustomValue(bare);
-        VN_strSet(&arg->name, needsMark(bare) ? bare.c_str() : whole.c_str());
+        VN_strSet(&arg->name, needsMark(bare) ? bare.c_str() : fullName.c_str());
         return true;
     }
 

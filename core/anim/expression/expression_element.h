@@ -19,7 +19,7 @@ struct vn_ExpNames {
 
 struct vn_ExpFault {
     const char *message = nullptr; // "": no message
-    std::string_view place;
+    std::string_view location;
 };
 
 // The part of the formula in which the parameter stands

@@ -132,15 +132,15 @@ static bool compareEnumerated(int type, const int32_t a[2], const int32_t b[2])
 static float divide(int type, float a, float b, VN_exprErrors *error)
 {
     const VN_AttributeValue dividend = vn_exprFloat(a), divisor = vn_exprFloat(b);
-    const int whole = VN_getAttrValInInt(&divisor);
-    if (b == 0 || (type == VN_EXPNODE_MOD && whole == 0)) {
+    const int intDivisor = VN_getAttrValInInt(&divisor);
+    if (b == 0 || (type == VN_EXPNODE_MOD && intDivisor == 0)) {
         *error = VN_EXPRERR_DIVISION;
         return a;
     }
     if (type == VN_EXPNODE_DIV)
         return a / b;
     // INT_MIN % -1 overflows, so it is 0
-    return whole == -1 ? 0.0f : float(VN_getAttrValInInt(&dividend) % whole);
+    return intDivisor == -1 ? 0.0f : float(VN_getAttrValInInt(&dividend) % intDivisor);
 }
 
 static float calculate(int type, float a, float b, VN_exprErrors *error)
@@ -262,23 +262,23 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
             break;
         case VN_EXPRSTEP_PARAMETER:
             *++top = vn_exprFloat(0);
-            vn_parameterGet(program->parameters[step->place], top);
+            vn_parameterGet(program->parameters[step->operand], top);
             break;
         case VN_EXPRSTEP_ATTRIBUTE: {
-            vn_ExprAttribute &attribute = program->attributes[step->place];
+            vn_ExprAttribute &attribute = program->attributes[step->operand];
             *++top = vn_exprFloat(0);
             VN_edElementAttValueGet(&attribute.elem, &attribute.index, top);
             break;
         }
         case VN_EXPRSTEP_CHANNEL: {
-            const vn_ExprChannel &channel = program->channels[step->place];
+            const vn_ExprChannel &channel = program->channels[step->operand];
             *++top = vn_exprFloat(VN_chnGetValue(channel.driver, channel.dof, moment.time));
             break;
         }
         case VN_EXPRSTEP_CALL:
             top -= step->nbValues - 1;
             *top = vn_exprFloat(
-                step->function->run({top, step->nbValues, program->elements.data() + step->place}));
+                step->function->run({top, step->nbValues, program->elements.data() + step->operand}));
             break;
         case VN_EXPRSTEP_NEGATE:
             *top = vn_exprFloat(isWord(*top) ? 0.0f : -number(*top));
@@ -295,23 +295,23 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
             const bool isTrue = number(*top) != 0;
             if (isTrue == (step->step == VN_EXPRSTEP_SKIP_IF_TRUE)) {
                 *top = vn_exprFloat(isTrue);
-                step = steps + step->place - 1;
+                step = steps + step->operand - 1;
             }
             break;
         }
         case VN_EXPRSTEP_VARIABLE:
             formula = step;
-            step = steps + step->place - 1;
+            step = steps + step->operand - 1;
             break;
         case VN_EXPRSTEP_RETURN:
             step = formula;
             break;
         // These return at once: setting a value may sort the scene, which makes its programs anew.
         case VN_EXPRSTEP_SET_PARAMETER:
-            return setParameter(vn_Parameter(program->parameters[step->place]), step->type,
+            return setParameter(vn_Parameter(program->parameters[step->operand]), step->type,
                                 VN_AttributeValue(*top), error, made);
         case VN_EXPRSTEP_SET_CHANNEL:
-            return setChannel(vn_ExprChannel(program->channels[step->place]), number(*top));
+            return setChannel(vn_ExprChannel(program->channels[step->operand]), number(*top));
         case VN_EXPRSTEP_END:
             return *top;
         }
@@ -345,7 +345,7 @@ void vn_exprBindNode(VN_ElemDict *dict, VN_UpdNode *node)
     data->program = new vn_ExprProgram(vn_exprCompile(expression, expression->root));
     for (const vn_ExprInstruction &step : data->program->steps)
         if (step.step == VN_EXPRSTEP_SET_PARAMETER) {
-            vn_Parameter &parameter = data->program->parameters[step.place];
+            vn_Parameter &parameter = data->program->parameters[step.operand];
             vn_parameterInTurn(&parameter);
             data->program->adds = vn_expChangesItsValue(expression);
             data->program->changed = vn_exprChangedValue(dict, *node, parameter, data->program->adds);

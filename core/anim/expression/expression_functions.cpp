@@ -91,7 +91,7 @@ static float average(const vn_ExpCall &call)
 
 static float condition(const vn_ExpCall &call)
 {
-    return call.number(call.whole(0) == 1 ? 1 : 2);
+    return call.number(call.integer(0) == 1 ? 1 : 2);
 }
 
 static float noise(const vn_ExpCall &call)
@@ -123,40 +123,40 @@ static float waveAt(float frame, float period)
 
 static float wave(const vn_ExpCall &call)
 {
-    const int offset = call.nbValues > 2 ? call.whole(2) : 0;
+    const int offset = call.nbValues > 2 ? call.integer(2) : 0;
     return waveAt(vn_shownFrame() + float(offset), call.number(0)) * call.number(1);
 }
 
 static float changingWave(const vn_ExpCall &call)
 {
-    const int start = call.whole(0), end = call.whole(1);
+    const int start = call.integer(0), end = call.integer(1);
     const float frame = vn_shownFrame();
     if (frame < float(start) || frame > float(end) || start == end)
         return 0;
 
-    const float period = interpolate(call.whole(4), start, end, call.number(2), call.number(3));
-    const float amplitude = interpolate(call.whole(7), start, end, call.number(5), call.number(6));
+    const float period = interpolate(call.integer(4), start, end, call.number(2), call.number(3));
+    const float amplitude = interpolate(call.integer(7), start, end, call.number(5), call.number(6));
     return waveAt(frame, period) * amplitude;
 }
 
 static float easeIn(const vn_ExpCall &call)
 {
-    const int start = call.whole(0), end = call.whole(1);
+    const int start = call.integer(0), end = call.integer(1);
     const float frame = vn_shownFrame();
     if (end < start)
         return 1;
     if (frame < float(start))
         return 0;
-    return frame > float(end) || start == end ? 1.0f : interpolate(call.whole(2), start, end, 0, 1);
+    return frame > float(end) || start == end ? 1.0f : interpolate(call.integer(2), start, end, 0, 1);
 }
 
 static float easeOut(const vn_ExpCall &call)
 {
-    const int start = call.whole(0), end = call.whole(1);
+    const int start = call.integer(0), end = call.integer(1);
     const float frame = vn_shownFrame();
     if (end <= start || frame < float(start))
         return 1;
-    return frame > float(end) ? 0.0f : 1 - interpolate(call.whole(2), start, end, 0, 1);
+    return frame > float(end) ? 0.0f : 1 - interpolate(call.integer(2), start, end, 0, 1);
 }
 
 // --- elements
@@ -179,25 +179,25 @@ static float atFrame(const vn_ExpCall &call)
     const auto isWhole = [](float number) { return std::fabs(std::remainder(number, 1.0f)) < 0.01f; };
     if (VN_framePart != 0 && (isWhole(frame - VN_framePart) || isWhole(frame + VN_framePart)))
         return VN_fcurveValue(fcv, frame / VN_frameRate, 0);
-    return VN_fcurveFrameValue(fcv, call.whole(0));
+    return VN_fcurveFrameValue(fcv, call.integer(0));
 }
 
-static VN_Vector placeOf(const vn_ExpElement &element)
+static VN_Vector positionOf(const vn_ExpElement &element)
 {
-    VN_Vector place = VN_origin;
+    VN_Vector position = VN_origin;
     if (element.object)
-        VN_constrLocation(element.object, element.type, &place);
-    return place;
+        VN_constrLocation(element.object, element.type, &position);
+    return position;
 }
 
 static float distance(const vn_ExpElement &from, const VN_Vector &to)
 {
-    return from.object ? length(placeOf(from) - to) : 0.0f;
+    return from.object ? length(positionOf(from) - to) : 0.0f;
 }
 
 static float betweenCentres(const vn_ExpCall &call)
 {
-    return call.elements[1].object ? distance(call.elements[0], placeOf(call.elements[1])) : 0.0f;
+    return call.elements[1].object ? distance(call.elements[0], positionOf(call.elements[1])) : 0.0f;
 }
 
 static float toCamera(const vn_ExpCall &call)
@@ -228,8 +228,8 @@ static float hasRelation(const vn_ExpCall &call)
     if (!element.elem)
         return 0;
 
-    const int relation = call.whole(0);
-    const bool forward = call.whole(1) != 0;
+    const int relation = call.integer(0);
+    const bool forward = call.integer(1) != 0;
     const VN_ChapKind kind = vn_chapterKind(element.arg->chapter);
     switch (relation) {
     case VN_REL_ANY_FCURVE:
@@ -273,7 +273,8 @@ const vn_ExpFunction vn_expFunctions[] = {
 
 int vn_expFindFunction(const char *name)
 {
-    const auto *found = std::find_if(std::begin(vn_expFunctions), std::end(vn_expFunctions),
-                                     [=](const vn_ExpFunction &row) { return strcmp(row.name, name) == 0; });
-    return found == std::end(vn_expFunctions) ? -1 : int(found - vn_expFunctions);
+    const auto *function =
+        std::find_if(std::begin(vn_expFunctions), std::end(vn_expFunctions),
+                     [=](const vn_ExpFunction &row) { return strcmp(row.name, name) == 0; });
+    return function == std::end(vn_expFunctions) ? -1 : int(function - vn_expFunctions);
 }

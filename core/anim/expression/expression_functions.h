@@ -24,7 +24,7 @@ struct vn_ExpCall {
     const vn_ExpElement *elements;
 
     float number(int i) const { return VN_getAttrValInFloat(&values[i]); }
-    int whole(int i) const { return VN_getAttrValInInt(&values[i]); }
+    int integer(int i) const { return VN_getAttrValInInt(&values[i]); }
 };
 
 struct vn_ExpFunction {

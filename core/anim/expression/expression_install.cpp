@@ -127,7 +127,7 @@ class Link
         add(arg->chapter, arg->elemIndex, vn_exprRelationGroup(arg->fcvType), vn_expNewRelData(arg));
     }
 
-    VN_ARelation *found() const
+    VN_ARelation *find() const
     {
         return VN_elemdictSetRelToSerialid(dict, VN_elemdictGetElem(dict, target->chapter, target->elemIndex),
                                            VN_REL_EXPRESSION_LINK, serial, 1);
@@ -184,7 +184,7 @@ VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, 
     if (!isBack && target->chapter == chapterOf(VN_CHAP_MODELS) &&
         vn_exprRelationGroup(target->fcvType) == VN_RELGR_TRANSFO)
         vn_invKinTakeAlong(vn_modelOf(driven));
-    return link.found();
+    return link.find();
 }
 
 static constexpr int groups[] = {VN_RELGR_PARAM, VN_RELGR_TRANSFO, VN_RELGR_GEOM, VN_RELGR_RENDER,
@@ -194,15 +194,15 @@ static constexpr int groups[] = {VN_RELGR_PARAM, VN_RELGR_TRANSFO, VN_RELGR_GEOM
 bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial)
 {
     VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);
-    const int place = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
-    if (place >= 0 && rel->data && dict == vn_currentDict())
+    const int expressionIndex = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
+    if (expressionIndex >= 0 && rel->data && dict == vn_currentDict())
         vn_exprTakeOff(target, *static_cast<const VN_ExprRelData *>(rel->data));
     if (rel && rel->fcvElem >= 0)
         vn_edRemoveSwitch(rel, target->data, chapter);
     if (!VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, serial))
         return false;
-    if (place >= 0)
-        VN_edDisposeExpression(place);
+    if (expressionIndex >= 0)
+        VN_edDisposeExpression(expressionIndex);
     return true;
 }
 

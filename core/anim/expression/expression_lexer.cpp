@@ -52,15 +52,15 @@ bool vn_expIsWord(std::string_view text)
 // "1.5", "1.", ".5", "1.5e3"
 static bool isReal(std::string_view text)
 {
-    const size_t whole = lengthOf(text, isDigit);
-    if (whole == text.size() || text[whole] != '.')
+    const size_t digits = lengthOf(text, isDigit);
+    if (digits == text.size() || text[digits] != '.')
         return false;
-    text.remove_prefix(whole + 1);
+    text.remove_prefix(digits + 1);
     const size_t fraction = lengthOf(text, isDigit);
     text.remove_prefix(fraction);
     const bool exponent = text.size() > 1 && (text[0] == 'e' || text[0] == 'E') &&
                           lengthOf(text.substr(1), isDigit) == text.size() - 1;
-    return whole + fraction > 0 && (text.empty() || exponent);
+    return digits + fraction > 0 && (text.empty() || exponent);
 }
 
 // Numbers that are too large become the largest number.
@@ -81,8 +81,8 @@ static size_t parameterLength(std::string_view text)
 {
     if (text.empty() || text[0] == '-')
         return 0;
-    const size_t run = lengthOf(text, [](char c) { return isNameCharacter(c) || c == '-' || c == '.'; });
-    const size_t dot = text.substr(0, run).rfind('.');
+    const size_t length = lengthOf(text, [](char c) { return isNameCharacter(c) || c == '-' || c == '.'; });
+    const size_t dot = text.substr(0, length).rfind('.');
     return dot == text.npos ? 0 : dot + 1 + lengthOf(text.substr(dot + 1), isNameCharacter);
 }
 
@@ -177,8 +177,8 @@ vn_ExpToken vn_ExpLexer::next()
     rest.remove_prefix(lengthOf(rest, [](char c) { return c == ' ' || c == '\t'; }));
     vn_ExpToken token = {};
     if (rest.empty()) {
-        const size_t last = whole.find_last_not_of(" \t");
-        token.text = last == whole.npos ? whole.substr(0, 0) : whole.substr(last, 1);
+        const size_t last = text.find_last_not_of(" \t");
+        token.text = last == text.npos ? text.substr(0, 0) : text.substr(last, 1);
         return token;
     }
 
@@ -205,11 +205,11 @@ vn_ExpToken vn_ExpLexer::next()
 
 vn_ExpToken vn_ExpLexer::cut(const vn_ExpToken &token, size_t length)
 {
-    vn_ExpLexer part(token.text.substr(0, length));
-    const vn_ExpToken shorter = part.next();
-    if (!part.rest.empty())
+    vn_ExpLexer lexer(token.text.substr(0, length));
+    const vn_ExpToken shorter = lexer.next();
+    if (!lexer.rest.empty())
         return {};
-    rest = whole.substr(size_t(token.text.data() - whole.data()));
+    rest = text.substr(size_t(token.text.data() - text.data()));
     return taken(shorter);
 }
 

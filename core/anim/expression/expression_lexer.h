@@ -36,7 +36,7 @@ struct vn_ExpToken {
 class vn_ExpLexer
 {
   public:
-    explicit vn_ExpLexer(std::string_view formula) : rest(formula), whole(formula) {}
+    explicit vn_ExpLexer(std::string_view formula) : rest(formula), text(formula) {}
     vn_ExpToken next();
 
     // Returns the first `length` characters of the last token as a token of its own, and continues with the rest.
@@ -46,7 +46,7 @@ class vn_ExpLexer
   private:
     vn_ExpToken taken(vn_ExpToken token);
 
-    std::string_view rest, whole;
+    std::string_view rest, text;
 };
 
 bool vn_expIsWordCharacter(char c);       // a letter, digit or "_"

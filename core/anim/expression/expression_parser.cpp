@@ -56,10 +56,10 @@ class Parser
 
   private:
     // Only the first message is kept.
-    vn_ExpTree refuse(const char *message, std::string_view place)
+    vn_ExpTree refuse(const char *message, std::string_view location)
     {
         if (!failure.message)
-            failure = {message, place};
+            failure = {message, location};
         return nullptr;
     }
 
@@ -239,10 +239,10 @@ class Parser
                 return enumeration(value);
 
             const char *code = VN_enmdictEnumCodeGetByValue(&VN_EVD, value.pair[0], value.pair[1]);
-            const int found = code ? vn_expChapterKind(code) : -1;
-            if (found < 0)
+            const int chapterKind = code ? vn_expChapterKind(code) : -1;
+            if (chapterKind < 0)
                 return refuse(code ? "Invalid Chapter Id" : "", value.text);
-            kind = VN_ChapKind(found);
+            kind = VN_ChapKind(chapterKind);
             if (place != vn_ExpPlace::Target)
                 cutDifference(kind);
         }
@@ -252,7 +252,7 @@ class Parser
         vn_ExpFault wrong;
         vn_ExpTree tree = vn_expReadParameter(token, kind, place, names, &wrong);
         if (!tree)
-            return refuse(wrong.message, wrong.place);
+            return refuse(wrong.message, wrong.location);
         take();
         return tree;
     }
@@ -393,7 +393,7 @@ static const char *parseVariable(const VN_ExpVarDef &var, vn_ExpNames *names, vn
     if (*tree)
         return nullptr;
     lastMessage = parser.fault().message;
-    return parser.fault().place.data();
+    return parser.fault().location.data();
 }
 
 // Adds all parts that are valid to the expression, and returns the place of the first fault like VN_validCustomExpress.
@@ -406,8 +406,8 @@ static const char *parse(const char *text, const VN_ExpVarDef *vars, int nbVars,
         if (isBlank(vars[*failed].text))
             continue;
         vn_ExpTree tree;
-        if (const char *place = parseVariable(vars[*failed], &names, &tree))
-            return place;
+        if (const char *location = parseVariable(vars[*failed], &names, &tree))
+            return location;
         vn_expAddVariable(expression, vars[*failed].name, std::move(tree));
     }
 
@@ -417,17 +417,17 @@ static const char *parse(const char *text, const VN_ExpVarDef *vars, int nbVars,
     if (expression->root)
         return nullptr;
     lastMessage = parser.fault().message;
-    return parser.fault().place.data();
+    return parser.fault().location.data();
 }
 
 const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed, int validate)
 {
     VN_Expression parsed = {};
     int variable;
-    const char *place =
+    const char *location =
         parse(text, vars, nbVars, {validate != 0, nullptr, 0}, &parsed, failed ? failed : &variable);
     VN_expressDataDispose(&parsed);
-    return place;
+    return location;
 }
 
 void VN_genCusExprParsingTree(const char *text, VN_ExpVarDef *vars, int nbVars, VN_Expression **expression,

@@ -39,7 +39,7 @@ enum vn_ExprStep : uint8_t {
 struct vn_ExprInstruction {
     vn_ExprStep step;
     uint8_t type;     // VN_ExpNodeTypes of OPERATOR and SET_PARAMETER
-    int32_t place;    // index of what is read or set; a CALL's first element; the step to jump to
+    int32_t operand;  // index of what is read or set; a CALL's first element; the step to jump to
     int32_t nbValues; // of a CALL
     union {
         VN_AttributeValue constant;

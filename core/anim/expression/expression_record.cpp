@@ -197,13 +197,13 @@ static void tie(VN_Expression *expression, int chapter, int index, const VN_RelL
         return;
 
     const auto resolve = [&](VN_ExpArgNode *arg) {
-        const int place = arg->argNumber - 1;
-        if (place == -1)
+        const int argIndex = arg->argNumber - 1;
+        if (argIndex == -1)
             vn_expResolve(arg, chapter, index);
-        if (place < 0 || place >= int(args.size()))
+        if (argIndex < 0 || argIndex >= int(args.size()))
             return;
-        vn_expResolve(arg, args[place]->chapter, args[place]->elem);
-        if (auto *data = static_cast<VN_ExprRelData *>(args[place]->data))
+        vn_expResolve(arg, args[argIndex]->chapter, args[argIndex]->elem);
+        if (auto *data = static_cast<VN_ExprRelData *>(args[argIndex]->data))
             data->access = arg->access;
     };
     vn_expEachArgument(expression, resolve);

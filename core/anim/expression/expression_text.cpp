@@ -88,11 +88,11 @@ namespace
 class Printer
 {
   public:
-    Printer(const VN_Expression *whole, VN_ArgType argForm, VN_ExprVarType variableForm,
+    Printer(const VN_Expression *source, VN_ArgType argForm, VN_ExprVarType variableForm,
             const std::string &ofOwnValue)
-        : expression(whole), args(argForm), vars(variableForm), ownValue(ofOwnValue)
+        : expression(source), args(argForm), vars(variableForm), ownValue(ofOwnValue)
     {
-        if (const VN_ExpArgNode *arg = vn_expTargetOf(whole))
+        if (const VN_ExpArgNode *arg = vn_expTargetOf(source))
             target = arg->argNumber;
     }
 

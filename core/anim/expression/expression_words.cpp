@@ -38,9 +38,9 @@ const vn_ExpWord vn_expWords[] = {
 
 int vn_expFindWord(const std::string &name)
 {
-    const auto *found = std::find_if(std::begin(vn_expWords), std::end(vn_expWords),
+    const auto *match = std::find_if(std::begin(vn_expWords), std::end(vn_expWords),
                                      [&](const auto &word) { return word.name == name; });
-    return found == std::end(vn_expWords) ? -1 : int(found - vn_expWords);
+    return match == std::end(vn_expWords) ? -1 : int(match - vn_expWords);
 }
 
 // --- kinds of elements

@@ -27,7 +27,7 @@ using Numbers = std::array<float, 8>;
 
 // ---- Where they stand
 
-static int placeOf(int chapter, int fcvType)
+static int placementTypeOf(int chapter, int fcvType)
 {
     if (chapter == chapters::models)
         for (const int first : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
@@ -38,7 +38,7 @@ static int placeOf(int chapter, int fcvType)
 
 static __VN_Model *modelOf(const vn_ChangedValue &value)
 {
-    return value.place ? static_cast<__VN_Model *>(value.parameter.record) : nullptr;
+    return value.placementType ? static_cast<__VN_Model *>(value.parameter.record) : nullptr;
 }
 
 // An effector only moves towards its goal as far as the chain reaches. Formulas change its goal, since changing the
@@ -46,7 +46,8 @@ static __VN_Model *modelOf(const vn_ChangedValue &value)
 static bool isGoal(const vn_ChangedValue &value)
 {
     const __VN_Model *model = modelOf(value);
-    return value.place == VN_FCV_MODEL_TRANSLATION_X && model->role == VN_ALGO_EFFECTOR && model->invKin;
+    return value.placementType == VN_FCV_MODEL_TRANSLATION_X && model->role == VN_ALGO_EFFECTOR &&
+           model->invKin;
 }
 
 // When the chain is moved, its effector comes along and has no goal until the next evaluation.
@@ -61,12 +62,12 @@ static std::array<float *, 8> numbersOf(const vn_ChangedValue &value)
     __VN_Model *model = modelOf(value);
     if (isGoal(value))
         model->invKin->goal = vn_goalOf(model);
-    VN_Vector &first = isGoal(value)                            ? model->invKin->goal
-                       : value.place == VN_FCV_MODEL_SCALING_X  ? model->scal
-                       : value.place == VN_FCV_MODEL_ROTATION_X ? model->vrot
-                                                                : model->trans;
+    VN_Vector &first = isGoal(value)                                    ? model->invKin->goal
+                       : value.placementType == VN_FCV_MODEL_SCALING_X  ? model->scal
+                       : value.placementType == VN_FCV_MODEL_ROTATION_X ? model->vrot
+                                                                        : model->trans;
     std::array<float *, 8> numbers = {&first.x, &first.y, &first.z};
-    if (value.place == VN_FCV_MODEL_ROTATION_X) {
+    if (value.placementType == VN_FCV_MODEL_ROTATION_X) {
         numbers[3] = &model->pathParam[0];
         numbers[4] = &model->pathParam[1];
         for (int axis = 0; model->invKin && axis < 3; ++axis)
@@ -78,7 +79,7 @@ static std::array<float *, 8> numbersOf(const vn_ChangedValue &value)
 static Numbers read(const vn_ChangedValue &value)
 {
     Numbers numbers = {};
-    if (value.place) {
+    if (value.placementType) {
         std::ranges::transform(numbersOf(value), numbers.begin(), [](float *at) { return at ? *at : 0; });
         return numbers;
     }
@@ -90,14 +91,14 @@ static Numbers read(const vn_ChangedValue &value)
 
 static void write(const vn_ChangedValue &value, const Numbers &numbers)
 {
-    if (!value.place) {
+    if (!value.placementType) {
         VN_AttributeValue single = vn_exprFloat(numbers[0]);
         vn_parameterSet(value.parameter, &single);
         return;
     }
-    const std::array<float *, 8> places = numbersOf(value);
-    for (size_t i = 0; i < places.size() && places[i]; ++i)
-        *places[i] = numbers[i];
+    const std::array<float *, 8> targets = numbersOf(value);
+    for (size_t i = 0; i < targets.size() && targets[i]; ++i)
+        *targets[i] = numbers[i];
     if (isGoalDropped(value))
         modelOf(value)->invKin->goalState = VN_IKGOAL_SOLVED;
     vn_modelMarkChanged(modelOf(value), VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
@@ -151,9 +152,9 @@ static Numbers assign(const vn_ChangedValue &value, const Numbers &numbers, __VN
 // The user's value from which the formulas lead to what is seen now
 static Numbers ownFor(const vn_ChangedValue &value, Numbers seen)
 {
-    if (value.place && !isGoal(value))
+    if (value.placementType && !isGoal(value))
         return assign(value, seen, modelOf(value)->father, true);
-    if (value.place)
+    if (value.placementType)
         for (size_t i = 0; i < seen.size(); ++i)
             seen[i] -= value.shown[i] - value.own[i];
     else
@@ -215,15 +216,16 @@ vn_ChangedValue *vn_exprChangedValue(VN_ElemDict *dict, const VN_UpdNode &node, 
                                      bool adds)
 {
     const auto *data = static_cast<const VN_ExprRelData *>(node.data);
-    const int place = placeOf(node.chapter, data->fcvType);
-    if (!adds && !(place && parameter.coordSys == QLN_COORDSYS_GLOBAL))
+    const int placementType = placementTypeOf(node.chapter, data->fcvType);
+    if (!adds && !(placementType && parameter.coordSys == QLN_COORDSYS_GLOBAL))
         return nullptr;
-    const VN_FcvAccessInfo access = place ? VN_FcvAccessInfo() : data->access;
-    vn_ChangedValue &value = changedValues(dict)[{node.object, place ? place : data->fcvType, access.first,
-                                                  access.second, data->customName ? data->customName : ""}];
+    const VN_FcvAccessInfo access = placementType ? VN_FcvAccessInfo() : data->access;
+    vn_ChangedValue &value =
+        changedValues(dict)[{node.object, placementType ? placementType : data->fcvType, access.first,
+                             access.second, data->customName ? data->customName : ""}];
     value.chapter = node.chapter;
     value.element = node.element;
-    value.place = place;
+    value.placementType = placementType;
     value.parameter = parameter;
     return &value;
 }
@@ -262,8 +264,8 @@ static void takeBack(vn_ChangedValue &value)
 {
     if (value.state == vn_ChangedValue::SHOWN)
         setOwn(value);
-    if (std::exchange(value.state, vn_ChangedValue::EVALUATED) != vn_ChangedValue::EVALUATED && value.place &&
-        !isGoal(value))
+    if (std::exchange(value.state, vn_ChangedValue::EVALUATED) != vn_ChangedValue::EVALUATED &&
+        value.placementType && !isGoal(value))
         VN_modelUpdateSonState(modelOf(value)->father, modelOf(value), 0);
 }
 
@@ -304,11 +306,11 @@ void vn_exprRunChanging(vn_ExprProgram *program, const vn_ExprMoment &moment, VN
     value.isSum |= adds;
     value.state = vn_ChangedValue::SHOWN;
     __VN_Model *end = isGoal(value) ? modelOf(value) : nullptr; // formulas read the goal as position
-    const VN_Vector place = end ? std::exchange(end->gtrs, vn_goalOf(end)) : VN_Vector();
+    const VN_Vector position = end ? std::exchange(end->gtrs, vn_goalOf(end)) : VN_Vector();
     vn_ExprAssignment made = {};
     vn_exprRun(program, moment, error, &made);
     if (end)
-        end->gtrs = place;
+        end->gtrs = position;
     value.shown = read(value);
     if (made.fcvType) {
         if (adds && made.type == VN_EXPNODE_ASSIGN) { // "= ball.etrny + 1" for the ball itself
@@ -349,7 +351,7 @@ void vn_exprForgetOthers(VN_ElemDict *dict)
             vn_ChangedValue last = valueOf(elem, known);
             if (last.state == vn_ChangedValue::SHOWN)
                 setOwn(last);
-            if (last.place)
+            if (last.placementType)
                 left.insert(modelOf(last));
         }
         return true;
@@ -379,7 +381,7 @@ static __VN_Elem *drivenElement(const vn_ChangedValue &value, const void *record
 static bool findAnew(vn_ChangedValues::value_type &known, __VN_Elem *elem)
 {
     vn_ChangedValue &value = known.second;
-    if (value.place)
+    if (value.placementType)
         return true;
     value.parameter = parameterOf(elem, known);
     VN_AttributeValue number = vn_exprFloat(0);
@@ -476,7 +478,8 @@ void vn_exprTakeOff(const __VN_Elem *target, const VN_ExprRelData &driven)
     };
     eachOf(target->data, isShown, [&](auto &known) {
         vn_ChangedValue &value = known.second;
-        if (!(value.place || known.first == single) || std::ranges::none_of(value.assignments, isOfDriven))
+        if (!(value.placementType || known.first == single) ||
+            std::ranges::none_of(value.assignments, isOfDriven))
             return;
         setOwn(value);
         std::erase_if(value.assignments, isOfDriven);
@@ -506,10 +509,10 @@ VN_Vector vn_exprAdded(const __VN_Elem *elem, int firstType, const VN_FcvAccessI
     eachOf(elem->data, isShown, [&](const auto &known) {
         const auto &[object, type, rank, cluster, name] = known.first;
         const vn_ChangedValue &value = known.second;
-        if (!value.isSum || (!value.place && std::tie(rank, cluster, name) != which))
+        if (!value.isSum || (!value.placementType && std::tie(rank, cluster, name) != which))
             return;
-        const float unit = value.place == VN_FCV_MODEL_ROTATION_X ? float(57.29577951308232) : 1;
-        for (int i = 0; i < (value.place ? 3 : 1); ++i)
+        const float unit = value.placementType == VN_FCV_MODEL_ROTATION_X ? float(57.29577951308232) : 1;
+        for (int i = 0; i < (value.placementType ? 3 : 1); ++i)
             if (const int axis = type + i - firstType; axis >= 0 && axis < 3)
                 vn_axis(added, axis) = unit * (value.shown[size_t(i)] - value.own[size_t(i)]);
     });
@@ -524,7 +527,7 @@ static void eachPlacement(const __VN_Model *model, Visit visit)
 {
     if (vn_currentDict() && !changedValues().empty() && !vn_isEvaluating())
         eachOf(
-            model, [](const vn_ChangedValue &value) { return value.place && !isGoal(value); },
+            model, [](const vn_ChangedValue &value) { return value.placementType && !isGoal(value); },
             [&](auto &known) { visit(known.second); });
 }
 

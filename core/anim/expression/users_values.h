@@ -43,7 +43,7 @@ struct vn_ChangedValue {
     static constexpr int32_t SHOWN = 0, EVALUATED = -1, EDITED = -2;
 
     int32_t chapter, element;
-    int32_t place; // f-curve type of the placement's X; 0: a single value
+    int32_t placementType; // f-curve type of the placement's X; 0: a single value
     vn_Parameter parameter;
     int32_t state = EVALUATED;
     bool isSum = false; // at least one formula adds to it

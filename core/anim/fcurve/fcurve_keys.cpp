@@ -30,11 +30,11 @@ static int firstNear(const fcurve *fcv, int start, float time)
 {
     const float frame = VN_secAsFrame(time);
     const VN_Fcvkey *keys = fcv->keys;
-    const VN_Fcvkey *found =
+    const VN_Fcvkey *match =
         std::partition_point(keys + start, keys + fcv->nbKeys, [&](const VN_Fcvkey &key) {
             return frame - VN_secAsFrame(key.time) > VN_glbAnim.keyTolerance;
         });
-    return int(found - keys);
+    return int(match - keys);
 }
 
 static bool sameFrame(const VN_Fcvkey &key, float time)
@@ -45,9 +45,9 @@ static bool sameFrame(const VN_Fcvkey &key, float time)
 static int firstLater(const fcurve *fcv, int start, float time)
 {
     const VN_Fcvkey *keys = fcv->keys;
-    const VN_Fcvkey *found = std::partition_point(keys + start, keys + fcv->nbKeys,
+    const VN_Fcvkey *match = std::partition_point(keys + start, keys + fcv->nbKeys,
                                                   [&](const VN_Fcvkey &key) { return key.time <= time; });
-    return int(found - keys);
+    return int(match - keys);
 }
 
 // --- adding
@@ -192,10 +192,10 @@ int VN_fcurveFindKey(fcurve *fcv, int start, float time)
         return -1;
 
     start = firstOf(fcv, start);
-    const int found = firstNear(fcv, start, time);
-    if (found < fcv->nbKeys && sameFrame(fcv->keys[found], time))
-        return found;
-    return found > start ? found - 1 : -1;
+    const int index = firstNear(fcv, start, time);
+    if (index < fcv->nbKeys && sameFrame(fcv->keys[index], time))
+        return index;
+    return index > start ? index - 1 : -1;
 }
 
 int VN_fcvKeyTimeGreaterThan(fcurve *fcv, int start, float time)

@@ -26,13 +26,13 @@ int vn_fcvCheckStructKey(const fcurve *fcv, float from, float to)
 
 int vn_fcvSetStructKeyState(fcurve *fcv, float from, float to, int state)
 {
-    int found = 0;
+    int result = 0;
     for (int i = 0; fcv && i < fcv->nbKeys && fcv->keys[i].time <= to; ++i) {
         VN_Fcvkey &key = fcv->keys[i];
         if (key.time < from)
             continue;
         key.keyType = int16_t(state ? key.keyType | VN_KEY_STRUCTURE : vn_fkeyType(key));
-        found = 1;
+        result = 1;
     }
-    return found;
+    return result;
 }

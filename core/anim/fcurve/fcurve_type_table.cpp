@@ -40,19 +40,19 @@ void vn_setFcvTableFromMenu(int command, int choice)
 // For each chapter the types that menus contain and, for materials and textures, all that can be animated
 static std::map<int, std::set<int>> curvesByChapter()
 {
-    std::map<int, std::set<int>> found;
+    std::map<int, std::set<int>> result;
     for (const VN_MenuCurves &row : vn_menuCurves)
         for (int type = row.first; type <= row.last; ++type)
-            found[VN_fcvGetChapidFromType(type)].insert(type);
+            result[VN_fcvGetChapidFromType(type)].insert(type);
     for (const VN_ChapKind look : looks)
         for (const int type : vn_curveTypesOf(look))
-            found[VN_cid.id[look]].insert(type);
+            result[VN_cid.id[look]].insert(type);
 
-    std::set<int> &ofModels = found[chapters::models]; // includes all parts of a model
-    for (const VN_ChapKind part : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES, VN_CHAP_MATERIALS,
+    std::set<int> &ofModels = result[chapters::models]; // includes all parts of a model
+    for (const VN_ChapKind kind : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES, VN_CHAP_MATERIALS,
                                    VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
-        ofModels.merge(std::set(found[VN_cid.id[part]]));
-    return found;
+        ofModels.merge(std::set(result[VN_cid.id[kind]]));
+    return result;
 }
 
 void VN_setFcvTableEntriesFromChap(int chapter)
@@ -61,7 +61,7 @@ void VN_setFcvTableEntriesFromChap(int chapter)
         return;
     static const std::map<int, std::set<int>> curves = curvesByChapter(); // computed once, for many calls
     VN_fcvTableSet(0);
-    if (const auto found = curves.find(chapter); found != curves.end())
-        for (const int type : found->second)
+    if (const auto entry = curves.find(chapter); entry != curves.end())
+        for (const int type : entry->second)
             VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
 }

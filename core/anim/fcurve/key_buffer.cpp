@@ -96,14 +96,14 @@ static int copyKeys(const __VN_Elem *elem, float time, bool cut)
 static int pasteKeys(const __VN_Elem *elem, float time)
 {
     return countOwnCurves(elem, [=](fcurve *fcv) {
-        const auto found = keyOfType.find(fcv->type);
-        VN_Fcvkey *key = found != keyOfType.end() ? VN_fkeyCopy(&found->second) : nullptr;
+        const auto entry = keyOfType.find(fcv->type);
+        VN_Fcvkey *key = entry != keyOfType.end() ? VN_fkeyCopy(&entry->second) : nullptr;
         if (!key)
             return 0;
 
         key->time = time;
         // A key of another curve is linked to a point of another path
-        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) {
+        if (entry->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) {
             vn_fkeySetType(*key, VN_KEY_FREE);
             key->pathPoint = -1;
         }

@@ -46,9 +46,9 @@ VN_PathItem vn_pathItem(void *record, VN_GrafType type);
 __VN_Model **vn_pathSlot(void *record, VN_GrafType type); // only the pointer, without a search
 
 VN_Vector vn_placeOf(const VN_PathItem &item); // its position, or that of the goal that moves it
-void vn_placeAt(const VN_PathItem &item, const VN_Vector &place);
+void vn_placeAt(const VN_PathItem &item, const VN_Vector &position);
 // Where its path puts the item, by the path's present matrices. False: the path has no curve
-bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *place);
+bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *position);
 
 // Whether curves of the translation place a model or icon that has a path: during the time of their keys, and always if
 // it is simulated. "Plot, Translation" makes such curves
@@ -57,7 +57,7 @@ bool vn_leavesPath(const __VN_Model *model, const fcurve *translation, float tim
 // Where an item is put instead of on its path; see fcurve::heldPlace
 struct vn_HeldPlace {
     VN_PathItem item;
-    VN_Vector place;
+    VN_Vector position;
 };
 
 fcurve *vn_pathItemCurve(const VN_PathItem &item, int relid);      // the first curve of the relation, or null

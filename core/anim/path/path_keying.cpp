@@ -29,7 +29,7 @@ namespace
 // A point that was added to a path. Parameters after `from` have grown by `growth`
 struct NewPoint {
     int point;
-    double place, from, growth;
+    double factor, from, growth;
 };
 
 // Spline and NURBS paths with the same interface. Places are parameters, since these don't change with edits elsewhere
@@ -46,20 +46,20 @@ class SplinePath
     double length() { return VN_splineLength(spline); }
     double end() { return VN_splineNbSegment(spline); }
     double lastPoint() const { return points() - 1; } // of a closed path it isn't the end
-    double placeAt(double distance) { return VN_splineDistanceToFactor(spline, float(distance)); }
-    double distanceTo(double place) { return VN_splineFactorToDistance(spline, float(place)); }
-    VN_Dvector value(double place)
+    double factorAt(double distance) { return VN_splineDistanceToFactor(spline, float(distance)); }
+    double distanceTo(double factor) { return VN_splineFactorToDistance(spline, float(factor)); }
+    VN_Dvector value(double factor)
     {
         VN_Vector value;
-        VN_splineValue(spline, float(place), &value);
+        VN_splineValue(spline, float(factor), &value);
         return toDouble(value);
     }
 
     // The point at this place, or -1
-    int pointAt(double place) const
+    int pointAt(double factor) const
     {
-        const int nearest = int(std::lround(place));
-        return std::fabs(place - nearest) < AT_POINT && nearest < points() ? nearest : -1;
+        const int nearest = int(std::lround(factor));
+        return std::fabs(factor - nearest) < AT_POINT && nearest < points() ? nearest : -1;
     }
 
     void move(int i, const VN_Vector &to)
@@ -71,9 +71,9 @@ class SplinePath
     }
 
     NewPoint addFirst(const VN_Vector &position) { return insert(0, position); }
-    NewPoint add(double place, const VN_Vector &position)
+    NewPoint add(double factor, const VN_Vector &position)
     {
-        return insert(points() > 0 ? int(place + AT_POINT) + 1 : 0, position);
+        return insert(points() > 0 ? int(factor + AT_POINT) + 1 : 0, position);
     }
 
     void setKeyed() { spline->path = 1; }
@@ -101,11 +101,11 @@ class NurbsPath
     VN_Dvector point(int i) const { return vn_cartesian(curve->points[i]); }
     double length() { return VN_nurbsCurveLength(curve); }
     double end() { return curve->dir.end; }
-    double lastPoint() const { return placeOf(points() - 1, curve->dir.end); }
-    double placeAt(double distance) { return VN_nurbsDistanceToFactor(curve, distance); }
-    double distanceTo(double place) { return VN_nurbsFactorToDistance(curve, place); }
-    VN_Dvector value(double place) { return VN_nurbsCrvValue(curve, place, 0); }
-    int pointAt(double place) const { return vn_nurbsCrvHeaviestPoint(curve, place); }
+    double lastPoint() const { return factorOf(points() - 1, curve->dir.end); }
+    double factorAt(double distance) { return VN_nurbsDistanceToFactor(curve, distance); }
+    double distanceTo(double factor) { return VN_nurbsFactorToDistance(curve, factor); }
+    VN_Dvector value(double factor) { return VN_nurbsCrvValue(curve, factor, 0); }
+    int pointAt(double factor) const { return vn_nurbsCrvHeaviestPoint(curve, factor); }
 
     void move(int i, const VN_Vector &to)
     {
@@ -121,20 +121,20 @@ class NurbsPath
 
     // An open curve ends at its last control point, behind which nothing can be inserted, so the point is appended
     // there.
-    NewPoint add(double place, const VN_Vector &position)
+    NewPoint add(double factor, const VN_Vector &position)
     {
         int index = -1;
         const double aside = 0.001 * (curve->dir.end - curve->dir.start);
-        const bool atEnd = !curve->dir.closed && place > curve->dir.end - SAME;
-        const bool inside = !atEnd && (VN_nurbsCrvIndexHit(curve, &index, &place, 1) ||
-                                       VN_nurbsCrvIndexHit(curve, &index, &(place += aside), 1));
+        const bool atEnd = !curve->dir.closed && factor > curve->dir.end - SAME;
+        const bool inside = !atEnd && (VN_nurbsCrvIndexHit(curve, &index, &factor, 1) ||
+                                       VN_nurbsCrvIndexHit(curve, &index, &(factor += aside), 1));
         if (!inside) {
             insert(points(), curve->dir.end, position);
             return {points() - 1, curve->dir.end, HUGE_VAL, 0.0};
         }
 
-        const double growth = insert(index, place, position);
-        return {index, placeOf(index, place), place, growth};
+        const double growth = insert(index, factor, position);
+        return {index, factorOf(index, factor), factor, growth};
     }
 
     void setKeyed() { curve->pathKeys = 1; }
@@ -143,7 +143,7 @@ class NurbsPath
   private:
     // The parameter of a point. Only a curve of straight lines goes through its points; on others the item stays at
     // `beside`, near the new point
-    double placeOf(int point, double beside) const
+    double factorOf(int point, double beside) const
     {
         const VN_NurbsDir &dir = curve->dir;
         return dir.order == 2 && vn_nurbsDirValid(&dir) ? vn_nurbsPointParam(dir, point) : beside;
@@ -162,7 +162,7 @@ class NurbsPath
 
 // The place to which a key moves its item. On a closed path it may be reached after several rounds
 struct KeyPlace {
-    double rounds, place;
+    double rounds, factor;
 };
 
 // A path curve with the places of its keys
@@ -180,7 +180,7 @@ static KeyPlace placeOf(Path &path, double percent, double total)
 {
     const double rounds = percent < 0.0 || percent > 100.0 ? std::floor(percent / 100.0) : 0.0;
     const double rest = percent - 100.0 * rounds;
-    return {rounds, rest > 100.0 - SAME ? path.end() : path.placeAt(rest * 0.01 * total)};
+    return {rounds, rest > 100.0 - SAME ? path.end() : path.factorAt(rest * 0.01 * total)};
 }
 
 // Path curves of all other items on the path
@@ -214,9 +214,9 @@ static void renewPercents(Path &path, const std::vector<Timing> &timings, double
     for (const auto &[fcv, places] : timings) {
         for (size_t i = 0; i < places.size(); ++i) {
             VN_Fcvkey &key = fcv->keys[i];
-            const auto [rounds, place] = places[i];
-            const double part = place >= path.end() ? 1.0 : path.distanceTo(place) / total;
-            key.value = total > 0 ? float(100.0 * (rounds + part)) : 0.0f;
+            const auto [rounds, factor] = places[i];
+            const double fraction = factor >= path.end() ? 1.0 : path.distanceTo(factor) / total;
+            key.value = total > 0 ? float(100.0 * (rounds + fraction)) : 0.0f;
             if (key.slopeFlags & VN_SLOPE_SET_BY_USER) {
                 key.leftSlope *= perFormer;
                 key.rightSlope *= perFormer;
@@ -267,8 +267,8 @@ static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position,
     if (fcv->nbKeys < 1)
         return false;
     const float percent = VN_fcurveFrameValue(fcv, VN_frameCurrent);
-    const double place = placeOf(path, percent, path.length()).place;
-    if (!vn_isSamePlace(toFloat(path.value(place)), position))
+    const double factor = placeOf(path, percent, path.length()).factor;
+    if (!vn_isSamePlace(toFloat(path.value(factor)), position))
         return false;
 
     const float time = VN_frameToSec(VN_frameCurrent);
@@ -284,7 +284,7 @@ static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position,
     if (!pause && (link || !isShared))
         return false;
 
-    const int point = !link ? -1 : isPathKey(*pause) ? pause->pathPoint : path.pointAt(place);
+    const int point = !link ? -1 : isPathKey(*pause) ? pause->pathPoint : path.pointAt(factor);
     if (link && point < 0)
         return false;
     addKey(path, fcv, percent, point);
@@ -294,7 +294,7 @@ static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position,
 // Whether an existing key on this frame can move its point of the path. It can't if another key puts the item on the
 // same point.
 template <class Path>
-static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, double place,
+static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, double factor,
                           const VN_Vector &position)
 {
     const auto standsThere = [=](const VN_Fcvkey &other) {
@@ -303,7 +303,7 @@ static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, d
     if (!key || std::any_of(fcv->keys, fcv->keys + fcv->nbKeys, standsThere))
         return false;
 
-    const int point = isPathKey(*key) ? key->pathPoint : path.pointAt(place);
+    const int point = isPathKey(*key) ? key->pathPoint : path.pointAt(factor);
     if (point < 0 || point >= path.points())
         return false;
     path.move(point, position);
@@ -314,11 +314,11 @@ static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, d
 template <class Path>
 static std::vector<VN_Dvector> placesOfOthers(Path &path, const Timing &own)
 {
-    std::vector<VN_Dvector> places;
+    std::vector<VN_Dvector> positions;
     for (size_t i = 0; i < own.places.size(); ++i)
         if (VN_fkeyFrame(own.fcv->keys + i) != VN_frameCurrent)
-            places.push_back(path.value(own.places[i].place));
-    return places;
+            positions.push_back(path.value(own.places[i].factor));
+    return positions;
 }
 
 // Tells the user if other keys have moved, or if the path doesn't reach the position: curves that don't go through
@@ -333,7 +333,7 @@ static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dv
     };
     const double percent = VN_fcurveFrameValue(own.fcv, VN_frameCurrent);
     const char *here =
-        total == 0 || isSame(path.value(placeOf(path, percent, total).place), toDouble(position))
+        total == 0 || isSame(path.value(placeOf(path, percent, total).factor), toDouble(position))
             ? ""
             : "The path only passes near this place. ";
     const char *others = isShared ? "The path has changed for all that follow it."
@@ -367,28 +367,28 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
         const double percent = key               ? key->value
                                : fcv->nbKeys < 2 ? 100.0
                                                  : VN_fcurveFrameValue(fcv, VN_frameCurrent);
-        const double place = placeOf(path, percent, total).place;
-        if (movesItsPoint(path, fcv, key, place, position)) {
+        const double factor = placeOf(path, percent, total).factor;
+        if (movesItsPoint(path, fcv, key, factor, position)) {
             renewPercents(path, timings, total);
             tellWhatMoved(path, timings.front(), former, position, isShared);
             return;
         }
-        at = path.add(place, position);
+        at = path.add(factor, position);
     }
 
     const int points = path.points();
     const bool isLonger = at.point == 0 || at.point == points - 1;
     for (Timing &timing : timings)
         for (KeyPlace &key : timing.places)
-            if (key.place > at.from)
-                key.place += at.growth;
+            if (key.factor > at.from)
+                key.factor += at.growth;
 
     std::vector<KeyPlace> &own = timings.front().places;
     const int slot = addKey(path, fcv, 0, link ? at.point : -1);
     if (slot >= 0) {
         if (size_t(fcv->nbKeys) > own.size())
             own.insert(own.begin() + slot, KeyPlace{});
-        own[size_t(slot)] = {0.0, at.place};
+        own[size_t(slot)] = {0.0, at.factor};
     }
     renewPercents(path, timings, total);
     tellWhatMoved(path, timings.front(), former, position,

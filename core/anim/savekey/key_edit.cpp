@@ -11,7 +11,6 @@
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/anim/savekey/symmetric_cycle.h"
-#include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
@@ -20,6 +19,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/present_frame.h"
 #include "core/model/transform.h"
 #include "core/system/temporary_value.h"
 
@@ -55,7 +55,7 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
         return false;
 
     const int attribute = attributes[transfo];
-    VN_Vector place = vn_placementInKeys(model, attribute);
+    VN_Vector position = vn_placementInKeys(model, attribute);
     bool changed = false;
     vn_anyRelated(vn_currentDict(), elem, chapters::animation,
                   [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
@@ -63,7 +63,7 @@ static bool editKeys(__VN_Model *model, int transfo, float time)
                       const vn_CurveTarget *target =
                           rel.id == attribute && fcv ? vn_curveTarget(attribute, fcv->type) : nullptr;
                       if (target)
-                          changed |= setValueAt(fcv, time, vn_axis(place, target->component));
+                          changed |= setValueAt(fcv, time, vn_axis(position, target->component));
                       return false;
                   });
     if (changed && attribute == VN_ATTR_MODEL_TRANSLATION)
@@ -177,7 +177,7 @@ int VN_sceneKeyEdit(int transfo, int frame, int update)
         }
 
     if (cycles && update)
-        VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+        vn_evaluatePresentFrame();
     return changed;
 }
 

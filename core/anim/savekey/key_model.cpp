@@ -181,9 +181,9 @@ void vn_keyPlacement(__VN_Model *model, int attribute)
 
     const vn_UsersValues users(vn_currentDict(), model);
     vn_modelMarkChanged(model, changeOf(attribute));
-    VN_Vector place = vn_placementInKeys(model, attribute);
+    VN_Vector position = vn_placementInKeys(model, attribute);
     for (int axis = 0; axis < 3; ++axis)
-        keyChannel(model, VN_relGetFcvType(attribute) + axis, vn_axis(place, axis));
+        keyChannel(model, VN_relGetFcvType(attribute) + axis, vn_axis(position, axis));
 }
 
 void vn_keyPosition(__VN_Model *model)

@@ -118,13 +118,13 @@ static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *
     float distance;
     const float percent = percents->nbKeys > 0 ? VN_fcurveFrameValue(percents, VN_frameCurrent) : 0;
     if (percents->nbKeys > 0 && vn_pathPointAt(path, item.model, percent, &distance, &point)) {
-        VN_Vector place = point;
+        VN_Vector position = point;
         if (item.model)
-            vn_modelComputePathTranslation(item.model, path, &place);
+            vn_modelComputePathTranslation(item.model, path, &position);
         else
-            VN_vectorMultiplyMatrix(&place, path->gmat, &place, 1);
+            VN_vectorMultiplyMatrix(&position, path->gmat, &position, 1);
         vn_pathPointAt(path, path, percent, &distance, &own);
-        if (vn_isSamePlace(place, placeToKey(item)))
+        if (vn_isSamePlace(position, placeToKey(item)))
             return own;
         bend = point - own;
     }

@@ -55,10 +55,10 @@ static bool isModel(VN_ElemDict *dict, const __VN_Elem *elem)
 static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open,
                           VN_Relations __VN_Elem::*side)
 {
-    ElemSet found(open.begin(), open.end());
+    ElemSet result(open.begin(), open.end());
     std::unordered_set<const __VN_Model *> seenRoots;
     const auto add = [&](const __VN_Elem *elem) {
-        if (elem && found.insert(elem).second)
+        if (elem && result.insert(elem).second)
             open.push_back(elem);
     };
     while (!open.empty()) {
@@ -74,24 +74,24 @@ static ElemSet listLinked(VN_ElemDict *dict, std::vector<const __VN_Elem *> open
         if (seenRoots.insert(root).second)
             std::ranges::for_each(orderedTree(root), add);
     }
-    return found;
+    return result;
 }
 
 // Whether a shape is made from a model or from something that hangs on it. The surfaces of a solid hang on a null,
 // which has the relations to what they are made from.
 static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem *model)
 {
-    std::unordered_set<const __VN_Elem *> found = {shape};
+    std::unordered_set<const __VN_Elem *> visited = {shape};
     std::vector<const __VN_Elem *> open = {shape};
     const auto add = [&](const __VN_Elem *next) {
-        if (next && found.insert(next).second)
+        if (next && visited.insert(next).second)
             open.push_back(next);
     };
     while (!open.empty()) {
         const __VN_Elem *elem = open.back();
         open.pop_back();
-        const __VN_Model *part = vn_modelOf(elem);
-        __VN_Model *above = part ? part->father : nullptr;
+        const __VN_Model *linkedModel = vn_modelOf(elem);
+        __VN_Model *above = linkedModel ? linkedModel->father : nullptr;
         if (above && above->type == VN_MODELTYPE_NULL)
             add(vn_elementOf(above));
         if (elem->forward.nbGroups <= VN_RELGR_GEOM)

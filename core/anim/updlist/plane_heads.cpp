@@ -21,14 +21,14 @@ vn_PlaneHeads::vn_PlaneHeads(VN_ElemDict *scene) : dict(scene)
 }
 
 // The element that moves another with it: the head for its parts, else the root of the hierarchy
-const __VN_Elem *vn_PlaneHeads::wholeOf(int chapter, int index) const
+const __VN_Elem *vn_PlaneHeads::rootOf(int chapter, int index) const
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
     if (!elem || chapter != chapters::models)
         return elem;
     const __VN_Elem *head = headOf(index);
-    const __VN_Elem *whole = head ? head : VN_elemdictGetElem(dict, chapter, elem->hierRoot);
-    return whole ? whole : elem;
+    const __VN_Elem *root = head ? head : VN_elemdictGetElem(dict, chapter, elem->hierRoot);
+    return root ? root : elem;
 }
 
 static bool hasPlace(int chapter)
@@ -44,7 +44,7 @@ bool vn_PlaneHeads::isHeld(const VN_UpdNode &node, const __VN_Elem *head) const
         return vn_movesByGoal(vn_modelOf(&node));
     return vn_relationIs(node.relation, VN_HOLDS_PARTS) ||
            std::ranges::any_of(std::span(node.inputs, size_t(node.nbInputs)), [&](const VN_UpdElem &input) {
-               return hasPlace(input.chapter) && wholeOf(input.chapter, input.element) != head;
+               return hasPlace(input.chapter) && rootOf(input.chapter, input.element) != head;
            });
 }
 
@@ -56,7 +56,7 @@ void vn_PlaneHeads::markHeldParts(VN_UpdList *list, int first, const __VN_Elem *
     };
     if (std::ranges::none_of(nodes, [&](const VN_UpdNode &node) {
             return node.chapter == chapters::models && !isOfHead(node) &&
-                   wholeOf(node.chapter, node.element) == head && isHeld(node, head);
+                   rootOf(node.chapter, node.element) == head && isHeld(node, head);
         }))
         return;
 
@@ -64,13 +64,13 @@ void vn_PlaneHeads::markHeldParts(VN_UpdList *list, int first, const __VN_Elem *
     for (VN_UpdNode &node : nodes) {
         if (isOfHead(node) && node.group == VN_RELGR_TRANSFO)
             continue;
-        const __VN_Elem *whole = wholeOf(node.chapter, node.element);
+        const __VN_Elem *root = rootOf(node.chapter, node.element);
         const auto follows = [&](const VN_UpdElem &input) {
-            return moved.contains(wholeOf(input.chapter, input.element));
+            return moved.contains(rootOf(input.chapter, input.element));
         };
-        if (moved.contains(whole) || std::any_of(node.inputs, node.inputs + node.nbInputs, follows)) {
+        if (moved.contains(root) || std::any_of(node.inputs, node.inputs + node.nbInputs, follows)) {
             node.carrier = head->index;
-            moved.insert(whole);
+            moved.insert(root);
         }
     }
 }

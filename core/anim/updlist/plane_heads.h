@@ -35,7 +35,7 @@ class vn_PlaneHeads
     void markHeldParts(VN_UpdList *list, int first, const __VN_Elem *head) const;
 
   private:
-    const __VN_Elem *wholeOf(int chapter, int index) const;
+    const __VN_Elem *rootOf(int chapter, int index) const;
     bool isHeld(const VN_UpdNode &node, const __VN_Elem *head) const;
 
     VN_ElemDict *const dict;

@@ -26,13 +26,13 @@ static constexpr int MOST_ROUNDS = 2;
 static VN_UpdCarried *carriedBy(VN_UpdList *list, int head)
 {
     auto &carried = vn_updlistIndex(list)->carried;
-    const auto found = carried.find(head);
-    return found != carried.end() ? &found->second : nullptr;
+    const auto entry = carried.find(head);
+    return entry != carried.end() ? &entry->second : nullptr;
 }
 
 vn_Resting::vn_Resting(VN_UpdList *list, int node)
     : list(list), element(list->nodes[node].element), model(vn_modelOf(&list->nodes[node])),
-      begun(model->gtrs), place(begun)
+      begun(model->gtrs), position(begun)
 {
     if (const VN_UpdCarried *carried = carriedBy(list, element)) // nodes behind the plane's come later anyway
         nodes.assign(carried->nodes.begin(), std::ranges::upper_bound(carried->nodes, node));
@@ -42,15 +42,15 @@ bool vn_Resting::hasMoved()
 {
     if (VN_UpdCarried *carried = carriedBy(list, element))
         VN_matrixCopy(model->gmat, carried->seen);
-    const VN_Vector former = std::exchange(way, model->gtrs - place);
-    if (length(way) == 0 || nodes.empty() || rounds == MOST_ROUNDS)
+    const VN_Vector former = std::exchange(offset, model->gtrs - position);
+    if (length(offset) == 0 || nodes.empty() || rounds == MOST_ROUNDS)
         return false;
-    place = model->gtrs;
+    position = model->gtrs;
     if (rounds++ > 0) {
-        const float held = std::clamp(dot(way, former) / dot(former, former), 0.0f, 1.0f);
-        place = begun + (1 - held) * former;
+        const float held = std::clamp(dot(offset, former) / dot(former, former), 0.0f, 1.0f);
+        position = begun + (1 - held) * former;
         const vn_OwnSubtreeOnly each;
-        VN_modelSetGlobalTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, 0);
     }
     return true;
 }
@@ -92,10 +92,10 @@ static bool laysDown(const VN_UpdNode &node, float time)
 
 // Whether a model is where the last evaluation has left it. Formulas that add to an axis have been taken back by then,
 // but not those that set it.
-static bool isWhereLeft(const VN_Vector &place, const vn_Rest &rest)
+static bool isWhereLeft(const VN_Vector &position, const vn_Rest &rest)
 {
     const auto isSame = [&](float VN_Vector::*axis) {
-        return place.*axis == rest.left.*axis || place.*axis == rest.shown.*axis;
+        return position.*axis == rest.left.*axis || position.*axis == rest.shown.*axis;
     };
     return isSame(&VN_Vector::x) && isSame(&VN_Vector::y) && isSame(&VN_Vector::z);
 }
@@ -150,8 +150,8 @@ static bool isMovedOffItsKeys(__VN_Model *model)
     VN_getFcvTriplet(vn_elementOf(model), &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO,
                      VN_ATTR_MODEL_TRANSLATION);
     for (int axis = 0; axis < 3; ++axis) {
-        const float place = vn_axis(model->trans, axis);
-        if (curves[axis] && fabsf(place - curves[axis]->lastValue) > 1e-5f * (1 + fabsf(place)))
+        const float position = vn_axis(model->trans, axis);
+        if (curves[axis] && fabsf(position - curves[axis]->lastValue) > 1e-5f * (1 + fabsf(position)))
             return true;
     }
     return false;
@@ -192,7 +192,7 @@ bool vn_restIsLeft(const VN_UpdNode &node)
     return rest != rests.end() && rest->second.isLaid && isWhereLeft(model->trans, rest->second);
 }
 
-VN_Vector vn_placeInCurves(const __VN_Model *model)
+VN_Vector vn_positionInCurves(const __VN_Model *model)
 {
     const vn_Rests &rests = vn_savedState(vn_currentDict()).rests;
     const auto rest = rests.find(model);

@@ -31,8 +31,8 @@ class vn_Resting
     VN_UpdList *const list;
     const int element;
     __VN_Model *const model;
-    const VN_Vector begun; // in the world, like `place` and `way`
-    VN_Vector place, way = {};
+    const VN_Vector begun; // in the world, like `position` and `offset`
+    VN_Vector position, offset = {};
     int rounds = 0;
     std::vector<int32_t> nodes;
 };
@@ -56,7 +56,7 @@ VN_Vector vn_placeBeforePlane(VN_ElemDict *dict, __VN_Model *model);
 
 // The translation that curves or a path gave the model before its plane or limits moved it. If the user has moved it
 // since, or if nothing holds it: its present one
-VN_Vector vn_placeInCurves(const __VN_Model *model);
+VN_Vector vn_positionInCurves(const __VN_Model *model);
 void vn_restNoteKeyed(const __VN_Model *model); // its curves now contain its present translation
 
 // Whether the scene file stores the model's position: for roots, and for models below them that rest on a plane or have

@@ -34,6 +34,7 @@
 #include "core/model/graflist.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/opensyst/scene_hooks.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
@@ -177,6 +178,14 @@ static void evaluate(VN_UpdList *list, float time)
     } while (vn_cusHaveFailed());
 }
 
+// Objects beside the zone of the dope sheet keep what the user has set until the time changes.
+static void noteEvaluation(vn_SavedState &state, float time)
+{
+    const bool isWhole = !VN_dopeSh.zoneShown || VN_dopeSh.aside > 0;
+    state.hasNewValues |= isWhole || state.evaluatedAt != time;
+    state.evaluatedAt = time;
+}
+
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
     const TemporaryValue evaluating(VN_glbAnim.evaluating, VN_glbAnim.evaluating || VN_glbAnim.envOptim);
@@ -199,7 +208,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     if (isOutermost)
         vn_noteSurfaces(list);
     if (VN_ElemDict *dict = vn_currentDict(); dict && list == &dict->updList)
-        vn_savedState(dict).evaluatedAt = time;
+        noteEvaluation(vn_savedState(dict), time);
 
     if (VN_glbAnim.highlightKey)
         VN_sceneKeySetColor(time, 1, 0);
@@ -252,8 +261,8 @@ static uint64_t causesOfMotion(const VN_UpdList &list)
                 digest.add(setting);
         });
     eachListedModel([&](const __VN_Model *model) {
-        for (const VN_Vector *part : {&model->scal, &model->vrot, &model->trans})
-            digest.add(part, sizeof *part);
+        for (const VN_Vector *vector : {&model->scal, &model->vrot, &model->trans})
+            digest.add(vector, sizeof *vector);
     });
     return digest.value();
 }
@@ -358,13 +367,10 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
         return;
 
     VN_sceneUpdateTopolist();
-    const bool isArrival = vn_savedState(dict).evaluatedAt != time;
     {
         const TemporaryValue evaluating(VN_glbAnim.evaluating, VN_glbAnim.evaluating || !VN_glbAnim.envOptim);
         vn_updListUpdateInSequence(&dict->updList, time);
     }
-    if (isArrival)
-        vn_dopeNoteArrival();
 
     if (camera && copyBack && VN_procData->camera && VN_procData->camera != camera)
         *camera = *VN_procData->camera;
@@ -383,7 +389,7 @@ void VN_sceneFrameUpdate(int frame)
 
 void VN_sceneRefresh()
 {
-    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_evaluatePresentFrame();
     vn_user().showScene();
 }
 

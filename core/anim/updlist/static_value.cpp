@@ -53,19 +53,19 @@ static const __VN_Elem *holderOf(const __VN_Elem *elem, int fcvType, int cluster
     return holder;
 }
 
-// The curve of this type with index `place` among those of its type; below 0: the first
-static fcurve *curveOf(const __VN_Elem *holder, int relation, int group, int fcvType, int place)
+// The curve with this index among those of its type; below 0: the first
+static fcurve *curveOf(const __VN_Elem *holder, int relation, int group, int fcvType, int index)
 {
-    fcurve *found = nullptr;
+    fcurve *result = nullptr;
     vn_anyRelated(vn_currentDict(), holder, chapters::animation,
                   [&](__VN_Elem *elem, const VN_ARelation &rel, int relGroup) {
                       fcurve *fcv = vn_curveOf(elem);
                       if (!fcv || rel.id != relation || relGroup != group || fcv->type != fcvType)
                           return false;
-                      found = place-- <= 0 ? fcv : nullptr;
-                      return found != nullptr;
+                      result = index-- <= 0 ? fcv : nullptr;
+                      return result != nullptr;
                   });
-    return found;
+    return result;
 }
 
 static fcurve *customCurve(const __VN_Elem *elem, const char *name, int *found)
@@ -89,11 +89,11 @@ fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAcces
     VN_attdictGetInfoFromFcurve(&VN_ATD, fcvType, relid, group, &rule, &component);
     const __VN_Elem *holder = holderOf(elem, fcvType, access->second);
     const bool several = fcvType == VN_FCV_SHAPE_WEIGHTS || fcvType == VN_FCV_CLUSTER_WEIGHTS;
-    const int place = several ? access->first : 0;
-    fcurve *fcv = holder ? curveOf(holder, *relid, *group, fcvType, place) : nullptr;
+    const int index = several ? access->first : 0;
+    fcurve *fcv = holder ? curveOf(holder, *relid, *group, fcvType, index) : nullptr;
 
     // Other parameters can exist without a curve.
-    const bool needed = several && place != -1;
+    const bool needed = several && index != -1;
     *found = fcv || (!needed && (holder || !isOfCluster(fcvType)));
     return fcv;
 }
@@ -162,9 +162,9 @@ static constexpr vn_ParameterKind settingKind = {
 
 static bool canBeAnimated(int fcvType)
 {
-    VN_AttGrpIndex place;
-    return VN_attdictGetGrpIndexFromFcurve(&VN_ATD, fcvType, &place) &&
-           VN_attdictAttributeIsAnimatable(VN_attdictAttributeGetByIndex(&VN_ATD, &place));
+    VN_AttGrpIndex index;
+    return VN_attdictGetGrpIndexFromFcurve(&VN_ATD, fcvType, &index) &&
+           VN_attdictAttributeIsAnimatable(VN_attdictAttributeGetByIndex(&VN_ATD, &index));
 }
 
 // The same steps that curves take one after the other: see update_transfo.cpp.

@@ -426,9 +426,9 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int channel)
     int last = channel < 0 ? VN_CNSMODE_TRANSLATION : channel;
     // A hand can only be turned once its arm has its pose.
     if (channel < 0 && vn_modelIsEffector(follower) && !isDynamic(follower)) {
-        VN_Vector place;
-        vn_symmetryVector(follower, leader, last--, data, 0, &place);
-        VN_invKinSetGoal(follower, place);
+        VN_Vector position;
+        vn_symmetryVector(follower, leader, last--, data, 0, &position);
+        VN_invKinSetGoal(follower, position);
         vn_solveGoal(follower, time);
     }
     for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel; c <= last; ++c) {

@@ -78,9 +78,9 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
         return;
 
     // The value k - 1 shows key k, counted from 1.
-    const int whole = int(std::clamp(working->keyValue, -1e6f, 1e6f));
-    VN_latticeInterpolate(lattices[0], working->keyValue - float(whole),
-                          lattices[std::clamp(whole + 1, 1, last)], lattices[std::clamp(whole + 2, 1, last)]);
+    const int index = int(std::clamp(working->keyValue, -1e6f, 1e6f));
+    VN_latticeInterpolate(lattices[0], working->keyValue - float(index),
+                          lattices[std::clamp(index + 1, 1, last)], lattices[std::clamp(index + 2, 1, last)]);
 }
 
 // --- curve and surface deformations, waves

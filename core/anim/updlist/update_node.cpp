@@ -42,7 +42,7 @@ static bool isOneOf(int number, std::initializer_list<int> list)
 // An interest comes before its camera or spot light in the graph list, and has the same data.
 static bool isSelected(const VN_UpdNode *node)
 {
-    const __VN_GrafNode *found = VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
+    const __VN_GrafNode *grafNode = VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
     const light *lit = vn_lightOf(node);
     const bool behindInterest =
         (node->chapter == chapters::cameras &&
@@ -51,10 +51,10 @@ static bool isSelected(const VN_UpdNode *node)
         (lit && lit->type == VN_LIGHT_SPOT &&
          !isOneOf(node->relation,
                   {VN_REL_LIGHT_INTEREST_PATH, VN_ATTR_LIGHT_INTEREST, VN_REL_LIGHT_INTEREST_CONSTRAINT}));
-    if (found && behindInterest)
-        found = found->next;
+    if (grafNode && behindInterest)
+        grafNode = grafNode->next;
 
-    return !found || found->selected != VN_SELECTED_NOT;
+    return !grafNode || grafNode->selected != VN_SELECTED_NOT;
 }
 
 // Models that are evaluated even if they are hidden: skeletons move their skins, and effects read models.
@@ -73,10 +73,10 @@ static bool isHiddenAndUnused(const VN_UpdNode *node)
         return false;
 
     __VN_Elem *elem = vn_elementAt(vn_currentDict(), *node);
-    const __VN_GrafNode *found = elem && elem->grafNode
-                                     ? elem->grafNode
-                                     : VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
-    return found && found->display == VN_SHOW_HIDDEN && found->selected == VN_SELECTED_NOT &&
+    const __VN_GrafNode *grafNode = elem && elem->grafNode
+                                        ? elem->grafNode
+                                        : VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
+    return grafNode && grafNode->display == VN_SHOW_HIDDEN && grafNode->selected == VN_SELECTED_NOT &&
            !worksHidden(vn_modelOf(node)) &&
            !VN_elemdictIsElemUsed(elem, node->relation == VN_REL_MODEL_ENVELOPE);
 }
@@ -335,9 +335,9 @@ static constexpr Handler curves = {0, at<vn_animCurvesUpdate>};
 template <size_t N>
 static const Handler *find(const Handler (&handlers)[N], int relation)
 {
-    const Handler *found = std::partition_point(std::begin(handlers), std::end(handlers),
-                                                [=](const Handler &h) { return h.last < relation; });
-    return found != std::end(handlers) && found->first <= relation ? found : &curves;
+    const Handler *handler = std::partition_point(std::begin(handlers), std::end(handlers),
+                                                  [=](const Handler &h) { return h.last < relation; });
+    return handler != std::end(handlers) && handler->first <= relation ? handler : &curves;
 }
 
 // Relations of rendering never become nodes, and those of the group CUSTOM only connect objects.
@@ -366,7 +366,7 @@ void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
         return;
     }
 
-    const vn_FinishedWork whole;
+    const vn_FinishedWork finishedWork;
     VN_UpdPostInfo nobodyAsks = VN_UPDPOST_NONE;
     if (const Handler *handler = handlerOf(node))
         handler->run(node, localTime, post ? post : &nobodyAsks);

@@ -62,11 +62,11 @@ VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path)
     }
 
     // Not from the model's matrices, which may contain what formulas add while keys get the user's values
-    VN_Vector place = vn_movesByGoal(model) ? model->gtrs : model->trans;
+    VN_Vector position = vn_movesByGoal(model) ? model->gtrs : model->trans;
     if (model->father && !vn_movesByGoal(model))
-        VN_vectorMultiplyMatrix(&place, model->father->gmat, &place, 1);
+        VN_vectorMultiplyMatrix(&position, model->father->gmat, &position, 1);
     vn_intoPlacement(path->gmat, back);
-    VN_vectorMultiplyMatrix(&place, back, &point, 1);
+    VN_vectorMultiplyMatrix(&position, back, &point, 1);
     return point;
 }
 
@@ -187,7 +187,7 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
     }
     vn_pathPlaceAtPercentage(node->relation, elem, path, VN_fcurveValue(percentage, time, 1));
     if (const vn_HeldPlace *held = percentage->heldPlace)
-        vn_placeAt(held->item, held->place);
+        vn_placeAt(held->item, held->position);
 }
 
 void vn_animExplPathUpdate(VN_UpdNode *node, float time)

@@ -119,10 +119,10 @@ static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
 {
     float inverse[4][4];
     inverseOf(points.model->gmat, inverse);
-    VN_Vector place;
-    VN_vectorMultiplyMatrix(&reference->gtrs, inverse, &place, 1);
+    VN_Vector position;
+    VN_vectorMultiplyMatrix(&reference->gtrs, inverse, &position, 1);
     for (int i = 0; i < points.cluster->nbPoints; ++i)
-        points.set(i, place);
+        points.set(i, position);
     vn_pointsMoved(points.model->type, points.model->definition, true);
 }
 

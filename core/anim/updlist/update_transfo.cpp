@@ -156,8 +156,8 @@ class LaterUpdates
   public:
     explicit LaterUpdates(const VN_UpdNode *node) : list(VN_updListGetCurrent())
     {
-        place = list && list->nodes ? node - list->nodes : -1;
-        if (place >= 0 && place < list->count)
+        nodeIndex = list && list->nodes ? node - list->nodes : -1;
+        if (nodeIndex >= 0 && nodeIndex < list->count)
             index = vn_updlistIndex(list);
     }
 
@@ -165,17 +165,17 @@ class LaterUpdates
     {
         const VN_UpdModel *notes = index ? index->model(son->elem) : nullptr;
         const int turn = notes ? notes->matrices : -1;
-        if (turn <= place || list->nodes[turn].object != son)
+        if (turn <= nodeIndex || list->nodes[turn].object != son)
             return false;
         index->fatherMoved[turn] = 1;
         return true;
     }
 
-    bool takeFatherMoved() const { return index && std::exchange(index->fatherMoved[place], 0); }
+    bool takeFatherMoved() const { return index && std::exchange(index->fatherMoved[nodeIndex], 0); }
 
   private:
     VN_UpdList *list;
-    ptrdiff_t place;
+    ptrdiff_t nodeIndex;
     VN_UpdIndex *index = nullptr;
 };
 } // namespace

@@ -27,7 +27,7 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
     }
 
     // Lists each element after all elements below it. Damaged scenes may have cycles, or an element in two trees.
-    int place = 0;
+    int index = 0;
     std::vector<bool> seen(size_t(list->nbElems));
     std::vector<std::pair<int, int>> open; // elements, and the place of the first one below; -1: not seen yet
     const auto listTree = [&](int root) {
@@ -36,7 +36,7 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
             auto &[i, first] = open.back();
             if (first < 0 && !seen[i]) {
                 seen[i] = true;
-                first = place;
+                first = index;
                 const VN_Relations &side = list->elems[i]->backward;
                 const VN_RelList *sons =
                     side.nbGroups > VN_RELGR_TRANSFO ? &side.groups[VN_RELGR_TRANSFO] : nullptr;
@@ -48,9 +48,9 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
                 continue;
             }
             if (first >= 0) {
-                list->hierOrder[place] = i;
-                list->hierCounts[place] = place - first;
-                ++place;
+                list->hierOrder[index] = i;
+                list->hierCounts[index] = index - first;
+                ++index;
             }
             open.pop_back();
         }
@@ -70,8 +70,8 @@ __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root)
 
     // The elements know their root even if the order isn't up to date.
     const __VN_Elem *elem = elemAt(index);
-    __VN_Elem *found = elem ? elemAt(elem->hierRoot) : nullptr;
-    if (found)
-        *root = found->index;
-    return found;
+    __VN_Elem *result = elem ? elemAt(elem->hierRoot) : nullptr;
+    if (result)
+        *root = result->index;
+    return result;
 }

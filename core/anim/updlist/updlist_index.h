@@ -52,8 +52,8 @@ struct VN_UpdIndex {
     // Null: the list has no such model
     VN_UpdModel *model(int element)
     {
-        const int64_t place = int64_t(element) - firstModel;
-        return place >= 0 && place < int64_t(models.size()) ? &models[place] : nullptr;
+        const int64_t index = int64_t(element) - firstModel;
+        return index >= 0 && index < int64_t(models.size()) ? &models[index] : nullptr;
     }
 };
 

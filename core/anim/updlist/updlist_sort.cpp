@@ -36,21 +36,22 @@ static constexpr int WITH_SENTINEL = 4; // in VN_viewerUpdOpt
 // or all that a model is constrained by.
 static int endOfRun(const VN_RelList *list, int first)
 {
-    const VN_ARelation *run = list->rels[first];
+    const VN_ARelation *relation = list->rels[first];
     int end = first + 1;
-    while (end < list->nbRels && list->rels[end]->id == run->id && list->rels[end]->serial == run->serial)
+    while (end < list->nbRels && list->rels[end]->id == relation->id &&
+           list->rels[end]->serial == relation->serial)
         ++end;
     return end;
 }
 
 // Adds a node for the run that begins at a relation.
-static bool addNode(VN_ElemDict *dict, VN_UpdList *list, const vn_Group &group, int run, bool withData)
+static bool addNode(VN_ElemDict *dict, VN_UpdList *list, const vn_Group &group, int start, bool withData)
 {
-    const int id = group.relations->rels[run]->id;
+    const int id = group.relations->rels[start]->id;
     const VN_ARelation *data = nullptr;
     VN_UpdElem *inputs = nullptr;
     int nbInputs = 0;
-    for (int i = run, end = endOfRun(group.relations, run); i < end; ++i) {
+    for (int i = start, end = endOfRun(group.relations, start); i < end; ++i) {
         const VN_ARelation *rel = group.relations->rels[i];
         const __VN_Elem *target = vn_liveTarget(dict, rel);
         if (!target)
@@ -103,14 +104,14 @@ struct GroupSteps {
 
     void list()
     {
-        for (int run = 0, end; run < relations->nbRels; run = end) {
-            end = endOfRun(relations, run);
-            if (VN_reldictIsRelActive(rd, relations->rels[run]->id, 1))
-                for (int i = run; i < end; ++i)
+        for (int start = 0, end; start < relations->nbRels; start = end) {
+            end = endOfRun(relations, start);
+            if (VN_reldictIsRelActive(rd, relations->rels[start]->id, 1))
+                for (int i = start; i < end; ++i)
                     if (const vn_Group to = targetOf(dict, *relations->rels[i]); to.elem)
                         addNeeds(relations->rels[i]->id, to);
             if (!onlyNeeds)
-                endRun(run);
+                endRun(start);
         }
         endGroup();
     }
@@ -150,28 +151,28 @@ struct GroupSteps {
     }
 
     // Expressions are collected first, since their order depends on what they read of their own element.
-    void endRun(int run)
+    void endRun(int start)
     {
-        const int id = relations->rels[run]->id;
+        const int id = relations->rels[start]->id;
         const bool mayTurnHand =
             id == VN_REL_ORIENTATION_CONSTRAINT || (id == VN_REL_ROTATION_LIMIT && !turners.empty());
         if (id == VN_REL_EXPRESSION_LINK) {
             if (expressions < 0)
-                expressions = run;
+                expressions = start;
         } else if (vn_relationIs(id, VN_TURNS) || (mayTurnHand && hasGoal())) {
-            turners.push_back(run);
+            turners.push_back(start);
         } else {
-            addExpressions(run);
+            addExpressions(start);
             if (!vn_relationIs(id, VN_ONLY_PLACES))
                 addTurners();
-            addRun(run);
+            addRun(start);
         }
     }
 
     void addTurners()
     {
-        for (const int run : std::exchange(turners, {}))
-            addRun(run);
+        for (const int start : std::exchange(turners, {}))
+            addRun(start);
     }
 
     void addExpressions(int end)
@@ -188,16 +189,16 @@ struct GroupSteps {
         }
     }
 
-    void addRun(int run)
+    void addRun(int start)
     {
-        const int id = relations->rels[run]->id;
+        const int id = relations->rels[start]->id;
         int noNode = 0, matricesFirst = 0;
         vn_reldictGetRelUpdlattr(rd, id, &noNode, &matricesFirst);
         if (noNode || group.group == VN_RELGR_RENDER || !VN_reldictIsRelActive(rd, id, 1))
             return;
 
         bool live = false, active = false;
-        for (int i = run, end = endOfRun(relations, run); i < end; ++i)
+        for (int i = start, end = endOfRun(relations, start); i < end; ++i)
             if (vn_liveTarget(dict, relations->rels[i])) {
                 live = true;
                 active |= relations->rels[i]->active != 0;
@@ -205,7 +206,7 @@ struct GroupSteps {
         if (live && matricesFirst)
             add(VN_UPD_MODEL_MATRICES);
         if (active)
-            add(run);
+            add(start);
         hasNodes |= active;
     }
 
@@ -293,10 +294,10 @@ struct Sort {
 
     bool work(int visit, const vn_Group &group, int step)
     {
-        const int place = list->count;
+        const int index = list->count;
         bool done = true;
         if (step == BEGIN_PARTS) {
-            parts.push_back(place);
+            parts.push_back(index);
         } else if (step == END_PARTS) {
             needs.heads.markHeldParts(list, parts.back(), group.elem);
             parts.pop_back();
@@ -307,10 +308,10 @@ struct Sort {
             done = vn_updlistAddNode(list, group.chapter, group.elem->index, group.elem, step, nullptr, of, 0,
                                      nullptr);
         }
-        if (list->count > place) {
-            list->nodes[place].visit = visit;
-            if (list->nodes[place].relation == VN_REL_EXPRESSION_LINK)
-                vn_exprBindNode(dict, &list->nodes[place]);
+        if (list->count > index) {
+            list->nodes[index].visit = visit;
+            if (list->nodes[index].relation == VN_REL_EXPRESSION_LINK)
+                vn_exprBindNode(dict, &list->nodes[index]);
         }
         return done;
     }
@@ -490,8 +491,8 @@ static void listRuns(VN_ElemDict *dict, int chapter, int index, int group, VN_Up
     VN_updlistDispose(list);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
     if (const vn_Group listed = elem ? vn_groupOf(elem, chapter, group, side) : vn_Group())
-        for (int run = 0; run < listed.relations->nbRels; run = endOfRun(listed.relations, run))
-            addNode(dict, list, listed, run, false);
+        for (int start = 0; start < listed.relations->nbRels; start = endOfRun(listed.relations, start))
+            addNode(dict, list, listed, start, false);
 }
 
 void VN_elemdictGetAffectedByRelations(VN_ElemDict *dict, int chapter, int index, int group, VN_UpdList *list)

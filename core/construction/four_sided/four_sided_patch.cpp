@@ -105,12 +105,12 @@ static void reverse(Border &border)
 // Sorts the curves: 0 stays, 1 begins at its start, 2 begins at its end, and 3 is opposite and leads from 1 to 2.
 static void order(std::array<Border, 4> &borders)
 {
-    for (int place : {1, 2}) {
-        const VN_Dvector corner = place == 1 ? borders[0].start : borders[0].end;
-        int nearest = place;
+    for (int index : {1, 2}) {
+        const VN_Dvector corner = index == 1 ? borders[0].start : borders[0].end;
+        int nearest = index;
         bool byEnd = false;
         double least = HUGE_VAL;
-        for (int i = place; i < 4; ++i)
+        for (int i = index; i < 4; ++i)
             for (bool end : {false, true}) {
                 const double distance = vn_apart(corner, end ? borders[i].end : borders[i].start);
                 if (distance < least) {
@@ -121,7 +121,7 @@ static void order(std::array<Border, 4> &borders)
             }
         if (byEnd)
             reverse(borders[nearest]);
-        std::swap(borders[place], borders[nearest]);
+        std::swap(borders[index], borders[nearest]);
     }
 
     if (vn_apart(borders[1].end, borders[3].end) < vn_apart(borders[1].end, borders[3].start))

@@ -42,33 +42,33 @@ void VN_trimmingDataDispose(__VN_TrimmingData **data)
 
 std::vector<VN_ARelation *> vn_trimRelationsTo(const __VN_Elem *from, const __VN_Elem *to)
 {
-    std::vector<VN_ARelation *> found;
+    std::vector<VN_ARelation *> result;
     if (!from || !to || vn_relCheck(&from->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
-        return found;
+        return result;
     const VN_RelList &group = from->forward.groups[VN_RELGR_GEOM];
     for (VN_ARelation &relation : vn_relations(group))
         if (relation.id == VN_REL_TRIM_OR_PROJECTION && relation.elem == to->index &&
             relation.chapter == chapters::models)
-            found.push_back(&relation);
-    return found;
+            result.push_back(&relation);
+    return result;
 }
 
 void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *curve, __VN_TrimmingData *data)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *result = vn_elementOf(trimmed), *whole = vn_elementOf(source),
+    const __VN_Elem *trimmedElem = vn_elementOf(trimmed), *sourceElem = vn_elementOf(source),
                     *line = vn_elementOf(curve);
-    if (!result || !whole || !line)
+    if (!trimmedElem || !sourceElem || !line)
         return VN_trimmingDataDispose(&data);
 
     const auto relate = [&](const __VN_Elem *to, int rule, __VN_TrimmingData *carried) {
-        if (!VN_elemdictAddCompleteRelation(dict, &VN_RD, result->index, to->index, VN_REL_TRIM_OR_PROJECTION,
-                                            rule, 0, carried, 1))
+        if (!VN_elemdictAddCompleteRelation(dict, &VN_RD, trimmedElem->index, to->index,
+                                            VN_REL_TRIM_OR_PROJECTION, rule, 0, carried, 1))
             vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, chapters::models, to->index, carried);
     };
-    if (vn_trimRelationsTo(result, whole).empty()) {
-        relate(whole, 1, nullptr);
-        relate(whole, 2, nullptr);
+    if (vn_trimRelationsTo(trimmedElem, sourceElem).empty()) {
+        relate(sourceElem, 1, nullptr);
+        relate(sourceElem, 2, nullptr);
     }
     relate(line, 1, data);
     relate(line, 2, nullptr);

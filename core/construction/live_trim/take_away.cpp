@@ -24,7 +24,7 @@ namespace
 // An image of a cutting curve on the surface, in coordinates from 0 to 1
 struct Image {
     size_t cutter;
-    int place; // index in the preview of the curve
+    int previewIndex;
     std::vector<std::vector<VN_Dpoint2D>> pieces;
     double share; // length of the drawn curve that runs along this image
 };
@@ -36,10 +36,13 @@ static double distanceTo(const Image &image, const VN_Dpoint2D &point)
     for (const std::vector<VN_Dpoint2D> &piece : image.pieces)
         for (size_t i = 1; i < piece.size(); ++i) {
             const VN_Dpoint2D &a = piece[i - 1], &b = piece[i];
-            const double u = b.u - a.u, v = b.v - a.v, way = u * u + v * v;
-            const double part =
-                way > 0 ? std::clamp(((point.u - a.u) * u + (point.v - a.v) * v) / way, 0.0, 1.0) : 0;
-            nearest = std::min(nearest, std::hypot(a.u + part * u - point.u, a.v + part * v - point.v));
+            const double u = b.u - a.u, v = b.v - a.v, squaredLength = u * u + v * v;
+            const double fraction =
+                squaredLength > 0
+                    ? std::clamp(((point.u - a.u) * u + (point.v - a.v) * v) / squaredLength, 0.0, 1.0)
+                    : 0;
+            nearest =
+                std::min(nearest, std::hypot(a.u + fraction * u - point.u, a.v + fraction * v - point.v));
         }
     return nearest;
 }
@@ -54,12 +57,12 @@ static std::vector<Image> imagesOf(const std::vector<vn_TrimCutter> &cutters, co
             cutters[k].data->surfOperator == kind ? vn_trimProjected(surface, source, cutters[k]) : nullptr;
         const GenListElem *elem = trim ? trim->orientList->head : nullptr;
         for (int i = 0; elem && i < trim->orientList->count; ++i, elem = elem->next) {
-            const auto &found = *static_cast<const CurveOrient *>(elem->data);
-            if (found.excluded)
+            const auto &curve = *static_cast<const CurveOrient *>(elem->data);
+            if (curve.excluded)
                 continue;
-            images.push_back({k, i, found.pieces, 0});
-            if (found.closed)
-                images.back().pieces[0].push_back(found.pieces[0][0]);
+            images.push_back({k, i, curve.pieces, 0});
+            if (curve.closed)
+                images.back().pieces[0].push_back(curve.pieces[0][0]);
             for (std::vector<VN_Dpoint2D> &piece : images.back().pieces)
                 for (VN_Dpoint2D &point : piece)
                     point = vn_inSquare(*surface, point);
@@ -75,21 +78,21 @@ static std::vector<Image> imagesAlong(const __VN_NurbsCrv &drawn, std::vector<Im
 {
     constexpr double NEAR = 0.005, SAME = 1e-9, LEAST = 0.02;
     const auto at = [&](int i) { return vn_inSquare(surface, {drawn.points[i].x, drawn.points[i].y}); };
-    double whole = 0;
+    double total = 0;
     std::vector<double> apart(images.size());
     for (int i = 1; i < drawn.dir.noPoints && !images.empty(); ++i) {
         const VN_Dpoint2D a = at(i - 1), b = at(i);
-        const double way = std::hypot(b.u - a.u, b.v - a.v);
+        const double length = std::hypot(b.u - a.u, b.v - a.v);
         std::transform(images.begin(), images.end(), apart.begin(), [&](const Image &image) {
             return std::max(distanceTo(image, a), distanceTo(image, b));
         });
         const double least = *std::min_element(apart.begin(), apart.end());
         for (size_t k = 0; k < images.size(); ++k)
             if (apart[k] < NEAR && apart[k] <= least + SAME)
-                images[k].share += way;
-        whole += way;
+                images[k].share += length;
+        total += length;
     }
-    std::erase_if(images, [=](const Image &image) { return !(image.share > LEAST * whole); });
+    std::erase_if(images, [=](const Image &image) { return !(image.share > LEAST * total); });
     return images;
 }
 
@@ -150,7 +153,7 @@ VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN
             continue;
         for (const Image &image : gone)
             if (image.cutter == i)
-                exclude(data, image.place);
+                exclude(data, image.previewIndex);
         kept.push_back({cutters[i].curve, data});
     }
     VN_NurbsSrf *result = vn_trimmedBy(kept, source);

@@ -93,17 +93,17 @@ static vn_NurbsSrfPtr surfaceFor(const __VN_NurbsCrv &section, int order, int ro
 
 // ---- Sections as rows of control points
 
-static VN_NurbsPoint between(const VN_NurbsPoint &a, const VN_NurbsPoint &b, double part)
+static VN_NurbsPoint between(const VN_NurbsPoint &a, const VN_NurbsPoint &b, double fraction)
 {
-    const auto mixed = [=](double from, double to) { return from + part * (to - from); };
+    const auto mixed = [=](double from, double to) { return from + fraction * (to - from); };
     return {mixed(a.x, b.x), mixed(a.y, b.y), mixed(a.z, b.z), mixed(a.w, b.w), 0};
 }
 
 // The four rows of an open surface of order 3 or 4 over only two or three sections. Each row lies between the sections
-// `from` and `to`, at `part` of the way.
+// `from` and `to`, at `fraction` of the way.
 static constexpr struct {
     int from, to;
-    double part;
+    double fraction;
 } fewRows[2][4] = {{{0, 0, 0}, {0, 1, 1 / 3.0}, {0, 1, 2 / 3.0}, {1, 1, 0}},
                    {{0, 0, 0}, {0, 1, 2 / 3.0}, {1, 2, 1 / 3.0}, {2, 2, 0}}};
 
@@ -128,7 +128,7 @@ VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **models, int count, VN_SplineType type, i
             if (few) {
                 const auto &mix = fewRows[count - 2][row];
                 point = between(sections.curves[size_t(mix.from)]->points[i],
-                                sections.curves[size_t(mix.to)]->points[i], mix.part);
+                                sections.curves[size_t(mix.to)]->points[i], mix.fraction);
             } else {
                 point = sections.curves[size_t(row)]->points[i];
             }

@@ -222,10 +222,10 @@ int vn_dbCreateChapters(VN_ElemDict *dict, VN_DbInfo *db, int noRecord)
 // A database has at least two chapters, since a single directory with such a name may exist anywhere.
 static bool holdsChapters(const std::string &path, const VN_ElemDict *dict)
 {
-    int found = 0;
-    for (int i = 0; i < dict->nbChapters && found < 2; ++i)
-        found += VN_dbCheckFileExistence((path + "/" + dict->chapters[i].name).c_str());
-    return found == 2;
+    int count = 0;
+    for (int i = 0; i < dict->nbChapters && count < 2; ++i)
+        count += VN_dbCheckFileExistence((path + "/" + dict->chapters[i].name).c_str());
+    return count == 2;
 }
 
 int VN_dbCheckDatabaseExistence(char *path, VN_ElemDict *dict)

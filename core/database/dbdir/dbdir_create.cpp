@@ -61,10 +61,10 @@ static bool lacksOnlyChapters(const VN_ElemDict *dict, const std::string &path)
 
 static int fillFolder(VN_ElemDict *dict, const std::string &path)
 {
-    std::string place = path;
+    std::string folder = path;
     VN_DbInfo db;
     VN_dbInfoInit(&db);
-    db.path = place.data();
+    db.path = folder.data();
     return vn_dbCreateChapters(dict, &db, 1) ? VN_DBM_DATABASE_CREATED : VN_DBM_CHAPTERS_NOT_CREATED;
 }
 
@@ -96,22 +96,22 @@ static int makeWhole(VN_ElemDict *dict, const std::string &path)
 int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *,
                         const char *name, const char *text, const char *listDir, int writeList)
 {
-    const std::string place = VN_diskPath(text);
-    const char *path = place.c_str();
+    const std::string diskPath = VN_diskPath(text);
+    const char *path = diskPath.c_str();
     int index;
     if (VN_dbDirDbExistInList(dir, name, path, &index))
         return VN_DBM_DATABASE_EXISTS;
     if (liesInDatabase(dict, dir, path))
         return VN_DBM_INSIDE_ANOTHER_DATABASE;
     const bool isThere = access(path, F_OK) == 0;
-    if (isThere && !lacksOnlyChapters(dict, place))
+    if (isThere && !lacksOnlyChapters(dict, diskPath))
         return VN_DBM_PATH_EXISTS;
     errno = EINVAL;
     if (!name[0] || (writeList && !vn_dbCanBeListed(name, path)))
         return VN_DBM_PATH_NOT_CREATED;
 
     // An existing folder may be a mount point, or the user may have no permission to create others beside it.
-    const int code = isThere ? fillFolder(dict, place) : makeWhole(dict, place);
+    const int code = isThere ? fillFolder(dict, diskPath) : makeWhole(dict, diskPath);
     if (code != VN_DBM_DATABASE_CREATED)
         return code;
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));

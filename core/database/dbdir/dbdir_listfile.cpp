@@ -166,12 +166,12 @@ bool writeText(const std::string &path, const std::string &text)
            target.keep();
 }
 
-// The next word from `place` on, which moves to the end of the word. "": no more words
-std::string nextWord(const std::string &text, size_t &place)
+// The next word from `position` on, which moves to the end of the word. "": no more words
+std::string nextWord(const std::string &text, size_t &position)
 {
-    const size_t begin = std::min(text.find_first_not_of(" \t\r\n", place), text.size());
-    place = std::min(text.find_first_of(" \t\r\n;", begin + 1), text.size());
-    return text.substr(begin, place - begin);
+    const size_t begin = std::min(text.find_first_not_of(" \t\r\n", position), text.size());
+    position = std::min(text.find_first_of(" \t\r\n;", begin + 1), text.size());
+    return text.substr(begin, position - begin);
 }
 
 bool isPath(const std::string &word, const char *path)
@@ -185,14 +185,14 @@ bool isPath(const std::string &word, const char *path)
 std::string takeOut(std::string &text, const char *name, const char *path)
 {
     std::string taken;
-    for (size_t place = 0; place < text.size();) {
-        if (nextWord(text, place) != "DATABASE")
+    for (size_t position = 0; position < text.size();) {
+        if (nextWord(text, position) != "DATABASE")
             continue;
-        const size_t begin = place - strlen("DATABASE");
-        const std::string called = nextWord(text, place);
+        const size_t begin = position - strlen("DATABASE");
+        const std::string called = nextWord(text, position);
         bool isThere = false;
 
-        for (size_t next = place;; place = next) {
+        for (size_t next = position;; position = next) {
             const std::string word = nextWord(text, next);
             if (word == "PATH")
                 isThere = isPath(nextWord(text, next), path);
@@ -204,12 +204,12 @@ std::string takeOut(std::string &text, const char *name, const char *path)
         if (!isThere || (name && called != name))
             continue;
 
-        size_t end = std::min(text.find_first_not_of(" \t\r", place), text.size());
+        size_t end = std::min(text.find_first_not_of(" \t\r", position), text.size());
         end += end < text.size() && text[end] == '\n';
         if (taken.empty())
             taken = text.substr(begin, end - begin);
         text.erase(begin, end - begin);
-        place = begin;
+        position = begin;
     }
     return taken;
 }

@@ -19,7 +19,7 @@ namespace
 
 struct Walk {
     const FileScan &scan;
-    const std::function<void(const FoundFile &)> &found;
+    const std::function<void(const FoundFile &)> &visit;
     std::vector<std::pair<dev_t, ino_t>> above; // the directories that contain the current one
 };
 
@@ -122,7 +122,7 @@ void walkDirectory(Walk &walk, const std::string &directory, const std::string &
                 vn_printMessage(VN_SEVERITY_ERROR, "Invalid file status for [%s]", path.c_str());
             continue;
         }
-        walk.found({subdir, name, path, status});
+        walk.visit({subdir, name, path, status});
         if (!S_ISDIR(status.st_mode) || !walk.scan.recurse)
             continue;
 
@@ -138,9 +138,9 @@ void walkDirectory(Walk &walk, const std::string &directory, const std::string &
 
 } // namespace
 
-void scanFiles(const FileScan &scan, const std::function<void(const FoundFile &)> &found)
+void scanFiles(const FileScan &scan, const std::function<void(const FoundFile &)> &visit)
 {
-    Walk walk{scan, found, {}};
+    Walk walk{scan, visit, {}};
     const std::string directory = VN_diskPath(scan.root + scan.subdir);
     struct stat status;
     if (stat(directory.c_str(), &status) == 0)

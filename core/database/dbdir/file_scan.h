@@ -35,4 +35,4 @@ struct FoundFile {
 };
 
 // Calls found() in the order of the names. Directories whose name begins with "." are skipped.
-void scanFiles(const FileScan &scan, const std::function<void(const FoundFile &)> &found);
+void scanFiles(const FileScan &scan, const std::function<void(const FoundFile &)> &visit);

@@ -36,7 +36,7 @@ int VN_dbfileSeekEditString(const char *path, const char *text, const char *repl
 
 const char *VN_dbfileSeekPath(const char *path)
 {
-    static std::string found;
+    static std::string foundPath;
     std::string bytes;
     if (!vn_readFile(path, &bytes))
         return nullptr;
@@ -44,11 +44,11 @@ const char *VN_dbfileSeekPath(const char *path)
     const size_t slash = bytes.find('/');
     if (slash == bytes.npos)
         return nullptr;
-    found = bytes.substr(slash, bytes.find('\0', slash) - slash);
-    if (found.size() > 1023)
-        found.resize(1023);
+    foundPath = bytes.substr(slash, bytes.find('\0', slash) - slash);
+    if (foundPath.size() > 1023)
+        foundPath.resize(1023);
 
-    return found.c_str();
+    return foundPath.c_str();
 }
 
 int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines)

@@ -197,9 +197,9 @@ int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSu
 
     std::vector<std::string> files;
     for (__VN_Elem *its : allFrames ? vn_dbElementsOfRow(list, elem) : std::vector{elem}) {
-        char name[sizeof VN_dBWorkFname], whole[sizeof VN_dBWorkFname];
-        vn_dbMElemBuildName(db, list, 0, its, name, whole);
-        files.push_back(addSuffix ? whole : name);
+        char name[sizeof VN_dBWorkFname], fullName[sizeof VN_dBWorkFname];
+        vn_dbMElemBuildName(db, list, 0, its, name, fullName);
+        files.push_back(addSuffix ? fullName : name);
     }
     // If one frame of a sequence is locked, nothing is deleted.
     if (std::ranges::any_of(files, [](const std::string &file) { return isLocked(file.c_str()); }))

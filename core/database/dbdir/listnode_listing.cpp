@@ -131,18 +131,18 @@ int VN_dbChapterGetSubDirs(VN_DbInfo *db, VN_ElemList *list, int recurse)
     if (!recurse && list->outsideDir)
         scan.subdir = list->outsideDir;
 
-    std::vector<std::string> found;
-    scanFiles(scan, [&](const FoundFile &file) { found.push_back(file.subdir + file.name + "/"); });
-    if (found.empty())
+    std::vector<std::string> folders;
+    scanFiles(scan, [&](const FoundFile &file) { folders.push_back(file.subdir + file.name + "/"); });
+    if (folders.empty())
         return 0;
 
-    list->subDirs = (char **)VN_calloc(found.size(), sizeof *list->subDirs);
-    list->subDirIcons = (VN_DbIcon **)VN_calloc(found.size(), sizeof *list->subDirIcons);
+    list->subDirs = (char **)VN_calloc(folders.size(), sizeof *list->subDirs);
+    list->subDirIcons = (VN_DbIcon **)VN_calloc(folders.size(), sizeof *list->subDirIcons);
     if (!list->subDirs || !list->subDirIcons) {
         emptySubDirs(list);
         return 0;
     }
-    for (const std::string &directory : found)
+    for (const std::string &directory : folders)
         list->subDirs[list->nbSubDirs++] = strdup(directory.c_str());
 
     return list->nbSubDirs;

@@ -62,9 +62,9 @@ std::vector<Version> findVersions(VN_DbInfo *db, const std::string &name, const 
         if (S_ISDIR(file.status.st_mode))
             return;
         // "car.left.1-0.hrc" isn't a version of "car". The largest number is ignored, since no version could follow it.
-        const ElementName found = parseName(file.name);
-        if (found.prefixed == prefixed && found.major < INT_MAX)
-            versions.push_back({found.major, file.subdir, file.path});
+        const ElementName parsed = parseName(file.name);
+        if (parsed.prefixed == prefixed && parsed.major < INT_MAX)
+            versions.push_back({parsed.major, file.subdir, file.path});
     });
     const auto older = [](const Version &a, const Version &b) { return a.major < b.major; };
     std::stable_sort(versions.begin(), versions.end(), older);
@@ -173,11 +173,11 @@ LatestVersions::LatestVersions(VN_DbInfo *db) : byFolder(hasFolderInName(db))
 
 int LatestVersions::update(VN_DbListNode *node) const
 {
-    const auto found = byName.find((byFolder ? vn_folderInChapter(node) : "") + prefixedName(node));
-    if (found == byName.end())
+    const auto entry = byName.find((byFolder ? vn_folderInChapter(node) : "") + prefixedName(node));
+    if (entry == byName.end())
         return -1;
-    setVersion(node, found->second);
-    return found->second;
+    setVersion(node, entry->second);
+    return entry->second;
 }
 
 int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem)
@@ -230,9 +230,9 @@ FileVersions::FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<
         scan.elements.insert(name);
     scanFiles(scan, [&](const FoundFile &file) {
         const ElementName name = parseName(file.name);
-        const auto found = byName.find(name.prefixed);
-        if (found != byName.end() && name.major < INT_MAX && !S_ISDIR(file.status.st_mode))
-            found->second.push_back(
+        const auto entry = byName.find(name.prefixed);
+        if (entry != byName.end() && name.major < INT_MAX && !S_ISDIR(file.status.st_mode))
+            entry->second.push_back(
                 {name.major, name.minor, file.name.substr(0, file.name.rfind('.')), file.subdir, file.path});
     });
     for (auto &[name, versions] : byName)
@@ -244,11 +244,11 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
                              std::vector<std::string> *superfluous, const FileVersions &files,
                              const std::string &folder)
 {
-    const auto found = files.byName.find(VN_latinFromUtf8(prefixed));
-    if (found == files.byName.end())
+    const auto entry = files.byName.find(VN_latinFromUtf8(prefixed));
+    if (entry == files.byName.end())
         return vn_dbfileCheckExistence(db, prefixed, precision, list, superfluous, folder);
 
-    std::vector<FileVersions::File> versions = found->second;
+    std::vector<FileVersions::File> versions = entry->second;
     std::erase_if(versions,
                   [&](const FileVersions::File &file) { return precision && file.precision != precision; });
     if (versions.empty())

@@ -190,10 +190,10 @@ bool NamedByScenes::contains(const char *chapter, const std::string &fullName)
 bool NamedByScenes::beginningWith(const char *chapter, const std::string &beginning,
                                   std::vector<std::string> *names)
 {
-    const std::string place = std::string(chapter) + "/", first = place + VN_latinFromUtf8(beginning);
+    const std::string folder = std::string(chapter) + "/", first = folder + VN_latinFromUtf8(beginning);
     const std::map<std::string, int> &named = scenes().named;
     for (auto at = named.lower_bound(first); at != named.end() && at->first.starts_with(first); ++at)
-        names->push_back(at->first.substr(place.size()));
+        names->push_back(at->first.substr(folder.size()));
     return areWhole();
 }
 

@@ -141,9 +141,9 @@ bool PictureCopies::joinsOtherSequence(const std::string &file, const std::strin
     for (auto other = there.lower_bound(start); other != there.end() && other->starts_with(start); ++other)
         if (sequenceOf(*other) == sequence)
             return true;
-    const auto found = sources.find(sequence);
-    return found != sources.end() &&
-           std::ranges::any_of(found->second, [&](const std::string &other) { return other != source; });
+    const auto entry = sources.find(sequence);
+    return entry != sources.end() &&
+           std::ranges::any_of(entry->second, [&](const std::string &other) { return other != source; });
 }
 
 PictureCopies::Meets PictureCopies::whatMeets(const Copy &copy, bool isSequence) const
@@ -217,17 +217,17 @@ void PictureCopies::add(const std::string &picture, bool isSequence, bool replac
 
 bool PictureCopies::copy(const std::string &picture, bool isSequence, bool remote)
 {
-    const auto found = copies.find(keyOf(picture, isSequence));
-    if (found == copies.end())
+    const auto entry = copies.find(keyOf(picture, isSequence));
+    if (entry == copies.end())
         return false;
 
-    bool done = !found->second.files.empty();
-    for (const auto &[from, to] : found->second.files)
+    bool done = !entry->second.files.empty();
+    for (const auto &[from, to] : entry->second.files)
         done = ((!remote && vn_haveSameContent(from, to)) ||
                 VN_dbFileMove(from.c_str(), to.c_str(), 1, remote, 1)) &&
                done;
     if (!done)
-        copies.erase(found);
+        copies.erase(entry);
     return done;
 }
 

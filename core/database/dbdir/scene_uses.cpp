@@ -132,7 +132,7 @@ int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes,
         for (const std::string &entry : chapter->second)
             if ((exact ? entry : keyWithoutVersion(entry)) == wanted) {
                 scene->hierLevel = 0;
-                VN_strSet(&scene->listNode->found, entry.c_str());
+                VN_strSet(&scene->listNode->listedName, entry.c_str());
                 ++count;
                 return;
             }

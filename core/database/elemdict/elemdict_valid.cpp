@@ -164,8 +164,8 @@ bool DictCheck::object(int chapter, int index)
     if (elem->grafNode && elem->grafNode->data != elem->data.object)
         return fault(chapter, index, "has a graph node that stands for another object");
 
-    const int found = VN_elemdictFindElemByData(dict, chapter, elem->data);
-    return (found >= 0 && found <= index) ||
+    const int firstIndex = VN_elemdictFindElemByData(dict, chapter, elem->data);
+    return (firstIndex >= 0 && firstIndex <= index) ||
            fault(chapter, index, "isn't found by its object, which was changed behind the search's back");
 }
 
@@ -228,8 +228,8 @@ static uint64_t mark(int srcChapter, int source, int srcGroup, int dstChapter, i
                      const VN_ARelation &rel)
 {
     uint64_t hash = 0;
-    for (const int part : {srcChapter, source, srcGroup, dstChapter, dest, dstGroup, rel.id, rel.serial}) {
-        hash = (hash ^ uint32_t(part)) * 0x9E3779B97F4A7C15u;
+    for (const int value : {srcChapter, source, srcGroup, dstChapter, dest, dstGroup, rel.id, rel.serial}) {
+        hash = (hash ^ uint32_t(value)) * 0x9E3779B97F4A7C15u;
         hash ^= hash >> 32;
     }
     return hash;
@@ -266,20 +266,20 @@ static int count(const VN_Relations &side, int group, const VN_ARelation &like, 
 {
     if (group < 0 || group >= side.nbGroups)
         return 0;
-    int found = 0;
+    int result = 0;
     for (const VN_ARelation &rel : vn_relations(side.groups[group]))
-        found += rel.id == like.id && rel.serial == like.serial && rel.chapter == chapter &&
-                 rel.elem == index && rel.group == otherGroup;
-    return found;
+        result += rel.id == like.id && rel.serial == like.serial && rel.chapter == chapter &&
+                  rel.elem == index && rel.group == otherGroup;
+    return result;
 }
 
 bool DictCheck::copyOf(int chapter, int index, bool fwd, int group, const VN_ARelation &rel)
 {
-    const char *way = fwd ? "to" : "from";
+    const char *direction = fwd ? "to" : "from";
     const __VN_Elem *other = vn_elementAt(dict, rel);
     if (!other)
         return fault(chapter, index, "has a relation %d %s chapter %d, element %d, which isn't there", rel.id,
-                     way, rel.chapter, rel.elem);
+                     direction, rel.chapter, rel.elem);
 
     const __VN_Elem *elem = dict->chapters[chapter].elems[index];
     const int here =
@@ -288,7 +288,7 @@ bool DictCheck::copyOf(int chapter, int index, bool fwd, int group, const VN_ARe
     return here == there ||
            fault(chapter, index,
                  "has %d relations %d %s %s %d, in group %d with serial %d, but %d copies lie there", here,
-                 rel.id, way, dict->chapters[rel.chapter].name, rel.elem, group, rel.serial, there);
+                 rel.id, direction, dict->chapters[rel.chapter].name, rel.elem, group, rel.serial, there);
 }
 
 const char *VN_elemdictFault(VN_ElemDict *dict)

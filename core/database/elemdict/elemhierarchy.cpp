@@ -129,12 +129,12 @@ void VN_elemdictSortAnimElements(VN_ElemList *list)
 
     // Members come before their root, whose entry contains their number.
     const Trees trees(*list);
-    int place = 0;
+    int index = 0;
     auto append = [&](int i, int members) {
-        if (place >= count)
+        if (index >= count)
             return false;
-        list->hierOrder[place] = i;
-        list->hierCounts[place++] = members;
+        list->hierOrder[index] = i;
+        list->hierCounts[index++] = members;
         return true;
     };
     for (int i = 0; i < count; ++i) {
@@ -182,10 +182,10 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
 
         const std::vector<__VN_Elem *> sons =
             vn_relationSources(dict, next.elem, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapters::models);
-        const auto place = static_cast<int>(tree.size()) - 1;
+        const auto index = static_cast<int>(tree.size()) - 1;
         for (size_t i = sons.size(); i-- > 0;)
             if (visited.insert(sons[i]).second)
-                open.push_back({sons[i], place});
+                open.push_back({sons[i], index});
     }
     return tree;
 }

@@ -233,12 +233,12 @@ int vn_elemsearchGreatestNumber(VN_ElemList *list, std::string_view stem, bool i
 {
     VN_ElemSearch *search = upToDate(list);
     Numbers &numbers = inPrefixes ? search->inPrefixes : search->inNames;
-    const auto found = numbers.find(std::hash<std::string_view>()(stem));
-    if (found == numbers.end())
+    const auto entry = numbers.find(std::hash<std::string_view>()(stem));
+    if (entry == numbers.end())
         return 0;
 
     // The element with the greatest number may have been deleted or renamed.
-    GreatestNumbers &greatest = found->second;
+    GreatestNumbers &greatest = entry->second;
     const auto numberOf = [&](int slot) {
         return slot < 0 ? 0 : numberAfter(numberedText(list->elems[slot], inPrefixes), stem);
     };
@@ -264,12 +264,12 @@ void vn_elemsearchDispose(VN_ElemList *list)
 template <class Match>
 static int lowest(const VN_ElemList *list, const SlotTable &table, uint32_t hash, Match match)
 {
-    int found = -1;
+    int result = -1;
     for (int slot = table.first(hash); slot >= 0; slot = table.next(slot))
-        if ((found < 0 || slot < found) && match(list->elems[slot]))
-            found = slot;
+        if ((result < 0 || slot < result) && match(list->elems[slot]))
+            result = slot;
 
-    return found;
+    return result;
 }
 
 template <class Match>
@@ -316,10 +316,10 @@ __VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data
     if (!dict || !data)
         return nullptr;
 
-    const int found = VN_elemdictFindElemByData(dict, chapter, data);
+    const int elemIndex = VN_elemdictFindElemByData(dict, chapter, data);
     if (index)
-        *index = found;
-    return VN_elemdictGetElem(dict, chapter, found);
+        *index = elemIndex;
+    return VN_elemdictGetElem(dict, chapter, elemIndex);
 }
 
 template <class State>

@@ -79,9 +79,9 @@ static int compareSequences(const VN_ElemList *list, const __VN_Elem *a, const _
 }
 
 // The text by which elements are sorted; false: the element has none.
-static bool sortText(const VN_DbListNode *node, int part, std::string &joined, const char *&text)
+static bool sortText(const VN_DbListNode *node, int sortKey, std::string &joined, const char *&text)
 {
-    switch (part) {
+    switch (sortKey) {
     case VN_ELM_SUBDIR:
         text = node->subdir;
         break;
@@ -104,11 +104,11 @@ static bool sortText(const VN_DbListNode *node, int part, std::string &joined, c
     return text != nullptr;
 }
 
-static int compareTexts(const __VN_Elem *a, const __VN_Elem *b, int part)
+static int compareTexts(const __VN_Elem *a, const __VN_Elem *b, int sortKey)
 {
     std::string joinedA, joinedB;
     const char *textA, *textB;
-    if (!sortText(a->listNode, part, joinedA, textA) || !sortText(b->listNode, part, joinedB, textB))
+    if (!sortText(a->listNode, sortKey, joinedA, textA) || !sortText(b->listNode, sortKey, joinedB, textB))
         return 0;
 
     if (const int order = VN_compareElemName(textA, textB))
@@ -122,15 +122,15 @@ static int compareTexts(const __VN_Elem *a, const __VN_Elem *b, int part)
     return compare(version(a->listNode), version(b->listNode));
 }
 
-static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_Elem *b, int part)
+static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_Elem *b, int sortKey)
 {
-    switch (part) {
+    switch (sortKey) {
     case VN_ELM_SUBDIR:
     case VN_ELM_EXTRA:
     case VN_ELM_NAME:
     case VN_ELM_FULL_NAME:
     case VN_ELM_PREFIX_NAME:
-        return compareTexts(a, b, part);
+        return compareTexts(a, b, sortKey);
     case VN_ELM_MAJOR_VERSION:
         return compare(version(a->listNode), version(b->listNode));
     case VN_ELM_TIME:
@@ -155,7 +155,7 @@ static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_
 }
 
 // Free slots come last, whether the order is ascending or descending.
-static int compareElems(const VN_ElemList *list, int a, int b, int part, bool ascending)
+static int compareElems(const VN_ElemList *list, int a, int b, int sortKey, bool ascending)
 {
     const __VN_Elem *first = list->elems[a], *second = list->elems[b];
     if (first->deleteState == VN_ELEM_FREE || second->deleteState == VN_ELEM_FREE)
@@ -163,7 +163,7 @@ static int compareElems(const VN_ElemList *list, int a, int b, int part, bool as
     if (!first->listNode || !second->listNode)
         return 0;
 
-    const int order = compareParts(list, first, second, part);
+    const int order = compareParts(list, first, second, sortKey);
     return ascending ? order : compare(0, order);
 }
 
@@ -192,13 +192,13 @@ static void mergeSort(std::vector<int> &items, Compare order)
 // and some have a root that doesn't exist; the result still contains each element once.
 static void writeTrees(VN_ElemList *list, const std::vector<int> &roots)
 {
-    int place = 0;
+    int index = 0;
     std::vector<bool> listed(list->nbElems);
     auto append = [&](int element) {
         if (listed[element])
             return false;
         listed[element] = true;
-        list->order[place++] = element;
+        list->order[index++] = element;
         return true;
     };
 
@@ -213,14 +213,15 @@ static void writeTrees(VN_ElemList *list, const std::vector<int> &roots)
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR in elemlistSortChapterElements. Please report");
 }
 
-void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending, int hierarchical)
+void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int sortKey, int ascending,
+                                    int hierarchical)
 {
     if (!list || list->nbElems == 0)
         return;
 
     const bool pictures = chapter == chapters::pictures || chapter == chapters::renderPictures;
-    if (pictures && (part == VN_ELM_NAME || part == VN_ELM_FULL_NAME))
-        part = VN_ELM_SEQUENCE;
+    if (pictures && (sortKey == VN_ELM_NAME || sortKey == VN_ELM_FULL_NAME))
+        sortKey = VN_ELM_SEQUENCE;
     if (hierarchical)
         vn_elemlistSortStale(list, chapter);
     const bool byTree = hierarchical && list->hierOrder;
@@ -231,8 +232,8 @@ void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, in
         if (!byTree || list->elems[list->hierOrder[i]]->hierLevel == 0)
             items.push_back(i);
     mergeSort(items, [=](int a, int b) {
-        return byTree ? compareElems(list, list->hierOrder[a], list->hierOrder[b], part, ascending)
-                      : compareElems(list, a, b, part, ascending);
+        return byTree ? compareElems(list, list->hierOrder[a], list->hierOrder[b], sortKey, ascending)
+                      : compareElems(list, a, b, sortKey, ascending);
     });
 
     free(list->order);

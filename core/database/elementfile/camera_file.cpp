@@ -104,11 +104,12 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
         if (code == 1 || code == 2) {
             in.next<int16_t>();
         } else if (code == 3 || code == 4) {
-            VN_Vector *place = code == 3 ? &camera->position : &camera->interest;
+            VN_Vector *position = code == 3 ? &camera->position : &camera->interest;
             if (ofScene)
-                oldpositionBinaryRead(in, place, camera, code == 3 ? VN_CAMERA_POSITION : VN_CAMERA_INTEREST);
+                oldpositionBinaryRead(in, position, camera,
+                                      code == 3 ? VN_CAMERA_POSITION : VN_CAMERA_INTEREST);
             else
-                vn_positionBinaryRead(in, place);
+                vn_positionBinaryRead(in, position);
         } else if (code == 19) {
             vn_valueBinaryRead(in, nullptr);
         } else if (code == userData) {

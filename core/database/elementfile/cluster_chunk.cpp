@@ -131,17 +131,18 @@ void vn_subelementsBinaryWrite(RecordWriter &out, kluster *cluster, int indexesP
 
 static bool hasPoint(const __VN_Model *model, const int32_t *index)
 {
-    int run = 0, point = index[0];
+    int runIndex = 0, point = index[0];
     if (model->type == VN_MODELTYPE_FACE) {
         const bool outer = model->definition && static_cast<const VN_Face *>(model->definition)->isSpline;
         if (outer && index[0] == INT32_MAX)
             return false;
-        run = index[0] + (outer ? 1 : 0); // the outer contour is -1
+        runIndex = index[0] + (outer ? 1 : 0); // the outer contour is -1
         point = index[1];
     }
 
     vn_PointRun points;
-    return vn_pointRun(model->definition, model->type, run, &points) && point >= 0 && point < points.count;
+    return vn_pointRun(model->definition, model->type, runIndex, &points) && point >= 0 &&
+           point < points.count;
 }
 
 static bool hasPolygon(const __VN_Model *model, const int32_t *index)

@@ -143,14 +143,14 @@ static envsrt *restOf(__VN_Model *model)
 }
 
 // In old files the first joint of a chain has the rest position of the root.
-static void readRootRest(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*part)
+static void readRootRest(RecordReader &in, __VN_Model *root, VN_Vector envsrt::*member)
 {
     VN_Vector value = {};
     in.read(&value);
     const bool chainRoot = root && root->type == VN_MODELTYPE_NULL &&
                            (root->role == VN_ALGO_CHAIN || root->role == VN_ALGO_DYN_CHAIN);
     if (envsrt *rest = chainRoot ? restOf(root) : nullptr)
-        rest->*part = value;
+        rest->*member = value;
 }
 
 static bool oldJointField(JointReader &reader, int code)
@@ -205,13 +205,13 @@ static void parkOldMatrices(JointReader &reader)
         return;
     }
 
-    auto *place = reinterpret_cast<OldMatrix *>(table + lists);
+    auto *next = reinterpret_cast<OldMatrix *>(table + lists);
     for (size_t i = 0; i < lists; ++i) {
         const std::vector<OldMatrix> &matrices = reader.oldMatrices[i];
         if (matrices.empty())
             continue;
-        table[i] = place;
-        place = std::copy(matrices.begin(), matrices.end(), place);
+        table[i] = next;
+        next = std::copy(matrices.begin(), matrices.end(), next);
     }
 
     node->data = table;

@@ -7,13 +7,13 @@
 // Contours of a face are stored by value and have no name.
 static bool readContour(RecordReader &in, VN_Spline &contour)
 {
-    VN_Spline *found = vn_splineBinaryRead(in);
-    if (!found)
+    VN_Spline *spline = vn_splineBinaryRead(in);
+    if (!spline)
         return false;
 
     VN_splineInit(&contour);
-    VN_splineTransfer(found, &contour);
-    VN_splineDispose(&found);
+    VN_splineTransfer(spline, &contour);
+    VN_splineDispose(&spline);
     return true;
 }
 
@@ -37,11 +37,11 @@ static void readNurbsContours(RecordReader &in, VN_Face *face)
     GrowingRow<__VN_NurbsCrv> curves{count};
     while (curves.count < count && !in.ended) {
         __VN_NurbsCrv *curve = curves.next();
-        __VN_NurbsCrv *found = curve ? vn_nurbsCrvBinaryRead(in) : nullptr;
-        if (!found)
+        __VN_NurbsCrv *nurbs = curve ? vn_nurbsCrvBinaryRead(in) : nullptr;
+        if (!nurbs)
             break;
-        VN_nurbsCrvInit(curve, found);
-        VN_nurbsCrvDispose(&found);
+        VN_nurbsCrvInit(curve, nurbs);
+        VN_nurbsCrvDispose(&nurbs);
     }
 
     face->nurbsCurves = curves.items;

@@ -215,17 +215,17 @@ int VN_staticvalBinaryWrite(FILE *file, VN_HaStaticVal *value)
 
 int VN_staticvalBinaryRead(FILE *file, VN_HaStaticVal **value)
 {
-    VN_HaStaticVal found = {};
+    VN_HaStaticVal staticValue = {};
 
     BinaryReader in{file};
     while (const uint16_t code = in.next<uint16_t>())
         if (code == 1)
-            found.type = in.next<int16_t>();
+            staticValue.type = in.next<int16_t>();
         else if (code == 2)
-            in.read(&found.value);
+            in.read(&staticValue.value);
 
-    *value = static_cast<VN_HaStaticVal *>(VN_malloc(sizeof(found)));
+    *value = static_cast<VN_HaStaticVal *>(VN_malloc(sizeof(staticValue)));
     if (*value)
-        **value = found;
+        **value = staticValue;
     return 1;
 }

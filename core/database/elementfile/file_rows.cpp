@@ -20,20 +20,20 @@ FileRows::FileRows(const BinaryReader &in, int64_t count, size_t size)
     this->size = size;
 }
 
-bool FileRows::readAt(int64_t place, unsigned char *bytes, size_t wanted) const
+bool FileRows::readAt(int64_t offset, unsigned char *bytes, size_t wanted) const
 {
     while (wanted > 0) {
-        const ssize_t got = pread(file, bytes, wanted, place);
+        const ssize_t got = pread(file, bytes, wanted, offset);
         if (got <= 0)
             return false;
-        place += got;
+        offset += got;
         bytes += got;
         wanted -= size_t(got);
     }
     return true;
 }
 
-void FileRows::skipTo(BinaryReader &in, int64_t place) const
+void FileRows::skipTo(BinaryReader &in, int64_t offset) const
 {
-    in.ended |= fseeko(in.file, place, SEEK_SET) != 0;
+    in.ended |= fseeko(in.file, offset, SEEK_SET) != 0;
 }

@@ -15,7 +15,7 @@ class FileRows
     FileRows(const BinaryReader &in, int64_t count, size_t size); // size: the least one, if sizes differ
 
     bool areThere() const { return file >= 0; }
-    bool readAt(int64_t place, unsigned char *bytes, size_t size) const;
+    bool readAt(int64_t offset, unsigned char *bytes, size_t size) const;
 
     // Calls take(bytes, i) for each record, on any thread. False: the file can't be read
     template <class Take>
@@ -37,7 +37,7 @@ class FileRows
 
     // Moves the reader behind the records
     void skip(BinaryReader &in) const { skipTo(in, start + count * int64_t(size)); }
-    void skipTo(BinaryReader &in, int64_t place) const;
+    void skipTo(BinaryReader &in, int64_t offset) const;
 
     int64_t start = 0, fileSize = 0;
 

@@ -33,10 +33,10 @@ void FilesAhead::read(File &file)
     if (fstat(opened, &status) == 0 && status.st_size > 0 && size_t(status.st_size) < large) {
         file.size = size_t(status.st_size);
         file.status = status;
-        const size_t place = used.fetch_add(file.size);
-        if (place + file.size > room)
+        const size_t offset = used.fetch_add(file.size);
+        if (offset + file.size > room)
             file.apart = std::make_unique_for_overwrite<unsigned char[]>(file.size);
-        unsigned char *bytes = file.apart ? file.apart.get() : &together[place];
+        unsigned char *bytes = file.apart ? file.apart.get() : &together[offset];
         if (readWhole(opened, bytes, file.size))
             file.bytes = bytes;
     }
@@ -67,9 +67,9 @@ size_t FilesAhead::fetch(std::vector<std::string> paths)
     return files.size();
 }
 
-const FilesAhead::File *FilesAhead::file(size_t place) const
+const FilesAhead::File *FilesAhead::file(size_t index) const
 {
-    return place < files.size() && files[place].bytes ? &files[place] : nullptr;
+    return index < files.size() && files[index].bytes ? &files[index] : nullptr;
 }
 
 FileInMemory::FileInMemory(const FilesAhead::File &source)
@@ -91,8 +91,8 @@ std::span<const unsigned char> FileInMemory::bytesBehind(FILE *stream)
 {
     if (!current || current->opened != stream)
         return {};
-    const off_t place = ftello(stream);
-    if (place < 0 || size_t(place) > current->file.size)
+    const off_t offset = ftello(stream);
+    if (offset < 0 || size_t(offset) > current->file.size)
         return {};
-    return {current->file.bytes + place, current->file.size - size_t(place)};
+    return {current->file.bytes + offset, current->file.size - size_t(offset)};
 }

@@ -28,7 +28,7 @@ class FilesAhead
     size_t fetch(std::vector<std::string> paths);
 
     // By its place in `paths`. Null: no such file, or one so large that its reader uses all cores itself
-    const File *file(size_t place) const;
+    const File *file(size_t index) const;
 
   private:
     static constexpr size_t room = 32 << 20, large = 1 << 20;

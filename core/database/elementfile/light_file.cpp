@@ -214,11 +214,11 @@ void makeLight(LightReader &reader)
 void readPosition(LightReader &reader, bool interest)
 {
     light *lig = reader.made;
-    VN_Vector *place = !lig ? nullptr : interest ? &lig->interest : &lig->position;
+    VN_Vector *position = !lig ? nullptr : interest ? &lig->interest : &lig->position;
     if (reader.ofScene)
-        oldpositionBinaryRead(reader.in, place, lig, interest ? VN_LIGHT_INTEREST : VN_LIGHT_POSITION);
+        oldpositionBinaryRead(reader.in, position, lig, interest ? VN_LIGHT_INTEREST : VN_LIGHT_POSITION);
     else
-        vn_positionBinaryRead(reader.in, place);
+        vn_positionBinaryRead(reader.in, position);
 }
 
 void selectNode(__VN_GrafNode *node, int selected)

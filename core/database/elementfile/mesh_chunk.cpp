@@ -211,8 +211,8 @@ class PolygonPlaces
         std::atomic<bool> isSound = true;
         VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
             const Start from = startOf(first), to = startOf(last);
-            std::vector<unsigned char> bytes(size_t(to.place - from.place));
-            if (!rows.readAt(from.place, bytes.data(), bytes.size()))
+            std::vector<unsigned char> bytes(size_t(to.offset - from.offset));
+            if (!rows.readAt(from.offset, bytes.data(), bytes.size()))
                 isSound = false; // no thread sets it to true again
             const unsigned char *at = bytes.data();
             int64_t corner = from.corner;
@@ -231,12 +231,12 @@ class PolygonPlaces
     }
 
     int64_t nbAllCorners() const { return startOf(count).corner; }
-    void skip(RecordReader &in) const { rows.skipTo(in, startOf(count).place); }
+    void skip(RecordReader &in) const { rows.skipTo(in, startOf(count).offset); }
     const bool withFlags;
 
   private:
     struct Start {
-        int64_t place, corner;
+        int64_t offset, corner;
     };
 
     int64_t bytesOf(int corners) const { return 4 + 2 * withFlags + int64_t(cornerBytes) * corners; }
@@ -565,8 +565,8 @@ static void writeEdges(RecordWriter &out, VN_Mesh *mesh)
 
 int vn_meshBinaryWrite(RecordWriter &out, VN_Mesh *given)
 {
-    const vn_WholeMesh whole(given);
-    VN_Mesh *mesh = whole.get();
+    const vn_WholeMesh wholeMesh(given);
+    VN_Mesh *mesh = wholeMesh.get();
     vn_meshNeedLinks(mesh);
     eachField(out, RECORD_MESH, [&](int code) {
         switch (code) {

@@ -90,7 +90,7 @@ int VN_fdmodelBinaryWrite(FILE *file, __VN_Model *model, int markSaved)
 
     RecordWriter out{{file, VN_versionOutput}};
     const int written =
-        writeFile(out, model, false) && !out.refused && (VN_pipedFiles ? !ferror(file) : out.whole());
+        writeFile(out, model, false) && !out.refused && (VN_pipedFiles ? !ferror(file) : out.isComplete());
     if (written && markSaved)
         clearChanges(model);
     return written;
@@ -100,11 +100,11 @@ int VN_modelBinaryWriteNode(FILE *file, __VN_Model *model, int children, int sib
                             int currentGeometry)
 {
     RecordWriter out{{file, VN_versionOutput}};
-    const int whole = vn_hierarchyWrite(
+    const int isComplete = vn_hierarchyWrite(
         out, model, {children != 0, siblings != 0, currentGeometry != 0, VN_saveTriMesh != 0});
     for (__VN_Model *node = markSaved ? model : nullptr; node; node = siblings ? node->brother : nullptr)
         clearChanges(node);
-    return whole && !out.refused;
+    return isComplete && !out.refused;
 }
 
 // --- reading

@@ -95,14 +95,14 @@ static int writeGeometry(RecordWriter &out, Outgoing &outgoing)
     if (!chunk)
         return 1;
 
-    const int whole = chunk->write(out, outgoing.geometry);
+    const int isComplete = chunk->write(out, outgoing.geometry);
     if (outgoing.temporary)
         vn_geometryKind(outgoing.type)->dispose(outgoing.geometry);
-    if (!whole && outgoing.type == VN_MODELTYPE_NURBS_CURVE)
+    if (!isComplete && outgoing.type == VN_MODELTYPE_NURBS_CURVE)
         VN_statusDisplayMessage("Error in writing the Nurbs Curve !", VN_SEVERITY_ERROR);
-    else if (!whole)
+    else if (!isComplete)
         VN_statusDisplayMessage("Error in writing the Nurbs Surface !", VN_SEVERITY_ERROR);
-    return whole;
+    return isComplete;
 }
 
 // --- appearance. The number before each record would be 1 if only a name followed.
@@ -223,7 +223,7 @@ struct NodeWriter {
     RecordWriter &out;
     HierarchyWriting options;
     Outgoing geometry = {}; // the geometry for the type that was written
-    int whole = 1;
+    int isComplete = 1;
 };
 
 // Evaluating a scene may change the sign of zeros, which would count as a change.
@@ -254,7 +254,7 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         out.write<int16_t>(writer.geometry.type);
         break;
     case 3:
-        writer.whole &= writeGeometry(out, writer.geometry);
+        writer.isComplete &= writeGeometry(out, writer.geometry);
         break;
     case 4:
         out.write<VN_Vector>(unsignedZeros(model->scal));
@@ -395,5 +395,5 @@ int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting optio
         if (next)
             open.push_back({next, 0, true, true});
     }
-    return writer.whole;
+    return writer.isComplete;
 }

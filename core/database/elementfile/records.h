@@ -153,9 +153,9 @@ bool stored(RecordReader &in, Value &value)
     if constexpr (std::is_same_v<Stored, Value>) {
         in.read(&value);
     } else {
-        Stored found;
-        if (in.read(&found))
-            value = static_cast<Value>(found);
+        Stored stored;
+        if (in.read(&stored))
+            value = static_cast<Value>(stored);
     }
     return true;
 }
@@ -224,10 +224,10 @@ struct GrowingRow {
 
     bool add(const T &item)
     {
-        T *place = next();
-        if (place)
-            *place = item;
-        return place != nullptr;
+        T *slot = next();
+        if (slot)
+            *slot = item;
+        return slot != nullptr;
     }
 
   private:

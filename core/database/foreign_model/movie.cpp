@@ -49,8 +49,8 @@ static const char *readFile(Words &words, File *file)
             part.last > polygons || part.first > part.last)
             return invalid;
     const int last = vertices;
-    for (VN_Vector place; vertices > 0; --vertices, file->vertices.push_back(place))
-        if (!words.number(&place.x) || !words.number(&place.y) || !words.number(&place.z))
+    for (VN_Vector position; vertices > 0; --vertices, file->vertices.push_back(position))
+        if (!words.number(&position.x) || !words.number(&position.y) || !words.number(&position.z))
             return invalid;
     for (; polygons > 0; --polygons) {
         vn_leaveIfGivenUp();

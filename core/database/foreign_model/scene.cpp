@@ -184,10 +184,10 @@ static bool findExtent(__VN_Model *root, VN_Vector *low, VN_Vector *high)
             continue;
         VN_modelComputeBounding(model);
         for (int corner = 0; corner < 8; ++corner) {
-            const VN_Dvector place = vn_worldPlace(model, {corner & 1 ? model->bmin.x : model->bmax.x,
-                                                           corner & 2 ? model->bmin.y : model->bmax.y,
-                                                           corner & 4 ? model->bmin.z : model->bmax.z});
-            const VN_Vector point = {float(place.x), float(place.y), float(place.z)};
+            const VN_Dvector position = vn_worldPlace(model, {corner & 1 ? model->bmin.x : model->bmax.x,
+                                                              corner & 2 ? model->bmin.y : model->bmax.y,
+                                                              corner & 4 ? model->bmin.z : model->bmax.z});
+            const VN_Vector point = {float(position.x), float(position.y), float(position.z)};
             if (!std::exchange(found, true))
                 *low = *high = point;
             for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {

@@ -29,7 +29,7 @@ static VN_Mesh *refuse(const char *reason)
 }
 
 // False: a position doesn't have three numbers.
-static bool readPlaces(Words &words, std::vector<VN_Vector> *places)
+static bool readPlaces(Words &words, std::vector<VN_Vector> *positions)
 {
     while (!words.atEnd()) {
         if (words.rest[0] == '#') {
@@ -39,10 +39,10 @@ static bool readPlaces(Words &words, std::vector<VN_Vector> *places)
         if (words.rest[0] != '(')
             return true;
         words.rest.remove_prefix(1);
-        VN_Vector place;
-        if (!words.number(&place.x) || !words.number(&place.y) || !words.number(&place.z))
+        VN_Vector position;
+        if (!words.number(&position.x) || !words.number(&position.y) || !words.number(&position.z))
             return false;
-        places->push_back(place);
+        positions->push_back(position);
         words.rest.remove_prefix(std::min(words.rest.size(), words.rest.find(')')));
         if (!words.rest.empty())
             words.rest.remove_prefix(1);
@@ -60,8 +60,8 @@ VN_Mesh *vn_readVertigoModel(const char *path)
     Words words(text);
     while (!words.atEnd() && words.next() != "vertices")
         ;
-    std::vector<VN_Vector> places;
-    if (!readPlaces(words, &places) || places.empty())
+    std::vector<VN_Vector> positions;
+    if (!readPlaces(words, &positions) || positions.empty())
         return refuse("Invalid file");
 
     std::vector<std::vector<int>> faces; // corners of each face, with -1 before each hole
@@ -78,7 +78,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
 
         std::vector<int> corners;
         for (int number; words.number(&number);) {
-            if (number < 1 || size_t(number) > places.size())
+            if (number < 1 || size_t(number) > positions.size())
                 return refuse("Invalid file");
             corners.push_back(number - 1);
         }
@@ -97,10 +97,10 @@ VN_Mesh *vn_readVertigoModel(const char *path)
 
     vn_MeshPtr made(vn_allocated(VN_meshAllocate()));
     VN_Mesh *mesh = made.get();
-    mesh->vertices = vn_allocated(VN_vertexAllocate(int(places.size())), places.size());
-    mesh->nbVertices = int(places.size());
-    for (size_t i = 0; i < places.size(); ++i)
-        mesh->vertices[i].position = places[i];
+    mesh->vertices = vn_allocated(VN_vertexAllocate(int(positions.size())), positions.size());
+    mesh->nbVertices = int(positions.size());
+    for (size_t i = 0; i < positions.size(); ++i)
+        mesh->vertices[i].position = positions[i];
     mesh->polygons = vn_allocated(VN_polygonAllocate(int(faces.size())), faces.size());
     mesh->nbPolygons = int(faces.size());
     for (size_t i = 0; i < faces.size(); ++i) {
@@ -141,9 +141,9 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
         fputs("object polygon\n    vertices", file);
         for (int i = 0; i < mesh->nbVertices; ++i) {
             vn_leaveIfGivenUp();
-            const VN_Dvector place = vn_worldPlace(model, mesh->vertices[i].position);
-            fprintf(file, " (%.*f %.*f %.*f)%s", decimals, place.x, decimals, place.y, decimals, place.z,
-                    i % 2 ? "\n        " : "");
+            const VN_Dvector position = vn_worldPlace(model, mesh->vertices[i].position);
+            fprintf(file, " (%.*f %.*f %.*f)%s", decimals, position.x, decimals, position.y, decimals,
+                    position.z, i % 2 ? "\n        " : "");
         }
         fputs("\n", file);
         const bool mirrored = vn_isMirrored(model);

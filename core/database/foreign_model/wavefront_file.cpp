@@ -118,7 +118,7 @@ static float onScreen(float light)
 static void readLibrary(const std::string &text, const char *path, std::vector<WavefrontMaterial> *library)
 {
     const __VN_Material &usual = VN_defaultMaterial;
-    std::vector<WavefrontMaterial> found;
+    std::vector<WavefrontMaterial> materials;
     WavefrontMaterial nameless; // gets settings that come before the first material
     bool isNameless = true;
     std::string_view rest = withoutByteOrderMark(text);
@@ -134,17 +134,17 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
             isWhole = !value.empty();
             isNameless = !isWhole;
             if (isWhole)
-                found.push_back({std::string(value), usual.shadingModel, usual.ambient, usual.diffuse,
-                                 usual.specular, usual.exponent, usual.refraction});
+                materials.push_back({std::string(value), usual.shadingModel, usual.ambient, usual.diffuse,
+                                     usual.specular, usual.exponent, usual.refraction});
         } else {
-            isWhole = setMaterial(isNameless ? &nameless : &found.back(), keyword, Words(value));
+            isWhole = setMaterial(isNameless ? &nameless : &materials.back(), keyword, Words(value));
         }
         if (!isWhole)
             vn_printMessage(VN_SEVERITY_WARNING, "%s: line %d is skipped: \"%s\"", path, number,
                             std::string(line).c_str());
     }
 
-    for (WavefrontMaterial &material : found) {
+    for (WavefrontMaterial &material : materials) {
         // An exponent of 0 would spread the highlight everywhere. It stands for a dull material, which gets no
         // highlight.
         if (material.exponent <= 0) {
@@ -159,7 +159,7 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
         if (hasLight || (ambient.red == 1 && ambient.green == 1 && ambient.blue == 1))
             material.ambient = material.diffuse;
     }
-    library->insert(library->begin(), found.begin(), found.end());
+    library->insert(library->begin(), materials.begin(), materials.end());
 }
 
 // Materials whose names only differ after the longest length, or in characters that elements can't have, get a number.
@@ -168,11 +168,11 @@ static void nameMaterials(std::vector<WavefrontMaterial> *materials)
     constexpr size_t limit = sizeof __VN_Material::name - 1;
     std::unordered_set<std::string> taken;
     for (WavefrontMaterial &material : *materials) {
-        const std::string whole = vn_foreignElementName(material.name.c_str(), "material");
-        std::string name = whole.substr(0, limit);
+        const std::string fullName = vn_foreignElementName(material.name.c_str(), "material");
+        std::string name = fullName.substr(0, limit);
         for (int number = 2; !taken.insert(name).second; ++number) {
             const std::string ending = "_" + std::to_string(number);
-            name = whole.substr(0, limit - ending.size()) + ending;
+            name = fullName.substr(0, limit - ending.size()) + ending;
         }
         material.name = name;
     }
@@ -348,12 +348,12 @@ void Reader::endObjects()
 
     const auto count = std::ranges::count_if(
         file.elements, [](const WavefrontElement &element) { return element.kind != WF_NONE; });
-    const auto whole = std::ranges::find_if(file.groups, [count](const WavefrontGroup &group) {
+    const auto match = std::ranges::find_if(file.groups, [count](const WavefrontGroup &group) {
         return group.isObject && std::ssize(group.elements) == count;
     });
-    file.object = whole == file.groups.end() ? "" : whole->name;
-    if (whole != file.groups.end())
-        file.groups.erase(whole);
+    file.object = match == file.groups.end() ? "" : match->name;
+    if (match != file.groups.end())
+        file.groups.erase(match);
 
     std::set<std::vector<int>> named;
     for (const WavefrontGroup &group : file.groups)
@@ -476,11 +476,11 @@ void Reader::points(std::string_view text)
 const WavefrontMaterial *Reader::findMaterial(std::string_view name) const
 {
     const auto find = [this](auto isMeant) {
-        const auto found = std::ranges::find_if(library, isMeant, &WavefrontMaterial::name);
-        return found == library.end() ? nullptr : &*found;
+        const auto material = std::ranges::find_if(library, isMeant, &WavefrontMaterial::name);
+        return material == library.end() ? nullptr : &*material;
     };
-    const WavefrontMaterial *whole = find([name](std::string_view known) { return known == name; });
-    return whole ? whole : find([name](std::string_view known) {
+    const WavefrontMaterial *exact = find([name](std::string_view known) { return known == name; });
+    return exact ? exact : find([name](std::string_view known) {
         return known == firstWord(name) || firstWord(known) == name;
     });
 }
@@ -491,16 +491,16 @@ void Reader::useMaterial(std::string_view name)
     if (name.empty() || name == "default_white")
         return;
 
-    const WavefrontMaterial *const found = findMaterial(name);
-    if (!found) {
+    const WavefrontMaterial *const known = findMaterial(name);
+    if (!known) {
         vn_printMessage(VN_SEVERITY_ERROR, "Material %s not found in material library.%s",
                         std::string(name).c_str(), "Assuming default_white.");
         return;
     }
-    const auto used = std::ranges::find(file.materials, found->name, &WavefrontMaterial::name);
+    const auto used = std::ranges::find(file.materials, known->name, &WavefrontMaterial::name);
     material = int(used - file.materials.begin());
     if (used == file.materials.end())
-        file.materials.push_back(*found);
+        file.materials.push_back(*known);
 }
 
 // Some programs write a folder of another machine, with backslashes. Then the library is searched next to the model.
@@ -555,9 +555,9 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
             toldColours = true;
         }
     } else if (keyword == "vt") {
-        VN_Fcoor2D place = {};
-        words.number(&place.x) && words.number(&place.y);
-        file.textures.push_back(place);
+        VN_Fcoor2D position = {};
+        words.number(&position.x) && words.number(&position.y);
+        file.textures.push_back(position);
     } else if (keyword == "f" || keyword == "fo") {
         face(text);
     } else if (keyword == "g") {
@@ -608,11 +608,11 @@ bool Reader::read()
         vn_leaveIfGivenUp();
         std::string_view text = nextLine();
         text.remove_prefix(std::min(text.size(), text.find_first_not_of(blanks)));
-        std::string whole; // positions and normals may continue in the next line, like corners
+        std::string joined; // positions and normals may continue in the next line, like corners
         while (text.starts_with('v') && text.ends_with('\\') && !rest.empty()) {
             text.remove_suffix(1);
-            whole = std::string(text) + " " + std::string(nextLine());
-            text = whole;
+            joined = std::string(text) + " " + std::string(nextLine());
+            text = joined;
         }
         size_t length = 0;
         while (length < text.size() && uint8_t(text[length]) > ' ')

@@ -227,14 +227,14 @@ std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
     for (int i = 0; textured && i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             const VN_Node &node = mesh->polygons[i].nodes[k];
-            TexturePoint &place = lastAt[node.vertex];
-            if (place.number == 0 || place.u != node.u || place.v != node.v) {
-                place = {node.u, node.v, ++nbTextures};
+            TexturePoint &point = lastAt[node.vertex];
+            if (point.number == 0 || point.u != node.u || point.v != node.v) {
+                point = {node.u, node.v, ++nbTextures};
                 statements += "vt";
                 append(statements, {node.u, node.v});
                 statements += "\n";
             }
-            numbers.push_back(place.number);
+            numbers.push_back(point.number);
         }
     count("texture vertices\n\n", nbTextures - before);
     return numbers;
@@ -265,8 +265,8 @@ static const __VN_Model *userFor(const __VN_Model *model)
     return model;
 }
 
-void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &places,
-                            const std::vector<int> &normals)
+void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh,
+                            const std::vector<int> &textureNumbers, const std::vector<int> &normals)
 {
     const __VN_Model *owner = userFor(model);
     const __VN_Material *shown = nullptr;
@@ -291,8 +291,8 @@ void WavefrontWriter::faces(const __VN_Model *model, const VN_Mesh *mesh, const 
             statements += " ";
             append(statements, polygon.nodes[k].vertex + nbVertices + 1);
             statements += "/";
-            if (!places.empty())
-                append(statements, places[corner + k]);
+            if (!textureNumbers.empty())
+                append(statements, textureNumbers[corner + k]);
             statements += "/";
             append(statements, normals[corner + k]);
         }

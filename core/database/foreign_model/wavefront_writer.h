@@ -53,7 +53,7 @@ class WavefrontWriter
     void mesh(const __VN_Model *model, const VN_Mesh *mesh);
     std::vector<int> normals(const __VN_Model *model, const VN_Mesh *mesh);
     std::vector<int> texturePlaces(const VN_Mesh *mesh);
-    void faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &places,
+    void faces(const __VN_Model *model, const VN_Mesh *mesh, const std::vector<int> &textureNumbers,
                const std::vector<int> &normals);
     void patch(const __VN_Model *model, const VN_Patch *patch);
     void curve(const __VN_Model *model, const VN_Spline *spline);

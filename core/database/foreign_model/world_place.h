@@ -38,9 +38,9 @@ int vn_decimals(const __VN_Model *model, int count, const Point &point)
     double size = 0;
     const VN_Dvector first = count > 0 ? vn_worldPlace(model, point(0)) : VN_Dvector{};
     for (int i = 1; i < count; ++i) {
-        const VN_Dvector place = vn_worldPlace(model, point(i));
-        size = std::max(
-            {size, std::fabs(place.x - first.x), std::fabs(place.y - first.y), std::fabs(place.z - first.z)});
+        const VN_Dvector position = vn_worldPlace(model, point(i));
+        size = std::max({size, std::fabs(position.x - first.x), std::fabs(position.y - first.y),
+                         std::fabs(position.z - first.z)});
     }
     return size > 0 && size < 1 ? 6 - int(std::log10(size)) : 6;
 }

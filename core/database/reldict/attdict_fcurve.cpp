@@ -42,32 +42,32 @@ int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType)
         return -1;
 
     const VN_FcvIndexEntry *first = atd->fcvIndex, *end = first + atd->nbFcvs;
-    const VN_FcvIndexEntry *found = std::lower_bound(
+    const VN_FcvIndexEntry *match = std::lower_bound(
         first, end, fcvType, [](const VN_FcvIndexEntry &entry, int id) { return entry.id < id; });
-    return found != end && found->id == fcvType ? found - first : -1;
+    return match != end && match->id == fcvType ? match - first : -1;
 }
 
 // null: custom curve or unknown type
 static VN_FcvIndexEntry *entryOf(VN_AttributeDict *atd, int fcvType)
 {
-    const int place = fcvType == VN_FCV_CUSTOM_VALUE ? -1 : VN_attdictFindFcurve(atd, fcvType);
-    return place < 0 ? nullptr : &atd->fcvIndex[place];
+    const int index = fcvType == VN_FCV_CUSTOM_VALUE ? -1 : VN_attdictFindFcurve(atd, fcvType);
+    return index < 0 ? nullptr : &atd->fcvIndex[index];
 }
 
 int VN_attdictSetFcurveFlag(VN_AttributeDict *atd, int fcvType, int flag)
 {
-    const int place = VN_attdictFindFcurve(atd, fcvType);
-    if (place < 0)
+    const int index = VN_attdictFindFcurve(atd, fcvType);
+    if (index < 0)
         return 0;
 
-    atd->fcvIndex[place].flag = flag;
+    atd->fcvIndex[index].flag = flag;
     return 1;
 }
 
 int VN_attdictGetFcurveFlag(VN_AttributeDict *atd, int fcvType)
 {
-    const int place = VN_attdictFindFcurve(atd, fcvType);
-    return place < 0 ? 0 : atd->fcvIndex[place].flag;
+    const int index = VN_attdictFindFcurve(atd, fcvType);
+    return index < 0 ? 0 : atd->fcvIndex[index].flag;
 }
 
 int VN_attdictGetGrpIndexFromFcurve(VN_AttributeDict *atd, int fcvType, VN_AttGrpIndex *index)
@@ -102,11 +102,11 @@ int VN_attdictGetChapidFromFcurve(VN_AttributeDict *atd, int fcvType)
 {
     if (!atd || !atd->fcvIndex)
         return 0;
-    const int place = VN_attdictFindFcurve(atd, fcvType);
-    if (place < 0)
+    const int index = VN_attdictFindFcurve(atd, fcvType);
+    if (index < 0)
         return -1;
 
-    const VN_Attribute &attrib = atd->attribs[atd->fcvIndex[place].attrib];
+    const VN_Attribute &attrib = atd->attribs[atd->fcvIndex[index].attrib];
     return attrib.kind == VN_ATTRIB_OF_ELEMENT ? attrib.owner
                                                : VN_reldictGetRelChapGrp(&VN_RD, attrib.id, nullptr);
 }

@@ -77,16 +77,16 @@ VN_EnumVal *VN_enmdictEnumValGetByCode(VN_EnumValDict *evd, int enumType, const 
 
 const char *VN_enmdictEnumCodeGetByValue(VN_EnumValDict *evd, int enumType, int id)
 {
-    const VN_EnumVal *found =
+    const VN_EnumVal *entry =
         findValue(evd, enumType, [=](const VN_EnumVal &value) { return value.id == id; });
-    return found ? found->code : nullptr;
+    return entry ? entry->code : nullptr;
 }
 
 const char *VN_enmdictEnumValGetNameById(VN_EnumValDict *evd, int enumType, int id)
 {
-    const VN_EnumVal *found =
+    const VN_EnumVal *entry =
         findValue(evd, enumType, [=](const VN_EnumVal &value) { return value.id == id; });
-    return found ? found->name : nullptr;
+    return entry ? entry->name : nullptr;
 }
 
 VN_EnumVal *VN_enmdictEnumValGetByAnyCode(VN_EnumValDict *evd, int *enumType, const char *code)
@@ -96,9 +96,9 @@ VN_EnumVal *VN_enmdictEnumValGetByAnyCode(VN_EnumValDict *evd, int *enumType, co
 
     const int first = *enumType + 1;
     for (int type = first; type < evd->nbTypes; ++type)
-        if (VN_EnumVal *found = VN_enmdictEnumValGetByCode(evd, type, code)) {
+        if (VN_EnumVal *result = VN_enmdictEnumValGetByCode(evd, type, code)) {
             *enumType = type;
-            return found;
+            return result;
         }
 
     *enumType = first;

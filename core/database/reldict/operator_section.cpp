@@ -257,9 +257,9 @@ bool OperatorReader::readExtras(Param *param)
 // Reads MAX and a number. Any other word belongs to the next line.
 bool OperatorReader::readFanout(Param *param)
 {
-    const long place = ftell(file);
+    const long offset = ftell(file);
     if (!VN_fileTokenRead(file) || strcasecmp(VN_dbInToken, "MAX") != 0) {
-        fseek(file, place, SEEK_SET);
+        fseek(file, offset, SEEK_SET);
         return true;
     }
 

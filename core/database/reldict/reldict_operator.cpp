@@ -216,11 +216,11 @@ int VN_reldictCusGetRelAttributes(VN_RelDict *rd, const VN_CustomRelData *data, 
     }
 
     const int number = rule < 1 ? 1 : rule;
-    const VN_RelRule *found = ruleAt(rd, first + number - 1);
-    if (!found || (number > 1 && !sameOperator(rd->rules[first], *found)))
+    const VN_RelRule *relRule = ruleAt(rd, first + number - 1);
+    if (!relRule || (number > 1 && !sameOperator(rd->rules[first], *relRule)))
         return 0;
 
-    *rank = found->rank;
-    *fanout = found->fanout;
+    *rank = relRule->rank;
+    *fanout = relRule->fanout;
     return 1;
 }

@@ -307,11 +307,11 @@ static void relateMaterial(VN_ElemDict *dict, int model, const __VN_Elem *elem)
 }
 
 // The order of the relations is that of the model's materials, so all of them are created again.
-static void replaceMaterial(VN_ElemDict *dict, int model, std::vector<__VN_Elem *> materials, size_t place,
+static void replaceMaterial(VN_ElemDict *dict, int model, std::vector<__VN_Elem *> materials, size_t index,
                             __VN_Elem *material)
 {
     VN_dictRemoveMatRelations(dict, model);
-    materials[place] = material;
+    materials[index] = material;
     for (__VN_Elem *elem : materials) {
         relateMaterial(dict, model, elem);
         if (const __VN_Material *object = vn_materialOf(elem)) {

@@ -58,9 +58,9 @@ static void makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char **name, const c
 template <size_t size>
 static std::string makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char (&name)[size])
 {
-    const std::string whole = VN_elemdictGetNewName(dict, VN_cid.id[kind], name);
-    snprintf(name, size, "%s", whole.c_str());
-    return whole;
+    const std::string uniqueName = VN_elemdictGetNewName(dict, VN_cid.id[kind], name);
+    snprintf(name, size, "%s", uniqueName.c_str());
+    return uniqueName;
 }
 
 // Models

@@ -165,13 +165,13 @@ __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, in
     VN_ChapKind kind = node->type == VN_GRAF_SCENE ? VN_CHAP_SCENES : vn_kindOfNode(node->type);
     if (kind == VN_CHAP_PICTURES)
         kind = VN_NO_KIND; // pictures and curves are found in other ways
-    const int found = kind == VN_NO_KIND ? -1 : VN_cid.id[kind];
+    const int chapterIndex = kind == VN_NO_KIND ? -1 : VN_cid.id[kind];
     __VN_Elem *elem = kind == VN_CHAP_SCENES ? VN_edGetElemFromScene(nullptr)
-                      : kind != VN_NO_KIND   ? vn_elementOf(node->data, found)
+                      : kind != VN_NO_KIND   ? vn_elementOf(node->data, chapterIndex)
                                              : nullptr;
 
     if (chapter)
-        *chapter = found;
+        *chapter = chapterIndex;
     if (index)
         *index = vn_indexOf(elem);
     return elem;
@@ -179,18 +179,18 @@ __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, in
 
 __VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter, int *index)
 {
-    int found = -1, place = -1;
-    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &found, &place);
+    int chapterIndex = -1, elemIndex = -1;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapterIndex, &elemIndex);
     if (elem && node->type == VN_GRAF_CAMERA)
-        place = VN_edGetCamFromCamInt(place);
+        elemIndex = VN_edGetCamFromCamInt(elemIndex);
     else if (elem && node->type == VN_GRAF_SPOT)
-        place = VN_edGetLigFromLigInt(place);
+        elemIndex = VN_edGetLigFromLigInt(elemIndex);
 
     if (node && chapter)
-        *chapter = found;
+        *chapter = chapterIndex;
     if (node && index)
-        *index = place;
-    return elem ? VN_elemdictGetElem(vn_currentDict(), found, place) : nullptr;
+        *index = elemIndex;
+    return elem ? VN_elemdictGetElem(vn_currentDict(), chapterIndex, elemIndex) : nullptr;
 }
 
 // The other element of a pair, for the index of its interest.

@@ -85,10 +85,10 @@ fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
 {
     int group = 0;
     VN_reldictGetRelChapGrp(&VN_RD, relation, &group);
-    fcurve *found = VN_edFindFcv(target, group, relation);
-    while (found && found->type != type)
-        found = VN_edFindNextFcv(target, group, relation);
-    return found;
+    fcurve *result = VN_edFindFcv(target, group, relation);
+    while (result && result->type != type)
+        result = VN_edFindNextFcv(target, group, relation);
+    return result;
 }
 
 // Makes the curve switch another relation of the element.
@@ -186,11 +186,11 @@ static __VN_Model *findNumbered(__VN_Model *top, const VN_HierAnim *anim, const 
 {
     const std::string start = name + "_";
     for (__VN_Model *node = top; node; node = VN_modelNextSon(top, node)) {
-        const std::string part = node->name ? node->name : "";
-        if (part.size() > start.size() && part.starts_with(start) &&
-            part.find_first_not_of("0123456789", start.size()) == part.npos &&
+        const std::string ownName = node->name ? node->name : "";
+        if (ownName.size() > start.size() && ownName.starts_with(start) &&
+            ownName.find_first_not_of("0123456789", start.size()) == ownName.npos &&
             std::none_of(anim->elems, anim->elems + anim->nbElems,
-                         [&](const VN_HierAnimElem &entry) { return nameOf(entry) == part; }))
+                         [&](const VN_HierAnimElem &entry) { return nameOf(entry) == ownName; }))
             return node;
     }
     return nullptr;
@@ -238,10 +238,10 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
         VN_HierAnimElem &entry = anim->elems[i];
         if (entry.nbItems == 0)
             continue;
-        const int found = root && firstOnly
-                              ? rootIndex
-                              : VN_elemdictGetElemFromHierAnim(dict, anim, &entry, root, rootIndex);
-        __VN_Elem *target = VN_elemdictGetElem(dict, to.chapter, found);
+        const int elemIndex = root && firstOnly
+                                  ? rootIndex
+                                  : VN_elemdictGetElemFromHierAnim(dict, anim, &entry, root, rootIndex);
+        __VN_Elem *target = VN_elemdictGetElem(dict, to.chapter, elemIndex);
         if (!target) {
             vn_printMessage(VN_SEVERITY_ERROR, "No element [%s] found to connect fcurve", entry.name);
             for (int item = 0; item < entry.nbItems; ++item)

@@ -48,9 +48,9 @@ void ElementNumbers::add(int chapter, int number, int index)
         known.resize(size_t(number) + 1, -1);
 
     // If two elements have the same number, the first one in the chapter is used.
-    int &place = known[number];
-    if (place < 0 || index < place)
-        place = index;
+    int &lowest = known[number];
+    if (lowest < 0 || index < lowest)
+        lowest = index;
 }
 
 int ElementNumbers::find(int chapter, int number) const

@@ -38,16 +38,16 @@ static VN_ElemList *scenesOf(VN_ElemDict *dict)
 
 static SubScenes findSubScenes(VN_ElemDict *dict, int including)
 {
-    SubScenes found;
+    SubScenes result;
     for (const __VN_Elem *elem : vn_liveElements(scenesOf(dict))) {
         if (!elem->listNode)
             continue;
         if (elem->workFlag)
-            found.expanded.try_emplace(elem->listNode->fullName, elem->index);
+            result.expanded.try_emplace(elem->listNode->fullName, elem->index);
         else if (elem->sceneId == including)
-            found.waiting.push_back(elem->index);
+            result.waiting.push_back(elem->index);
     }
-    return found;
+    return result;
 }
 
 static Members findMembers(const VN_ElemDict *dict)

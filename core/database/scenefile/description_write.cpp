@@ -130,7 +130,7 @@ struct Description {
     std::vector<std::vector<Listed>> listed; // by chapter and element
     std::vector<std::vector<int>> lines;     // by chapter: elements in the order of the file
     // relations by source and destination chapter
-    std::map<int, std::vector<std::vector<RelationIndex>>> found;
+    std::map<int, std::vector<std::vector<RelationIndex>>> relations;
 };
 
 bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
@@ -260,12 +260,12 @@ void writeElements(const Description &scene, int chapter)
 // file, not of the dictionary, so that loading and saving a scene gives the same description again.
 const std::vector<std::vector<RelationIndex>> &relationsFrom(Description &scene, int chapter)
 {
-    const auto [at, isNew] = scene.found.try_emplace(chapter);
-    std::vector<std::vector<RelationIndex>> &places = at->second;
+    const auto [at, isNew] = scene.relations.try_emplace(chapter);
+    std::vector<std::vector<RelationIndex>> &byChapter = at->second;
     if (!isNew)
-        return places;
+        return byChapter;
 
-    places.resize(scene.dict->nbChapters);
+    byChapter.resize(scene.dict->nbChapters);
     const VN_ElemList &list = scene.dict->chapters[chapter];
     for (const int i : scene.lines[chapter]) {
         const VN_Relations &side = list.elems[i]->forward;
@@ -273,10 +273,10 @@ const std::vector<std::vector<RelationIndex>> &relationsFrom(Description &scene,
             for (int r = 0; r < side.groups[group].nbRels; ++r) {
                 const int other = side.groups[group].rels[r]->chapter;
                 if (other >= 0 && other < scene.dict->nbChapters)
-                    places[other].push_back({i, group, r});
+                    byChapter[other].push_back({i, group, r});
             }
     }
-    return places;
+    return byChapter;
 }
 
 // Relations that form one unit follow each other in their group and share a serial number. The first one that leads to

@@ -99,15 +99,15 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
 
     // The first number to try follows from how many elements begin with this name: "box_1" and "box_2" follow "box".
     for (size_t i = 0; i < elems.size(); ++i) {
-        const std::string name = nameOf(elems[i]), whole = prefixed(elems[i], name);
-        Name &own = used.at(whole);
+        const std::string name = nameOf(elems[i]), fullName = prefixed(elems[i], name);
+        Name &own = used.at(fullName);
         if (own.owner == elems[i])
             continue;
 
         int &number = own.lastNumber;
         ++number;
         for (size_t next = i + 1; next < elems.size(); ++next, ++number)
-            if (!prefixed(elems[next], nameOf(elems[next])).starts_with(whole + "_"))
+            if (!prefixed(elems[next], nameOf(elems[next])).starts_with(fullName + "_"))
                 break;
         std::string free = numbered(name, number);
         while (!taken.insert(prefixed(elems[i], free)).second)

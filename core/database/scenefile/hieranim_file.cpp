@@ -69,16 +69,16 @@ static std::vector<VN_TreeElem> inOrderOfNames(const std::vector<VN_TreeElem> &t
         sons[size_t(tree[i].parent)].push_back(int(i));
 
     std::vector<VN_TreeElem> sorted, open = {{tree[0].elem, -1}};
-    std::vector<int> places = {0}; // indexes in the tree of the open elements
+    std::vector<int> openIndexes = {0}; // indexes in the tree of the open elements
     while (!open.empty()) {
-        std::vector<int> &next = sons[size_t(places.back())];
+        std::vector<int> &next = sons[size_t(openIndexes.back())];
         std::ranges::stable_sort(next, {}, [&](int son) { return fileName(tree[size_t(son)].elem); });
         sorted.push_back(open.back());
         open.pop_back();
-        places.pop_back();
+        openIndexes.pop_back();
         for (size_t i = next.size(); i-- > 0;) {
             open.push_back({tree[size_t(next[i])].elem, int(sorted.size()) - 1});
-            places.push_back(next[i]);
+            openIndexes.push_back(next[i]);
         }
     }
     return sorted;
@@ -106,9 +106,9 @@ static fcurve *curveOf(VN_ElemDict *dict, int index)
 }
 
 // Relations from VN_REL_MOD_ANIMATION on lead to files, not to curves.
-static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
+static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int index)
 {
-    const VN_Relations &side = out->tree[place].elem->forward;
+    const VN_Relations &side = out->tree[index].elem->forward;
     for (int group = VN_RELGR_PARAM; group <= VN_RELGR_GEOM && group < side.nbGroups; ++group)
         for (const VN_ARelation &rel : vn_relations(side.groups[group])) {
             const bool isParameter = rel.chapter == chapters::animation && rel.id >= 0 &&
@@ -116,16 +116,16 @@ static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
                                      !(group == VN_RELGR_PARAM && rel.id == VN_REL_ACTIVATION_CURVE);
             if (isParameter)
                 if (fcurve *curve = curveOf(dict, rel.elem))
-                    out->tracks.push_back({place, curve, {}, -1, -1, rel.active});
+                    out->tracks.push_back({index, curve, {}, -1, -1, rel.active});
         }
 }
 
 // Adds curves that switch relations on and off. A reader identifies the relation by its index among those of the same
 // type. An expression is identified by the parameter that it drives; its other relations, which lead to what it reads,
 // share the curve.
-static void addActivationCurves(VN_ElemDict *dict, Hierarchy *out, int place)
+static void addActivationCurves(VN_ElemDict *dict, Hierarchy *out, int index)
 {
-    const VN_Relations &side = out->tree[place].elem->forward;
+    const VN_Relations &side = out->tree[index].elem->forward;
     for (int group = 0; group < side.nbGroups; ++group) {
         const VN_ARelation *former = nullptr;
         int occurrence = 0;
@@ -145,19 +145,19 @@ static void addActivationCurves(VN_ElemDict *dict, Hierarchy *out, int place)
                     continue;
                 which = data->fcvType;
             }
-            out->tracks.push_back({place, curve, {}, rel.id, which, 1});
+            out->tracks.push_back({index, curve, {}, rel.id, which, 1});
         }
     }
 }
 
 static Hierarchy curvesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
 {
-    Hierarchy found = {treeOf(dict, chapter, owner), {}};
-    for (size_t i = 0; i < found.tree.size(); ++i) {
-        addParameterCurves(dict, &found, static_cast<int>(i));
-        addActivationCurves(dict, &found, static_cast<int>(i));
+    Hierarchy result = {treeOf(dict, chapter, owner), {}};
+    for (size_t i = 0; i < result.tree.size(); ++i) {
+        addParameterCurves(dict, &result, static_cast<int>(i));
+        addActivationCurves(dict, &result, static_cast<int>(i));
     }
-    return found;
+    return result;
 }
 
 // --- static values
@@ -179,16 +179,16 @@ static std::vector<int> parametersOf(int chapter)
 
 static Hierarchy valuesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
 {
-    Hierarchy found = {treeOf(dict, chapter, owner), {}};
+    Hierarchy result = {treeOf(dict, chapter, owner), {}};
     const std::vector<int> types = parametersOf(chapter);
-    for (size_t i = 0; i < found.tree.size(); ++i)
+    for (size_t i = 0; i < result.tree.size(); ++i)
         for (const int type : types) {
             const VN_FcvAccessInfo access = {};
             VN_AttributeValue value = {};
-            if (VN_edElementStaticValueGet(found.tree[i].elem, chapter, type, &access, &value, nullptr))
-                found.tracks.push_back({static_cast<int>(i), nullptr, {type, VN_getAttrValInFloat(&value)}});
+            if (VN_edElementStaticValueGet(result.tree[i].elem, chapter, type, &access, &value, nullptr))
+                result.tracks.push_back({static_cast<int>(i), nullptr, {type, VN_getAttrValInFloat(&value)}});
         }
-    return found;
+    return result;
 }
 
 // --- writing
@@ -329,11 +329,11 @@ void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *
 {
     const int top = VN_hieranimFindElemIndex(anim, elem->listNode->fullName);
     const std::vector<VN_TreeElem> tree = vn_elemdictTree(dict, elem);
-    std::vector<int> place = {top};
+    std::vector<int> indexes = {top};
     for (size_t i = 1; i < tree.size(); ++i) {
         const VN_DbListNode *node = tree[i].elem->listNode;
-        place.push_back(
-            VN_hieranimAddElem(anim, fullNames ? node->fullName : node->name, place[tree[i].parent]));
+        indexes.push_back(
+            VN_hieranimAddElem(anim, fullNames ? node->fullName : node->name, indexes[tree[i].parent]));
     }
 }
 

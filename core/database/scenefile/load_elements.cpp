@@ -391,15 +391,15 @@ void readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahea
 
 // --- a chapter, and all chapters
 
-void showProgress(const VN_ElemList &list, const __VN_Elem *elem, int place, int count)
+void showProgress(const VN_ElemList &list, const __VN_Elem *elem, int number, int count)
 {
-    if (count > 1000 && place % (count / 1000) && place < count)
+    if (count > 1000 && number % (count / 1000) && number < count)
         return; // showing progress takes as long as reading a small file
 
     std::string text = std::string("Read ") + list.name;
     if (!VN_standaloneRenderer)
         text += std::string(" ") + elem->listNode->fullName;
-    VN_dialogInProgressSet(text.c_str(), float(place * 100.0 / count));
+    VN_dialogInProgressSet(text.c_str(), float(number * 100.0 / count));
 }
 
 void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
@@ -425,13 +425,13 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
         if (db && !VN_pipedFiles)
             ahead.emplace(load);
     }
-    int place = 0;
+    int number = 0;
     for (__VN_Elem *elem : vn_liveElements(list)) { // includes elements that a reader adds within the loop
         if (!needsReading(elem))
             continue;
         if (load.kind == VN_CHAP_MODELS && vn_isGivenUp())
             return;
-        showProgress(dict->chapters[chapter], elem, ++place, count);
+        showProgress(dict->chapters[chapter], elem, ++number, count);
         readElement(load, elem, ahead ? ahead->fileOf(elem->index) : nullptr);
         vn_LinkMeshesTogether::nowIfMany();
     }

@@ -77,10 +77,10 @@ class NodesByName
 
     __VN_Model *find(const char *name)
     {
-        const auto found = byName.find(name ? name : "");
-        if (found == byName.end())
+        const auto entry = byName.find(name ? name : "");
+        if (entry == byName.end())
             return nullptr;
-        Namesakes &same = found->second;
+        Namesakes &same = entry->second;
         while (same.next < same.nodes.size() && !isFree(dict, same.nodes[same.next]))
             ++same.next;
         return same.next < same.nodes.size() ? same.nodes[same.next] : nullptr;

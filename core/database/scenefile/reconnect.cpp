@@ -206,13 +206,13 @@ static void vn_udfConnectNamedList(__VN_UDF ***shaders, int32_t *count, int chap
     std::vector<bool> connected(*count);
     for (__VN_Elem *elem : loaded(dict, chapter)) {
         __VN_UDF *instance = vn_shaderOf(elem);
-        int place = 0;
-        while (place < *count && (connected[place] || !hasSameName((*shaders)[place], instance)))
-            ++place;
+        int index = 0;
+        while (index < *count && (connected[index] || !hasSameName((*shaders)[index], instance)))
+            ++index;
 
-        if (place < *count) {
-            vn_udfConnectElem(elem, (*shaders)[place]);
-            connected[place] = true;
+        if (index < *count) {
+            vn_udfConnectElem(elem, (*shaders)[index]);
+            connected[index] = true;
         } else {
             VN_udfDispose(instance);
             removeElement(dict, chapter, elem);

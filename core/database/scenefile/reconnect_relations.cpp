@@ -129,7 +129,7 @@ static bool isInAnotherChain(const Owner &owner, const UsedObject &used)
 }
 
 // Replaces a texture in the owner's relations by a copy, and returns the copy; null: out of memory.
-static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int place)
+static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int index)
 {
     __VN_LclMap *copy = VN_txt2dCopy(object<__VN_LclMap>(used));
     if (!copy)
@@ -139,7 +139,7 @@ static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int p
     VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation, 1,
                                   0);
     VN_elemdictAddRelation(owner.dict, &VN_RD, owner.elem->index, vn_indexOf(vn_elementOf(copy)),
-                           owner.relation, 1, place + 1);
+                           owner.relation, 1, index + 1);
     return copy;
 }
 

@@ -187,8 +187,8 @@ static uint64_t digestShapes(const __VN_Model *model)
         if (!given)
             continue;
         VN_Mesh *frame = vn_foldedFrame(given);
-        const vn_WholeMesh whole(frame ? frame : given);
-        const VN_Mesh *mesh = whole.get();
+        const vn_WholeMesh wholeMesh(frame ? frame : given);
+        const VN_Mesh *mesh = wholeMesh.get();
         vn_meshNeedLinks(mesh);
         if (!frame || frame != faces)
             digestOfFaces = digestFaces(*mesh);
@@ -230,7 +230,7 @@ static void eachFlags(__VN_Model *model, Visit visit)
         if (folded && vn_meshIsFolded(folded) && !vn_foldedHasMarks(folded))
             continue;
         vn_PointRun points;
-        for (int run = 0; vn_pointRun(geometry, model->type, run, &points); ++run)
+        for (int runIndex = 0; vn_pointRun(geometry, model->type, runIndex, &points); ++runIndex)
             for (int i = 0; points.flags && i < points.count; ++i) {
                 char *flags = points.flags + size_t(i) * points.flagStride;
                 if (points.rational)
@@ -294,11 +294,11 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
                          std::vector<uint64_t> &digests)
 {
     std::vector<__VN_Model *> models;
-    std::vector<size_t> places; // indexes of their elements
+    std::vector<size_t> elemIndexes; // indexes of their elements
     for (__VN_Elem *elem : vn_liveElements(list)) {
         if (elem->data) {
             models.push_back(vn_modelOf(elem));
-            places.push_back(size_t(elem->index));
+            elemIndexes.push_back(size_t(elem->index));
             if (models.back()->role == VN_ALGO_CUS_ICON)
                 VN_cusAddUserData(models.back()); // records contain some values of effects, too
         }
@@ -328,7 +328,7 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
         } else if (isOwn) {
             withoutMarks(model, [&] { addText(digest, chunkText(model, geometry)); });
         }
-        digests[places[i]] = digest.value();
+        digests[elemIndexes[i]] = digest.value();
     }
 
     digestMeshes(pieces);
@@ -344,8 +344,8 @@ static void digestModels(const VN_ElemList &list, const WithoutAnimation &still,
         if (next == first)
             continue;
         all.add(edges);
-        all.add(digests[places[i]]);
-        digests[places[i]] = all.value();
+        all.add(digests[elemIndexes[i]]);
+        digests[elemIndexes[i]] = all.value();
     }
 }
 
@@ -553,7 +553,7 @@ static uint64_t digestTies(VN_ElemDict *dict)
 
 // ---- The whole
 
-static uint64_t &placeIn(std::vector<std::vector<uint64_t>> &all, int chapter, int index)
+static uint64_t &slotIn(std::vector<std::vector<uint64_t>> &all, int chapter, int index)
 {
     all.resize(std::max(all.size(), size_t(chapter) + 1));
     std::vector<uint64_t> &own = all[size_t(chapter)];
@@ -580,8 +580,8 @@ uint64_t vn_SceneDigest::causesOf(int chapter, const __VN_Elem *elem) const
 
 void vn_SceneDigest::take(const vn_SceneDigest &other, int chapter, const __VN_Elem *elem)
 {
-    placeIn(elements, chapter, elem->index) = other.of(chapter, elem->index);
-    placeIn(causes, chapter, fileOf(chapter, elem)) = other.causesOf(chapter, elem);
+    slotIn(elements, chapter, elem->index) = other.of(chapter, elem->index);
+    slotIn(causes, chapter, fileOf(chapter, elem)) = other.causesOf(chapter, elem);
 }
 
 static void digestAllCauses(const VN_ElemDict *dict, vn_SceneDigest *scene)
@@ -589,7 +589,7 @@ static void digestAllCauses(const VN_ElemDict *dict, vn_SceneDigest *scene)
     const uint64_t effects = digestEffects();
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
-            placeIn(scene->causes, chapter, fileOf(chapter, elem)) +=
+            slotIn(scene->causes, chapter, fileOf(chapter, elem)) +=
                 digestCauses(dict, chapter, elem) ^ effects;
 }
 
@@ -599,9 +599,9 @@ static void addPlacesBeforePlanes(VN_ElemDict *dict, std::vector<uint64_t> &dige
     const vn_Rests &rests = vn_savedState(dict).rests;
     for (const __VN_Elem *elem : vn_liveElements(dict->chapters[chapters::models]))
         if (const auto rest = rests.find(vn_modelOf(elem)); rest != rests.end()) {
-            vn_Digest place;
-            place.add(rest->second.own);
-            digests[size_t(elem->index)] += place.value();
+            vn_Digest digest;
+            digest.add(rest->second.own);
+            digests[size_t(elem->index)] += digest.value();
         }
 }
 

@@ -73,6 +73,7 @@
 #include "core/system/temporary_value.h"
 #include "core/system/text.h"
 #include "core/system/textlist.h"
+#include "core/system/user.h"
 
 static int loadsUnderWay = 0;
 
@@ -164,8 +165,8 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db, vn_KnownFiles 
             canRead = false;
         }
         canRead &= !isCut(path);
-        for (const std::string &part : includedScenes(path.c_str())) // missing ones are left out
-            canRead &= !isCut(VN_diskPath(folder + part + ".dsc"));
+        for (const std::string &included : includedScenes(path.c_str())) // missing ones are left out
+            canRead &= !isCut(VN_diskPath(folder + included + ".dsc"));
     });
     return canRead;
 }
@@ -492,7 +493,8 @@ static void evaluate(VN_ElemDict *dict)
     // Models rest on their plane from where their files place them, and not as if the user had just moved them.
     vn_savedState(dict).evaluatedAt.reset();
     const vn_AlwaysEvaluated evaluated; // files lack points that constraints and effects have changed
-    VN_sceneRefresh();
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_user().showScene();
     VN_glbAnim.customLock = 0;
 }
 

@@ -54,12 +54,12 @@ static std::vector<int32_t> statesOf(VN_ElemDict *dict, const std::vector<vn_Ele
 template <class Choice>
 static std::vector<vn_ElemPlace> standInsOf(const VN_ElemDict *dict, Choice isMeant)
 {
-    std::vector<vn_ElemPlace> found;
+    std::vector<vn_ElemPlace> result;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (elem->standIn && isMeant(chapter, elem))
-                found.emplace_back(chapter, elem);
-    return found;
+                result.emplace_back(chapter, elem);
+    return result;
 }
 
 void vn_noteStandIns(VN_ElemDict *dict)

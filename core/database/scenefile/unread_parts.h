@@ -78,9 +78,9 @@ class vn_WithUnreadParts
     using UnreadElement = vn_UnreadParts::UnreadElement;
     using UnreadRelation = vn_UnreadParts::UnreadRelation;
 
-    bool isWanted(const UnreadElement &part, const VN_DbInfo *db) const;
+    bool isWanted(const UnreadElement &element, const VN_DbInfo *db) const;
     bool isFree(const UnreadRelation &tie) const;
-    bool isSelected(const UnreadElement &part) const;
+    bool isSelected(const UnreadElement &element) const;
     void show(UnreadRelation *tie);
 
     VN_ElemDict *const dict;

@@ -37,12 +37,12 @@ static std::vector<__VN_Model *> liveParts(const __VN_Elem *elem, __VN_Model *mo
     return isSolid ? vn_solidModels(model) : isLive ? std::vector{model} : std::vector<__VN_Model *>();
 }
 
-void WithoutAnimation::clearBytes(void *place, size_t size)
+void WithoutAnimation::clearBytes(void *address, size_t size)
 {
-    pieces.push_back({place, size, kept.size()});
-    const auto *bytes = static_cast<const char *>(place);
+    pieces.push_back({address, size, kept.size()});
+    const auto *bytes = static_cast<const char *>(address);
     kept.insert(kept.end(), bytes, bytes + size);
-    memset(place, 0, size);
+    memset(address, 0, size);
 }
 
 template <class Value>
@@ -67,11 +67,11 @@ void WithoutAnimation::clearKnots(int uniformity, std::initializer_list<VN_Nurbs
 void WithoutAnimation::clearWhatFollowsPoints(VN_ModelType type, void *geometry)
 {
     vn_PointRun points;
-    for (int run = 0; vn_pointRun(geometry, type, run, &points); ++run) {
-        const VN_Spline *spline = vn_splineOfRun(geometry, type, run);
+    for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &points); ++runIndex) {
+        const VN_Spline *spline = vn_splineOfRun(geometry, type, runIndex);
         if (spline && spline->phantom && !spline->closed && points.count > 0)
             for (const int key : {0, points.count - 1})
-                clearPoint({geometry, type, run}, key);
+                clearPoint({geometry, type, runIndex}, key);
     }
     if (type == VN_MODELTYPE_NURBS_CURVE) {
         auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
@@ -97,8 +97,8 @@ void WithoutAnimation::clearHeldPoints(__VN_Model *model)
     bool isHeld = false;
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         if (cluster->anim && cluster->anim->active && vn_seriesCurve(vn_clusterSeries(cluster)))
-            vn_eachClusterPoint(cluster, model->type, geometry, [&](int run, int point, int) {
-                clearPoint({geometry, model->type, run}, point);
+            vn_eachClusterPoint(cluster, model->type, geometry, [&](int runIndex, int point, int) {
+                clearPoint({geometry, model->type, runIndex}, point);
                 isHeld = true;
             });
     if (isHeld)
@@ -164,8 +164,8 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
             clear(lamp->filterFactor);
         }
 
-    int place = 0;
-    while (__VN_UDF *shader = vn_udfNext(&place))
+    int cursor = 0;
+    while (__VN_UDF *shader = vn_udfNext(&cursor))
         clearValues(shader->values);
     for (const __VN_CustomStatus *module :
          {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
@@ -176,5 +176,5 @@ WithoutAnimation::WithoutAnimation(VN_ElemDict *dict)
 WithoutAnimation::~WithoutAnimation()
 {
     for (size_t i = pieces.size(); i-- > 0;)
-        memcpy(pieces[i].place, kept.data() + pieces[i].start, pieces[i].size);
+        memcpy(pieces[i].address, kept.data() + pieces[i].start, pieces[i].size);
 }

@@ -30,7 +30,7 @@ class WithoutAnimation
   private:
     template <class Value>
     void clear(Value &value);
-    void clearBytes(void *place, size_t size);
+    void clearBytes(void *address, size_t size);
     void clearState(const __VN_Elem *elem, __VN_Model *model);
     void clearHeldPoints(__VN_Model *model);
     void clearPoint(const vn_BlendPoints &points, int point);
@@ -39,7 +39,7 @@ class WithoutAnimation
     void clearValues(custom_value_struct *first);
 
     struct Piece {
-        void *place;
+        void *address;
         size_t size, start; // in `kept`
     };
     std::vector<Piece> pieces;

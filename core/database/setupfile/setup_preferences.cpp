@@ -167,13 +167,13 @@ void vn_preferencesRead(FILE *file)
 {
     saveTogether = keepVersions = 0;
     while (vn_inToken(file)) {
-        const NumberKey *found = currentKey(preferences);
-        if (!found) {
+        const NumberKey *key = currentKey(preferences);
+        if (!key) {
             VN_elemdictSetSaveOptions(saveTogether, keepVersions);
             return;
         }
         if (vn_inSvalueNa(file))
-            applyPreference(found->field, vn_svalue);
+            applyPreference(key->field, vn_svalue);
     }
 }
 
@@ -424,16 +424,16 @@ static int16_t *switchOf(VN_RenControl *control, const SwitchKey &key, bool prev
 static void readSwitches(FILE *file, VN_RenControl *control, bool preview)
 {
     while (vn_inToken(file)) {
-        const SwitchKey *found = nullptr;
+        const SwitchKey *match = nullptr;
         for (const SwitchKey &key : switches)
             if (!strncmp(vn_chrToken, preview ? "PRW_" : "GLG_", 4) && !strcmp(vn_chrToken + 4, key.kind))
-                found = &key;
-        if (!found)
+                match = &key;
+        if (!match)
             return;
 
         vn_inToken(file);
         if (vn_isToken("YES") || vn_isToken("NO"))
-            *switchOf(control, *found, preview) = vn_isToken("YES");
+            *switchOf(control, *match, preview) = vn_isToken("YES");
         else
             vn_printMessage(VN_SEVERITY_ERROR, "renderGlobalsAsciiRead: error, token '%s'.", vn_chrToken);
     }

@@ -30,25 +30,25 @@ static void setPairs(Clauses *clauses, const Pairs &pairs)
         }
 }
 
-void vn_sprdInsertClause(Clauses *clauses, size_t place, VN_SprdClause clause)
+void vn_sprdInsertClause(Clauses *clauses, size_t index, VN_SprdClause clause)
 {
     Pairs pairs = takePairs(clauses);
     for (auto &[first, last] : pairs) {
-        first += first >= place;
-        last += last >= place;
+        first += first >= index;
+        last += last >= index;
     }
-    clauses->insert(clauses->begin() + std::ptrdiff_t(std::min(place, clauses->size())), std::move(clause));
+    clauses->insert(clauses->begin() + std::ptrdiff_t(std::min(index, clauses->size())), std::move(clause));
     setPairs(clauses, pairs);
 }
 
-void vn_sprdRemoveClause(Clauses *clauses, size_t place)
+void vn_sprdRemoveClause(Clauses *clauses, size_t index)
 {
     Pairs pairs = takePairs(clauses);
     for (auto &[first, last] : pairs) {
-        first -= first > place;
-        last -= last >= place; // a pair that ends at this clause now ends at the clause before
+        first -= first > index;
+        last -= last >= index; // a pair that ends at this clause now ends at the clause before
     }
-    clauses->erase(clauses->begin() + std::ptrdiff_t(place));
+    clauses->erase(clauses->begin() + std::ptrdiff_t(index));
     setPairs(clauses, pairs);
 }
 

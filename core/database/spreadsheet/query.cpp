@@ -144,8 +144,8 @@ __VN_SprdSetupGroup *vn_sprdInvalidQuery(__VN_SprdSetupGroup *root, std::string 
         return root;
     }
     for (__VN_SprdSetupGroup &sub : root->subs)
-        if (__VN_SprdSetupGroup *found = vn_sprdInvalidQuery(&sub, where))
-            return found;
+        if (__VN_SprdSetupGroup *result = vn_sprdInvalidQuery(&sub, where))
+            return result;
     return nullptr;
 }
 

@@ -36,9 +36,9 @@ static int numberOf(const VN_ClusterData *anim, const VN_ClusterKey *wanted)
 static void takePoints(VN_ClusterKey *key, const kluster *cluster, VN_ModelType type, void *shape)
 {
     const int floats = vn_clusterKeyFloats(type);
-    vn_eachClusterPoint(cluster, type, shape, [&](int run, int point, int entry) {
+    vn_eachClusterPoint(cluster, type, shape, [&](int runIndex, int point, int entry) {
         if (entry < key->nbEntries)
-            vn_clusterEntryOf(vn_BlendPoints(shape, type, run), type, point,
+            vn_clusterEntryOf(vn_BlendPoints(shape, type, runIndex), type, point,
                               key->entries + size_t(entry) * floats);
     });
 }
@@ -46,10 +46,10 @@ static void takePoints(VN_ClusterKey *key, const kluster *cluster, VN_ModelType 
 static void putPoints(const VN_ClusterKey *key, const kluster *cluster, VN_ModelType type, void *shape)
 {
     const int floats = vn_clusterKeyFloats(type);
-    vn_eachClusterPoint(cluster, type, shape, [&](int run, int point, int entry) {
+    vn_eachClusterPoint(cluster, type, shape, [&](int runIndex, int point, int entry) {
         if (entry >= key->nbEntries)
             return;
-        const vn_BlendPoints points(shape, type, run);
+        const vn_BlendPoints points(shape, type, runIndex);
         double values[vn_BlendPoints::MOST];
         vn_clusterEntryValues(key->entries + size_t(entry) * floats, type, points, values);
         points.write(point, values);

@@ -26,9 +26,9 @@ inline vn_ClusterPoint vn_clusterPoint(const kluster *cluster, VN_ModelType type
 }
 
 // The contour number in clusters for a run of control_points.h
-inline int vn_clusterContour(VN_ModelType type, const vn_PointRun &points, int run)
+inline int vn_clusterContour(VN_ModelType type, const vn_PointRun &points, int runIndex)
 {
-    return type == VN_MODELTYPE_FACE && !points.rational ? run - 1 : run;
+    return type == VN_MODELTYPE_FACE && !points.rational ? runIndex - 1 : runIndex;
 }
 
 // The number of a cluster's i-th point in the whole geometry; -1: no such point
@@ -46,14 +46,14 @@ void vn_eachClusterPoint(const kluster *cluster, VN_ModelType type, void *geomet
 {
     vn_PointRun points;
     int entry = 0;
-    for (int run = 0; vn_pointRun(geometry, type, run, &points); ++run) {
-        const int contour = vn_clusterContour(type, points, run);
+    for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &points); ++runIndex) {
+        const int contour = vn_clusterContour(type, points, runIndex);
         for (; entry < cluster->nbPoints; ++entry) {
             const vn_ClusterPoint at = vn_clusterPoint(cluster, type, entry);
             if (at.contour > contour)
                 break;
             if (at.contour == contour && at.point >= 0 && at.point < points.count)
-                visit(run, at.point, entry);
+                visit(runIndex, at.point, entry);
         }
     }
 }

@@ -13,10 +13,11 @@ static std::vector<vn_ClusterPoint> taggedPoints(const __VN_Model *model)
 {
     std::vector<vn_ClusterPoint> tagged;
     vn_PointRun points;
-    for (int run = 0; model->nbdef > 0 && vn_pointRun(model->data[0], model->type, run, &points); ++run)
+    for (int runIndex = 0; model->nbdef > 0 && vn_pointRun(model->data[0], model->type, runIndex, &points);
+         ++runIndex)
         for (int i = 0; i < points.count; ++i)
             if (vn_isTagged(points, i))
-                tagged.push_back({vn_clusterContour(model->type, points, run), i});
+                tagged.push_back({vn_clusterContour(model->type, points, runIndex), i});
     return tagged;
 }
 
@@ -35,7 +36,7 @@ static VN_ClusterKey *keyFor(const kluster *cluster, const kluster *former, cons
 
     const int floats = vn_clusterKeyFloats(model->type);
     int before = 0;
-    vn_eachClusterPoint(cluster, model->type, model->data[0], [&](int run, int point, int entry) {
+    vn_eachClusterPoint(cluster, model->type, model->data[0], [&](int runIndex, int point, int entry) {
         const vn_ClusterPoint wanted = vn_clusterPoint(cluster, model->type, entry);
         while (before < former->nbPoints && vn_clusterPoint(former, model->type, before) < wanted)
             ++before;
@@ -44,7 +45,8 @@ static VN_ClusterKey *keyFor(const kluster *cluster, const kluster *former, cons
             vn_clusterPoint(former, model->type, before) == wanted)
             std::copy_n(key->entries + size_t(before) * floats, floats, values);
         else
-            vn_clusterEntryOf(vn_BlendPoints(model->data[0], model->type, run), model->type, point, values);
+            vn_clusterEntryOf(vn_BlendPoints(model->data[0], model->type, runIndex), model->type, point,
+                              values);
     });
     return renewed;
 }

@@ -84,20 +84,20 @@ struct WorldPose {
 
     WorldPose inside(const envsrt &local) const
     {
-        WorldPose place;
-        place.scaling = vn_scaleTimes(scaling, local.scaling);
-        place.rotation = rotationOf(local.rotation) * rotation;
+        WorldPose pose;
+        pose.scaling = vn_scaleTimes(scaling, local.scaling);
+        pose.rotation = rotationOf(local.rotation) * rotation;
 
         Matrix own = stretched(local.scaling, rotationOf(local.rotation));
         own.setPosition(local.translation);
-        place.matrix = own * matrix;
+        pose.matrix = own * matrix;
         if (!scalesClassically()) {
-            const VN_Vector position = {float(place.matrix.m[3][0]), float(place.matrix.m[3][1]),
-                                        float(place.matrix.m[3][2])};
-            place.matrix = stretched(place.scaling, place.rotation);
-            place.matrix.setPosition(position);
+            const VN_Vector position = {float(pose.matrix.m[3][0]), float(pose.matrix.m[3][1]),
+                                        float(pose.matrix.m[3][2])};
+            pose.matrix = stretched(pose.scaling, pose.rotation);
+            pose.matrix.setPosition(position);
         }
-        return place;
+        return pose;
     }
 };
 
@@ -133,18 +133,18 @@ WorldPose placeOfEnvelope(const __VN_Model *envelope)
 std::vector<WorldPose> placesAtRest(const __VN_Model *skin, const std::vector<vn_Bone> &bones)
 {
     const bool local = vn_isLocalEnvelope(skin), flexible = skin->envRole == VN_ENV_FLEXIBLE;
-    std::vector<WorldPose> places;
+    std::vector<WorldPose> poses;
     for (size_t i = 0; i < bones.size(); ++i) {
         const auto [bone, father] = bones[i];
         // A local skin is a child of the root or of the chain's first joint. These never move relative to the skin.
         const bool carries = local && (father < 0 || bone->envRole == VN_ENV_ROOT_CHAIN);
         if (carries)
-            places.push_back(WorldPose::of(bone));
+            poses.push_back(WorldPose::of(bone));
         else
-            places.push_back((father < 0 ? placeOfEnvelope(bone->father) : places[father])
-                                 .inside(localRest(bone, flexible)));
+            poses.push_back((father < 0 ? placeOfEnvelope(bone->father) : poses[father])
+                                .inside(localRest(bone, flexible)));
     }
-    return places;
+    return poses;
 }
 
 // ---- Bending
@@ -267,9 +267,9 @@ float drawnCurve(const float *points, float t)
         float x, y;
     };
     const auto *first = reinterpret_cast<const Sample *>(points), *end = first + 100;
-    const Sample *found =
+    const Sample *sample =
         std::lower_bound(first, end - 1, t, [](const Sample &s, float x) { return s.x < x; });
-    return found != first && t - found[-1].x < found->x - t ? found[-1].y : found->y;
+    return sample != first && t - sample[-1].x < sample->x - t ? sample[-1].y : sample->y;
 }
 
 float curveValue(const envdefcrv &curve, float t, float bulge)

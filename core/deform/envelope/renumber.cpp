@@ -108,18 +108,18 @@ static void eachBeside(const void *geometry, VN_ModelType type, int point, Visit
         visit(vertex.neighbors[i].vertex);
 }
 
-// Adds the weights of a neighbour, multiplied by `part`.
-static void takeOver(std::vector<Share> &shares, const std::vector<Share> &from, float part)
+// Adds the weights of a neighbour, multiplied by `fraction`.
+static void takeOver(std::vector<Share> &shares, const std::vector<Share> &from, float fraction)
 {
     for (const Share &share : from) {
         auto own = std::find_if(shares.begin(), shares.end(),
                                 [&](const Share &each) { return each.bone == share.bone; });
         if (own == shares.end())
             own = shares.insert(own, {share.bone, 0, 0, 0, 0});
-        own->along += part * share.along;
-        own->distance += part * share.distance;
-        own->weight += part * share.weight;
-        own->sources += part;
+        own->along += fraction * share.along;
+        own->distance += fraction * share.distance;
+        own->weight += fraction * share.weight;
+        own->sources += fraction;
     }
 }
 
@@ -159,13 +159,13 @@ static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, vo
     while (!waiting.empty()) {
         std::vector<int> settled, later;
         for (const int point : waiting) {
-            const VN_Vector place = vn_readPosition(run, point);
+            const VN_Vector position = vn_readPosition(run, point);
             float sum = 0;
             std::vector<std::pair<int, float>> beside;
             eachBeside(geometry, skin->type, point, [&](int other) {
                 if (!isKnown[size_t(other)])
                     return;
-                const float apart = length(vn_readPosition(run, other) - place);
+                const float apart = length(vn_readPosition(run, other) - position);
                 beside.emplace_back(other, 1 / std::max(apart, 1e-6f));
                 sum += beside.back().second;
             });

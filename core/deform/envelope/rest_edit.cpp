@@ -52,12 +52,12 @@ void vn_envelopMarkMoved(__VN_Model *skin, int point)
 
 static void put(const vn_PointRun &run, int point, const VN_Vector &to, double weight)
 {
-    char *place = vn_pointAt(run, point);
+    char *record = vn_pointAt(run, point);
     if (!run.rational) {
-        *reinterpret_cast<VN_Vector *>(place) = to;
+        *reinterpret_cast<VN_Vector *>(record) = to;
         return;
     }
-    auto *control = reinterpret_cast<VN_NurbsPoint *>(place);
+    auto *control = reinterpret_cast<VN_NurbsPoint *>(record);
     control->x = to.x * weight;
     control->y = to.y * weight;
     control->z = to.z * weight;
@@ -109,15 +109,15 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
             continue;
 
         const VN_Vector wanted = vn_readPosition(posed, i);
-        VN_Vector place = wanted;
+        VN_Vector position = wanted;
         if (grips && !motions.empty() && !grips->of(i).empty()) {
-            place = vn_readPosition(rest, i);
-            if (!findRest(wanted, grips->of(i), motions, place))
+            position = vn_readPosition(rest, i);
+            if (!findRest(wanted, grips->of(i), motions, position))
                 continue;
         }
         const auto *control =
             posed.rational ? reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(posed, i)) : nullptr;
-        put(rest, i, place, control ? control->w : 1);
+        put(rest, i, position, control ? control->w : 1);
     }
     if (model->type == VN_MODELTYPE_MESH) {
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);

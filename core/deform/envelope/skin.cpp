@@ -72,8 +72,8 @@ static vn_SkinGrips *makeGrips(const __VN_Model *skin, const std::vector<vn_Bone
     std::vector<int32_t> &first = made->first;
     eachGrip([&](int point, const vn_SkinGrip &) { ++first[point]; });
     int32_t sum = 0;
-    for (int32_t &place : first)
-        sum += std::exchange(place, sum);
+    for (int32_t &start : first)
+        sum += std::exchange(start, sum);
     made->grips.resize(sum);
     eachGrip([&](int point, const vn_SkinGrip &grip) { made->grips[first[point]++] = grip; });
     std::copy_backward(first.begin(), first.end() - 1, first.end());
@@ -122,15 +122,15 @@ struct Points {
     // Returns false if the point was there already
     bool put(int64_t i, const VN_Vector &to) const
     {
-        char *place = run.first + size_t(i) * run.stride;
+        char *record = run.first + size_t(i) * run.stride;
         if (run.rational) {
-            auto *point = reinterpret_cast<VN_NurbsPoint *>(place);
+            auto *point = reinterpret_cast<VN_NurbsPoint *>(record);
             const double w = point->w != 0 ? point->w : 1, x = to.x * w, y = to.y * w, z = to.z * w;
             const bool moved = point->x != x || point->y != y || point->z != z;
             point->x = x, point->y = y, point->z = z;
             return moved;
         }
-        auto *point = reinterpret_cast<VN_Vector *>(place);
+        auto *point = reinterpret_cast<VN_Vector *>(record);
         const bool moved = point->x != to.x || point->y != to.y || point->z != to.z;
         *point = to;
         return moved;
@@ -285,7 +285,7 @@ static void moveWhole(__VN_Model *envelope, __VN_Model *root)
         return;
 
     const envsrt rest = *envelope->envRest;
-    envsrt place = rest;
+    envsrt pose = rest;
     float atRest[4][4];
     VN_matrixScalRotTrans(&envelope->gscl, &rest.rotation, &rest.translation, atRest);
 
@@ -302,22 +302,22 @@ static void moveWhole(__VN_Model *envelope, __VN_Model *root)
         VN_matrixExtractTransformations(posed, &scaling, &rotation, &translation);
         const float weight = list->verts->weight * 0.01f;
         if (list->verts->weight < WHOLE_WEIGHT) {
-            place.rotation += (rotation - rest.rotation) * weight;
-            place.translation += (translation - rest.translation) * weight;
+            pose.rotation += (rotation - rest.rotation) * weight;
+            pose.translation += (translation - rest.translation) * weight;
         } else {
-            place.rotation = rotation;
-            place.translation = translation;
+            pose.rotation = rotation;
+            pose.translation = translation;
         }
     }
-    if (!isFinite(place.rotation) || !isFinite(place.translation))
+    if (!isFinite(pose.rotation) || !isFinite(pose.translation))
         return;
 
     float turned[4][4], back[4][4];
-    VN_matrixXyzRotation(&place.rotation, turned);
+    VN_matrixXyzRotation(&pose.rotation, turned);
     VN_matrixTranspose(father->grot, back);
     VN_matrixMultiplySub3(turned, back, turned);
     VN_matrixExtractXyzRotation(turned, &envelope->vrot);
-    VN_elemConvertPos(nullptr, father, &place.translation, &envelope->trans);
+    VN_elemConvertPos(nullptr, father, &pose.translation, &envelope->trans);
     vn_modelUpdateBranch(father, envelope);
 }
 

@@ -20,9 +20,9 @@ static bool findFlags(__VN_Model *model, int point, vn_PointRun *run)
 }
 
 template <class Flags>
-static void setColour(void *place, int index)
+static void setColour(void *record, int index)
 {
-    auto *flags = static_cast<Flags *>(place);
+    auto *flags = static_cast<Flags *>(record);
     *flags = Flags((*flags & ~0xF00u) | unsigned(index) << 8);
 }
 
@@ -32,9 +32,9 @@ void vn_envelopVrtColSet(__VN_Model *model, int point, int colour)
     if (!findFlags(model, point, &run))
         return;
 
-    const auto *found = std::find_if(std::begin(colours), std::end(colours),
+    const auto *match = std::find_if(std::begin(colours), std::end(colours),
                                      [colour](const int32_t *each) { return *each == colour; });
-    const int index = found == std::end(colours) ? 0 : int(found - colours) + 1;
+    const int index = match == std::end(colours) ? 0 : int(match - colours) + 1;
     char *flags = run.flags + size_t(point) * run.flagStride;
     if (run.rational)
         setColour<uint32_t>(flags, index);

@@ -43,11 +43,11 @@ inline vn_FittedBox vn_boxToFit(__VN_Model *model, bool branch, bool toCurve)
 inline void vn_carryToOwner(const __VN_Model *carrier, const __VN_Model *owner, VN_ModelType type,
                             void *points)
 {
-    float way[4][4];
-    VN_matrixCopy(VN_identite, way);
-    vn_placementInverse(owner->gmat, way);
-    VN_matrixMultiply(carrier->latdep->gmat, way, way);
-    VN_modelMultiplyDef(way, type, points);
+    float toOwner[4][4];
+    VN_matrixCopy(VN_identite, toOwner);
+    vn_placementInverse(owner->gmat, toOwner);
+    VN_matrixMultiply(carrier->latdep->gmat, toOwner, toOwner);
+    VN_modelMultiplyDef(toOwner, type, points);
 }
 
 // Set the initial place of a model on its curve or surface. 0: the curve or surface is empty, and nothing changes

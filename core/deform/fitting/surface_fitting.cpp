@@ -28,7 +28,7 @@ struct Parameter {
 };
 } // namespace
 
-static Parameter placeIn(const VN_NurbsDir &dir, double u)
+static Parameter parameterIn(const VN_NurbsDir &dir, double u)
 {
     if (u >= dir.start && u <= dir.end)
         return {u, 0};
@@ -44,7 +44,7 @@ static Parameter placeIn(const VN_NurbsDir &dir, double u)
 
 static SurfacePoint pointOn(const VN_NurbsSrf *surface, const VN_Vector &at)
 {
-    const Parameter u = placeIn(surface->uDir, at.x), v = placeIn(surface->vDir, at.z);
+    const Parameter u = parameterIn(surface->uDir, at.x), v = parameterIn(surface->vDir, at.z);
     VN_Dvector alongU, alongV, normal;
     VN_Dvector position = vn_nurbsSrfValueAndTangents(surface, u.u, v.u, &alongU, &alongV, &normal);
     position += u.beyond * alongU + v.beyond * alongV;

@@ -18,15 +18,15 @@ static VN_Vector controlPoint(const VN_Lattice &lattice, int i, int j, int k)
     for (int axis = 0; axis < 3; ++axis)
         point += std::clamp(wanted[axis], 0, counts[axis] - 1) * strides[axis];
 
-    VN_Vector place = *point;
+    VN_Vector position = *point;
     for (int axis = 0; axis < 3; ++axis) {
         const int below = -wanted[axis], above = wanted[axis] - counts[axis] + 1;
         if (below > 0)
-            place += float(below) * (*point - point[strides[axis]]);
+            position += float(below) * (*point - point[strides[axis]]);
         else if (above > 0)
-            place += float(above) * (*point - point[-strides[axis]]);
+            position += float(above) * (*point - point[-strides[axis]]);
     }
-    return place;
+    return position;
 }
 
 namespace
@@ -35,14 +35,14 @@ namespace
 // A vector of four floats, so that x, y and z are computed at once. The fourth isn't used
 using Float4 = float __attribute__((vector_size(16)));
 
-Float4 placeOf(const VN_Vector &v)
+Float4 positionOf(const VN_Vector &v)
 {
     return Float4{v.x, v.y, v.z, 0};
 }
 
-VN_Vector vectorOf(const Float4 &place)
+VN_Vector vectorOf(const Float4 &position)
 {
-    return {place[0], place[1], place[2]};
+    return {position[0], position[1], position[2]};
 }
 
 // For one axis: the control points that influence a place, their weights, and the derivatives of the weights
@@ -58,9 +58,9 @@ struct AxisGrid {
     AxisWeights at(float coordinate) const
     {
         constexpr float FAR = 1e8f; // limit in cells, which keeps the index valid; NaN is treated as -FAR
-        const float place = (coordinate - lower) / cell;
-        const int index = place > -FAR ? int(std::floor(std::min(place, FAR))) : -int(FAR);
-        const float t = place - float(index);
+        const float position = (coordinate - lower) / cell;
+        const int index = position > -FAR ? int(std::floor(std::min(position, FAR))) : -int(FAR);
+        const float t = position - float(index);
         if (!smooth)
             return {index, 2, {1 - t, t}, {-1, 1}};
 
@@ -88,7 +88,7 @@ class Cage
         for (int i = 0; i < counts[0]; ++i)
             for (int j = 0; j < counts[1]; ++j)
                 for (int k = 0; k < counts[2]; ++k)
-                    points.push_back(placeOf(controlPoint(lattice, i - 1, j - 1, k - 1)));
+                    points.push_back(positionOf(controlPoint(lattice, i - 1, j - 1, k - 1)));
     }
 
     VN_Vector warp(const VN_Vector &point, VN_Vector *steps) const
@@ -102,7 +102,7 @@ class Cage
             });
         }
         return mix(x, y, z, steps, [&](int i, int j, int k) {
-            return placeOf(controlPoint(lattice, x.first + i, y.first + j, z.first + k));
+            return positionOf(controlPoint(lattice, x.first + i, y.first + j, z.first + k));
         });
     }
 
@@ -118,7 +118,7 @@ class Cage
     VN_Vector mix(const AxisWeights &x, const AxisWeights &y, const AxisWeights &z, VN_Vector *steps,
                   const PointAt &pointAt) const
     {
-        Float4 place = {}, alongX = {}, alongY = {}, alongZ = {};
+        Float4 position = {}, alongX = {}, alongY = {}, alongZ = {};
         for (int i = 0; i < x.count; ++i) {
             Float4 sheet = {}, sheetY = {}, sheetZ = {};
             for (int j = 0; j < y.count; ++j) {
@@ -135,7 +135,7 @@ class Cage
                     sheetZ += y.weights[j] * lineZ;
                 }
             }
-            place += x.weights[i] * sheet;
+            position += x.weights[i] * sheet;
             if (steps) {
                 alongX += x.slopes[i] * sheet;
                 alongY += x.weights[i] * sheetY;
@@ -147,7 +147,7 @@ class Cage
             steps[1] = vectorOf(alongY * (1 / axes[1].cell));
             steps[2] = vectorOf(alongZ * (1 / axes[2].cell));
         }
-        return vectorOf(place);
+        return vectorOf(position);
     }
 
     const VN_Lattice &lattice;

@@ -8,11 +8,11 @@
 // surfaces of all shapes cross the axis there.
 static double alongAxis(double distance, double ratio, double exponent)
 {
-    const int whole = int(std::clamp(exponent, -1.0, 7.0));
-    const double part = whole >= 1 && whole <= 6 ? exponent - whole : 0.0;
+    const int integer = int(std::clamp(exponent, -1.0, 7.0));
+    const double fraction = integer >= 1 && integer <= 6 ? exponent - integer : 0.0;
     const double linear = distance * ratio;
 
-    if (whole == 0) { // blends from the fourth root through the square root to a linear function
+    if (integer == 0) { // blends from the fourth root through the square root to a linear function
         const double root = std::sqrt(linear) * ratio, fourthRoot = std::sqrt(root) * ratio;
         if (exponent < 0.25)
             return fourthRoot;
@@ -24,9 +24,9 @@ static double alongAxis(double distance, double ratio, double exponent)
 
     const double relative = distance / ratio;
     double power = ratio * ratio;
-    for (int i = 0; i < (whole >= 1 ? whole : 7); ++i)
+    for (int i = 0; i < (integer >= 1 ? integer : 7); ++i)
         power *= relative;
-    return part * (power * relative) + (1.0 - part) * power;
+    return fraction * (power * relative) + (1.0 - fraction) * power;
 }
 
 double vn_metaDistance(const vn_MetaPrimitive &primitive, const double local[3])

@@ -18,8 +18,8 @@ vn_MetaGrouping::vn_MetaGrouping(const VN_MetaSystem *system) : balls(vn_metaBal
                 listed.push_back(member->ball->owner);
     }
     const auto numberOf = [&](const metaGroup *group) {
-        const auto found = std::ranges::find(records, group);
-        return found != records.end() ? int(found - records.begin()) : -1;
+        const auto match = std::ranges::find(records, group);
+        return match != records.end() ? int(match - records.begin()) : -1;
     };
     for (const VN_Metaball *ball : balls) {
         owners.push_back(ball->owner);
@@ -44,14 +44,14 @@ void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
     for (size_t i = groups.size(); i-- > 0;)
         if (VN_metaSystemAddGroup(system, groups[i].c_str(), &records[i]) < 0)
             return;
-    std::map<const __VN_Model *, size_t> places;
+    std::map<const __VN_Model *, size_t> indexes;
     for (const __VN_Model *owner : listed)
-        places.emplace(owner, places.size());
+        indexes.emplace(owner, indexes.size());
     std::vector<size_t> order(balls.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](size_t i) {
-        const auto found = places.find(balls[i]->owner);
-        return found != places.end() ? found->second : places.size();
+        const auto entry = indexes.find(balls[i]->owner);
+        return entry != indexes.end() ? entry->second : indexes.size();
     });
     for (const size_t i : order | std::views::reverse)
         if (groupOf[i] >= 0)
@@ -73,11 +73,11 @@ void vn_MetaGrouping::storeIn(VN_MetaSystem *system) const
 
 std::map<const __VN_Model *, int> vn_MetaGrouping::members() const
 {
-    std::map<const __VN_Model *, int> found;
+    std::map<const __VN_Model *, int> result;
     for (size_t i = 0; i < balls.size(); ++i)
         if (groupOf[i] >= 0)
-            found.emplace(owners[i], groupOf[i]);
-    return found;
+            result.emplace(owners[i], groupOf[i]);
+    return result;
 }
 
 bool vn_MetaGrouping::isSame(const vn_MetaGrouping &other) const
@@ -92,8 +92,8 @@ void vn_MetaGrouping::giveBackTo(VN_MetaSystem *system) const
     given.balls = vn_metaBallsOf(system);
     given.groupOf.clear();
     for (const VN_Metaball *ball : given.balls) {
-        const auto found = former.find(ball->owner);
-        given.groupOf.push_back(found != former.end() ? found->second : -1);
+        const auto entry = former.find(ball->owner);
+        given.groupOf.push_back(entry != former.end() ? entry->second : -1);
     }
     given.storeIn(system);
 }

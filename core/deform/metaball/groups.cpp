@@ -34,11 +34,11 @@ static void link(Item *&head, Item *item)
 
 int VN_metaSystemAddGroup(VN_MetaSystem *system, const char *name, metaGroup **group)
 {
-    int place = 0;
-    for (metaGroup *known = system->groups; known; known = known->next, ++place)
+    int index = 0;
+    for (metaGroup *known = system->groups; known; known = known->next, ++index)
         if (strcmp(known->name, name) == 0) {
             *group = known;
-            return place;
+            return index;
         }
 
     *group = nullptr;
@@ -182,13 +182,13 @@ static bool repairGroups(VN_MetaSystem *system)
     for (metaGroup *group = system->groups; group; group = group->next) {
         groups.insert(group);
         for (metaMember *member = group->members; member;) {
-            const auto found = groupOf.find(member->ball);
+            const auto entry = groupOf.find(member->ball);
             // A ball belongs to one group only: the first that lists it.
-            if (found == groupOf.end() || found->second) {
+            if (entry == groupOf.end() || entry->second) {
                 member = vn_metaMemberRemove(group, member);
                 mended = true;
             } else {
-                found->second = group;
+                entry->second = group;
                 member->valid = 1;
                 member = member->next;
             }
@@ -220,8 +220,8 @@ static void resolveSide(const GroupsByName &groups, metaGroup *&group, char *&na
 {
     if (!name)
         return;
-    const auto found = groups.find(name);
-    group = found != groups.end() ? found->second : nullptr;
+    const auto entry = groups.find(name);
+    group = entry != groups.end() ? entry->second : nullptr;
     free(name);
     name = nullptr;
 }
@@ -237,10 +237,10 @@ void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
     for (metaGroup *group = system->groups; group; group = group->next) {
         groups.emplace(group->name, group);
         for (metaMember *member = group->members; member; member = member->next) {
-            const auto found = member->modelName ? byName.find(member->modelName) : byName.end();
-            if (found == byName.end())
+            const auto entry = member->modelName ? byName.find(member->modelName) : byName.end();
+            if (entry == byName.end())
                 continue;
-            member->ball = found->second;
+            member->ball = entry->second;
             member->ball->group = group;
             free(member->modelName);
             member->modelName = nullptr;
@@ -285,8 +285,8 @@ void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source)
         if (VN_metaSystemAddGroup(to, group->name, &copy) < 0)
             return;
         for (const metaMember *member = group->members; member; member = member->next)
-            if (const auto found = copyOf.find(member->ball); found != copyOf.end())
-                vn_metaGroupAddBall(copy, found->second);
+            if (const auto entry = copyOf.find(member->ball); entry != copyOf.end())
+                vn_metaGroupAddBall(copy, entry->second);
     }
     for (const metaUnblend *pair = from->unblends; pair; pair = pair->next)
         if (pair->a && pair->b)

@@ -269,15 +269,15 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
     if (blocks.size() * across * across > 8.0 * MOST_BLOCKS)
         throw std::bad_alloc();
 
-    std::vector<std::vector<std::unique_ptr<Piece>>> found(blocks.size());
+    std::vector<std::vector<std::unique_ptr<Piece>>> piecesOf(blocks.size());
     VN_parallelFor(int64_t(blocks.size()), 4, [&](int64_t first, int64_t last) {
         vn_leaveIfGivenUp();
         for (int64_t i = first; i < last; ++i)
-            descend(blocks[i], size, found[i]);
+            descend(blocks[i], size, piecesOf[i]);
     });
 
     std::vector<std::unique_ptr<Piece>> pieces;
-    for (auto &some : found)
+    for (auto &some : piecesOf)
         std::move(some.begin(), some.end(), std::back_inserter(pieces));
     return pieces;
 }
@@ -289,9 +289,9 @@ vcVtxDataStruct Polygonizer::findVertex(vn_NearField &field, double ends[2][3], 
     vcVtxDataStruct vertex = {};
     const int inside = density[1] >= vn_metaSurface;
     for (int i = 0; i < 10; ++i) {
-        const double part = i % 2 ? 0.5 : (vn_metaSurface - density[0]) / (density[1] - density[0]);
+        const double fraction = i % 2 ? 0.5 : (vn_metaSurface - density[0]) / (density[1] - density[0]);
         for (int axis = 0; axis < 3; ++axis)
-            vertex.position[axis] = (1.0 - part) * ends[0][axis] + part * ends[1][axis];
+            vertex.position[axis] = (1.0 - fraction) * ends[0][axis] + fraction * ends[1][axis];
         if (!normals)
             return vertex;
 
@@ -353,13 +353,13 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
             if (!own || isOutside(ends[0]) == isOutside(ends[1]))
                 continue;
 
-            double places[2][3];
+            double positions[2][3];
             for (int k = 0; k < 3; ++k)
                 for (int j = 0; j < 2; ++j)
-                    places[j][k] = points[k][ends[j]];
+                    positions[j][k] = points[k][ends[j]];
             double densities[2] = {density[ends[0]], density[ends[1]]};
             vertex = int16_t(nbMade);
-            made[nbMade++] = findVertex(field, places, densities);
+            made[nbMade++] = findVertex(field, positions, densities);
         }
     piece->vertices.assign(made, made + nbMade);
     return piece;
@@ -428,8 +428,8 @@ int32_t JoinedPieces::vertexOn(const Piece &piece, const int cube[3], int edge) 
 
     const Piece *owner = &piece;
     if (!own) {
-        const auto found = byPlace.find(key(neighbour[0], neighbour[1], neighbour[2]));
-        owner = found != byPlace.end() ? found->second : nullptr;
+        const auto entry = byPlace.find(key(neighbour[0], neighbour[1], neighbour[2]));
+        owner = entry != byPlace.end() ? entry->second : nullptr;
     }
     const int vertex = owner ? owner->onEdge[axis][at[2]][at[1]][at[0]] : -1;
     return vertex >= 0 ? owner->firstVertex + vertex : -1;

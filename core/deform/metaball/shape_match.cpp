@@ -36,16 +36,16 @@ static std::vector<vn_ShapeBall> ballsOf(const VN_MetaSystem *system)
     std::vector<vn_ShapeBall> balls;
     VN_Bound box = vn_emptyBound;
     for (const VN_Metaball *ball : vn_metaBallsOf(system)) {
-        VN_Vector place;
-        VN_vectorMultiplyMatrix(&ball->owner->gtrs, toSystem, &place, 1);
-        vn_include(&box, place);
-        balls.push_back({ball->owner, place});
+        VN_Vector position;
+        VN_vectorMultiplyMatrix(&ball->owner->gtrs, toSystem, &position, 1);
+        vn_include(&box, position);
+        balls.push_back({ball->owner, position});
     }
 
     constexpr float ROOM = 0.001f; // smallest size of the box, since it may be flat
     for (vn_ShapeBall &ball : balls) {
-        const VN_Vector from = ball.place - vn_lowOf(box), size = vn_highOf(box) - vn_lowOf(box);
-        ball.place = {from.x / (size.x + ROOM), from.y / (size.y + ROOM), from.z / (size.z + ROOM)};
+        const VN_Vector from = ball.position - vn_lowOf(box), size = vn_highOf(box) - vn_lowOf(box);
+        ball.position = {from.x / (size.x + ROOM), from.y / (size.y + ROOM), from.z / (size.z + ROOM)};
     }
     return balls;
 }
@@ -95,13 +95,13 @@ void vn_metaShapeMatchAuto(vn_ShapeMatch &match, bool random)
 {
     for (;;) {
         const int ball = firstFree(match.balls, [&](const vn_ShapeBall &one) {
-            return random ? float(drand48()) : length(one.place);
+            return random ? float(drand48()) : length(one.position);
         });
         if (ball < 0)
             return;
-        const VN_Vector place = match.balls[ball].place;
+        const VN_Vector position = match.balls[ball].position;
         const int target = firstFree(match.targets, [&](const vn_ShapeBall &one) {
-            return random ? float(drand48()) : length(one.place - place) + length(one.place);
+            return random ? float(drand48()) : length(one.position - position) + length(one.position);
         });
         vn_metaShapePair(match, ball, target);
     }
@@ -132,10 +132,10 @@ std::string vn_metaShapePairLabel(const vn_ShapeMatch &match, int ball)
 
 // ---- The new shape
 
-static const vn_ShapeBall &nearest(const std::vector<vn_ShapeBall> &balls, VN_Vector place)
+static const vn_ShapeBall &nearest(const std::vector<vn_ShapeBall> &balls, VN_Vector position)
 {
     return *std::ranges::min_element(balls, {}, [&](const vn_ShapeBall &ball) {
-        return ball.model ? length(ball.place - place) : FLT_MAX;
+        return ball.model ? length(ball.position - position) : FLT_MAX;
     });
 }
 
@@ -207,11 +207,11 @@ void vn_metaShapeMatchApply(vn_ShapeMatch &match)
         vn_ShapeBall &ball = match.balls[i];
         const vn_ShapeBall &partner = match.targets[ball.partner];
         if (!ball.model)
-            ball.model = addBall(match.system, nearest(before, partner.place).model, keys);
+            ball.model = addBall(match.system, nearest(before, partner.position).model, keys);
         if (!ball.model)
             continue;
 
-        const __VN_Model *as = partner.model ? partner.model : nearest(match.targets, ball.place).model;
+        const __VN_Model *as = partner.model ? partner.model : nearest(match.targets, ball.position).model;
         place(ball.model, as);
         shape(recordOf(ball.model), recordOf(as), partner.model ? recordOf(as)->weight : 0);
     }

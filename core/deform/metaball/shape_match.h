@@ -12,7 +12,7 @@ struct __VN_Model;
 // a model fill the shorter list: their partners appear or disappear.
 struct vn_ShapeBall {
     __VN_Model *model; // null: fills the list
-    VN_Vector place;   // position in the bounding box of its system's balls, from 0 to 1
+    VN_Vector position; // in the bounding box of its system's balls, from 0 to 1
     int partner = -1;  // index in the other list; -1: none yet
 };
 

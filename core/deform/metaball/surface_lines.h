@@ -24,8 +24,8 @@ void vn_metaEachContourLine(const VN_MetaSystem *system, Line line)
     for (int i = 0; i < system->nbPolygons; ++i)
         for (int corner = 0; corner < 3; ++corner) {
             const VN_Vector from = vn_metaCorner(system, i, corner), to = vn_metaCorner(system, i, (corner + 1) % 3);
-            const VN_Dvector way = toDouble(to) - toDouble(from);
-            if (std::min({std::fabs(way.x), std::fabs(way.y), std::fabs(way.z)}) < FLAT)
+            const VN_Dvector offset = toDouble(to) - toDouble(from);
+            if (std::min({std::fabs(offset.x), std::fabs(offset.y), std::fabs(offset.z)}) < FLAT)
                 line(from, to);
         }
 }

@@ -35,7 +35,7 @@ static void writeRow(FILE *file, Number x, Number y, Number z)
     fprintf(file, "%s %s %s\n", text(x).c_str(), text(y).c_str(), text(z).c_str());
 }
 
-static void writeBlob(FILE *file, int place, const vn_MetaPrimitive &primitive)
+static void writeBlob(FILE *file, int index, const vn_MetaPrimitive &primitive)
 {
     float matrix[4][4];
     for (int i = 0; i < 16; ++i)
@@ -43,7 +43,7 @@ static void writeBlob(FILE *file, int place, const vn_MetaPrimitive &primitive)
     VN_Vector scaling, angles = {}, translation;
     VN_matrixExtractTransformations(matrix, &scaling, &angles, &translation);
 
-    fprintf(file, "blob_%d\n%s\n", place, text(primitive.weight).c_str());
+    fprintf(file, "blob_%d\n%s\n", index, text(primitive.weight).c_str());
     writeRow(file, primitive.colour[0], primitive.colour[1], primitive.colour[2]);
     for (const VN_Vector &row : {translation, scaling, angles})
         writeRow(file, row.x, row.y, row.z);
@@ -60,20 +60,20 @@ int VCWriteFile(const char *path)
 
     const vn_MetaEngine &engine = vn_metaEngine();
     std::vector<int> blobPlace(engine.primitives.size()), groupPlace(engine.groups.size());
-    int place = 0;
+    int index = 0;
     fputs("begin_blob\n", file);
     for (size_t id = 0; id < engine.primitives.size(); ++id)
         if (engine.primitives[id].group >= 0) {
-            writeBlob(file, place, engine.primitives[id]);
-            blobPlace[id] = place++;
+            writeBlob(file, index, engine.primitives[id]);
+            blobPlace[id] = index++;
         }
 
     fprintf(file, "end_blob\nbegin_group\n%d\n", int(engine.nbGroups));
-    place = 0;
+    index = 0;
     for (size_t id = 0; id < engine.groups.size(); ++id) {
         if (engine.groups[id].empty())
             continue;
-        groupPlace[id] = place++;
+        groupPlace[id] = index++;
         fprintf(file, "%d  ", int(engine.groups[id].size()));
         for (int32_t member : engine.groups[id])
             fprintf(file, " %d", blobPlace[member]);
@@ -182,11 +182,11 @@ class TextReader
         return VC_DONE;
     }
 
-    int groupOfBlob(int place) const
+    int groupOfBlob(int index) const
     {
         int type, group = -1;
-        if (place >= 0 && size_t(place) < blobs.size())
-            VCInfoPrim(blobs[place], &type, &group);
+        if (index >= 0 && size_t(index) < blobs.size())
+            VCInfoPrim(blobs[index], &type, &group);
         return group;
     }
 
@@ -197,17 +197,17 @@ class TextReader
         int count = 0;
         next(&count);
         for (int i = 0; i < count; ++i) {
-            int nbMembers, place;
-            if (!next(&nbMembers) || !next(&place))
+            int nbMembers, index;
+            if (!next(&nbMembers) || !next(&index))
                 return VC_BAD_FILE;
-            groups.push_back(groupOfBlob(place));
+            groups.push_back(groupOfBlob(index));
             if (groups.back() < 0)
                 return VC_NO_PRIMITIVE;
             for (int k = 1; k < nbMembers; ++k) {
-                if (!next(&place))
+                if (!next(&index))
                     return VC_BAD_FILE;
-                const bool known = place >= 0 && size_t(place) < blobs.size();
-                if (const int status = VCAddToGroup(known ? blobs[place] : -1, groups.back()))
+                const bool known = index >= 0 && size_t(index) < blobs.size();
+                if (const int status = VCAddToGroup(known ? blobs[index] : -1, groups.back()))
                     return status;
             }
         }
@@ -217,15 +217,15 @@ class TextReader
     // Reads "G3" as group 3, and "3" as the group of blob 3; -1: no such group
     int readGroup()
     {
-        int place = -1;
+        int index = -1;
         const bool byGroup = at < words.size() && (words[at][0] == 'G' || words[at][0] == 'g');
         if (byGroup)
             words[at].erase(0, 1);
-        if (!next(&place))
+        if (!next(&index))
             return -1;
         if (!byGroup)
-            return groupOfBlob(place);
-        return place >= 0 && size_t(place) < groups.size() ? groups[place] : -1;
+            return groupOfBlob(index);
+        return index >= 0 && size_t(index) < groups.size() ? groups[index] : -1;
     }
 
     int readLinks()

@@ -21,23 +21,23 @@ struct BlendedShape {
 };
 } // namespace
 
-static void blendRun(VN_ModelType type, const std::vector<BlendedShape> &parts, int run,
+static void blendRun(VN_ModelType type, const std::vector<BlendedShape> &parts, int runIndex,
                      const vn_BlendPoints &result)
 {
     std::vector<vn_BlendPoints> sources;
     for (const BlendedShape &part : parts)
-        sources.emplace_back(part.geometry, type, run);
+        sources.emplace_back(part.geometry, type, runIndex);
 
-    const int width = result.width(), places = result.isNurbs() ? 3 : width;
+    const int width = result.width(), nbCoordinates = result.isNurbs() ? 3 : width;
     result.inPieces([&](int first, int last) {
         for (int i = first; i < last; ++i) {
             double sum[vn_BlendPoints::MOST] = {}, point[vn_BlendPoints::MOST];
             for (size_t k = 0; k < parts.size(); ++k) {
                 sources[k].read(i, point);
-                for (int n = 0; n < places; ++n)
+                for (int n = 0; n < nbCoordinates; ++n)
                     sum[n] += parts[k].factor * point[n];
-                if (places < width)
-                    sum[places] += parts[k].weight * point[places];
+                if (nbCoordinates < width)
+                    sum[nbCoordinates] += parts[k].weight * point[nbCoordinates];
             }
             result.write(i, sum);
         }
@@ -45,12 +45,13 @@ static void blendRun(VN_ModelType type, const std::vector<BlendedShape> &parts, 
 }
 
 // Curves of a face are blended as they are stored, with coordinates times weight.
-static void blendFaceCurve(const std::vector<BlendedShape> &parts, int run, __VN_NurbsCrv *result)
+static void blendFaceCurve(const std::vector<BlendedShape> &parts, int runIndex, __VN_NurbsCrv *result)
 {
     for (int i = 0; i < result->dir.noPoints; ++i) {
         VN_NurbsPoint sum = {};
         for (const BlendedShape &part : parts) {
-            const VN_NurbsPoint &point = static_cast<VN_Face *>(part.geometry)->nurbsCurves[run].points[i];
+            const VN_NurbsPoint &point =
+                static_cast<VN_Face *>(part.geometry)->nurbsCurves[runIndex].points[i];
             sum.x += part.factor * point.x;
             sum.y += part.factor * point.y;
             sum.z += part.factor * point.z;
@@ -111,11 +112,11 @@ static bool blend(const __VN_Model *model, const std::vector<BlendedShape> &part
 {
     void *result = model->data[0];
     vn_PointRun points;
-    for (int run = 0; vn_pointRun(result, model->type, run, &points); ++run)
+    for (int runIndex = 0; vn_pointRun(result, model->type, runIndex, &points); ++runIndex)
         if (model->type != VN_MODELTYPE_FACE || !points.rational)
-            blendRun(model->type, parts, run, vn_BlendPoints(result, model->type, run));
+            blendRun(model->type, parts, runIndex, vn_BlendPoints(result, model->type, runIndex));
         else if (model->shapeInterp == VN_SHAPES_LINEAR)
-            blendFaceCurve(parts, run, &static_cast<VN_Face *>(result)->nurbsCurves[run]);
+            blendFaceCurve(parts, runIndex, &static_cast<VN_Face *>(result)->nurbsCurves[runIndex]);
     if (model->type == VN_MODELTYPE_MESH)
         blendNormals(parts, static_cast<VN_Mesh *>(result));
 

@@ -155,8 +155,8 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
 static bool haveSamePlaces(VN_ModelType type, void *a, void *b)
 {
     vn_PointRun one, other;
-    for (int run = 0; vn_pointRun(a, type, run, &one); ++run) {
-        if (!vn_pointRun(b, type, run, &other) || one.count != other.count)
+    for (int runIndex = 0; vn_pointRun(a, type, runIndex, &one); ++runIndex) {
+        if (!vn_pointRun(b, type, runIndex, &other) || one.count != other.count)
             return false;
         for (int i = 0; i < one.count; ++i)
             if (length(vn_readPosition(one, i) - vn_readPosition(other, i)) > 0)

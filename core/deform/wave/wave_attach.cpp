@@ -107,11 +107,11 @@ void VN_waveAttachByName(const char *name, const char *modelName, int branch)
 
 static void removeCell(__VN_Model *model, const wave_list_struct *wave)
 {
-    VN_WaveLink **place = &model->waves;
-    while (*place && (*place)->wave != wave)
-        place = &(*place)->next;
-    if (VN_WaveLink *cell = *place) {
-        *place = cell->next;
+    VN_WaveLink **link = &model->waves;
+    while (*link && (*link)->wave != wave)
+        link = &(*link)->next;
+    if (VN_WaveLink *cell = *link) {
+        *link = cell->next;
         free(cell);
     }
 }

@@ -29,8 +29,8 @@ static bool isInTime(const wave_list_struct &wave, float *time)
     if (!wave.periodic || length < 1)
         return false;
 
-    const int64_t runs = (frame - wave.frame_end + length - 1) / length;
-    *time -= float(double(runs * length) / VN_frameRate);
+    const int64_t repeats = (frame - wave.frame_end + length - 1) / length;
+    *time -= float(double(repeats * length) / VN_frameRate);
     return true;
 }
 

@@ -210,8 +210,8 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
             const std::string name = restOfLine(file);
             if (!name.empty())
                 takeName(wave, name);
-        } else if (const IntegerField *whole = find(kinds)) {
-            vn_inIvalue(file, &(wave->*whole->field));
+        } else if (const IntegerField *integer = find(kinds)) {
+            vn_inIvalue(file, &(wave->*integer->field));
         } else if (const Number *number = find(numbers)) {
             vn_inFvalue(file, &(wave->*number->field));
         } else if (vn_isToken("periodic")) {

@@ -75,8 +75,8 @@ int vn_waveAmpCreate(VN_WaveGraph *graph, __VN_Model *model)
     if (nbSegments < 1)
         return 0;
 
-    float place[4][4];
-    VN_matrixScalRotTrans(&model->scal, &model->vrot, &model->trans, place);
+    float matrix[4][4];
+    VN_matrixScalRotTrans(&model->scal, &model->vrot, &model->trans, matrix);
     const int count = 8 * nbSegments;
     std::vector<VN_Fcoor2D> points;
     for (int i = 0; i < count; ++i) {
@@ -84,7 +84,7 @@ int vn_waveAmpCreate(VN_WaveGraph *graph, __VN_Model *model)
         VN_splineValue(spline,
                        i < count - 1 ? float(i) * float(nbSegments) / float(count - 1) : float(nbSegments),
                        &point);
-        VN_vectorMultiplyMatrix(&point, place, &point, 1);
+        VN_vectorMultiplyMatrix(&point, matrix, &point, 1);
         points.push_back({point.x, point.y});
     }
 

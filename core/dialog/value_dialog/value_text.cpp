@@ -123,9 +123,9 @@ static const char *const keyTypes[] = {"FREEFORM", "KEYFRAME", "KEYPATH", "RAWDA
 template <size_t count>
 static void setChoice(int16_t *field, const char *const (&words)[count], std::string_view word)
 {
-    const auto found = std::find(std::begin(words), std::end(words), word);
-    if (found != std::end(words))
-        *field = int16_t(found - std::begin(words));
+    const auto match = std::find(std::begin(words), std::end(words), word);
+    if (match != std::end(words))
+        *field = int16_t(match - std::begin(words));
 }
 
 static constexpr struct {

@@ -241,12 +241,12 @@ static void joinOpenSides(csg_face *faces)
 static void cutOpenSides(csg_face *faces)
 {
     const std::vector<edge_list *> nodes = openNodes(faces);
-    std::vector<vn_BoolBox> places;
+    std::vector<vn_BoolBox> extents;
     for (const edge_list *node : nodes) {
         const double(&at)[3] = vn_startOf(node)->at;
-        places.push_back({{at[0], at[1], at[2]}, {at[0], at[1], at[2]}});
+        extents.push_back({{at[0], at[1], at[2]}, {at[0], at[1], at[2]}});
     }
-    const vn_BoolBoxes boxes(places);
+    const vn_BoolBoxes boxes(extents);
     struct Stop {
         double at;
         VN_BoolVertex *vertex;
@@ -265,7 +265,7 @@ static void cutOpenSides(csg_face *faces)
             VN_BoolVertex *vertex = vn_startOf(nodes[size_t(number)]);
             if (vertex == edge->vertex[0] || vertex == edge->vertex[1])
                 return;
-            const VN_Dvector to = places[size_t(number)].low - from;
+            const VN_Dvector to = extents[size_t(number)].low - from;
             const double at = dot(to, along) / dot(along, along);
             if (at > 0 && at < 1 && length(to - along * at) < vn_cutDistance)
                 stops.push_back({at, vertex});
@@ -318,9 +318,9 @@ static bool isStraight(const VN_BoolVertex *a, const VN_BoolVertex *middle, cons
     double across = 0, along = 0, size = 0;
     for (int k = 0; k < 3; ++k) {
         const int i = (k + 1) % 3, j = (k + 2) % 3;
-        const double part = (middle->at[i] - a->at[i]) * (b->at[j] - a->at[j]) -
-                            (middle->at[j] - a->at[j]) * (b->at[i] - a->at[i]);
-        across += part * part;
+        const double component = (middle->at[i] - a->at[i]) * (b->at[j] - a->at[j]) -
+                                 (middle->at[j] - a->at[j]) * (b->at[i] - a->at[i]);
+        across += component * component;
         size += (b->at[k] - a->at[k]) * (b->at[k] - a->at[k]);
         along += (middle->at[k] - a->at[k]) * (b->at[k] - middle->at[k]);
     }
@@ -446,9 +446,9 @@ static void closeGap(Gap &gap)
         for (size_t i = 0; i < gap.size(); ++i) {
             const edge_list *before = gap[i > 0 ? i - 1 : gap.size() - 1];
             const bool isCorner = operandOf(before) == operandOf(gap[i]);
-            if (const double way = lengthOf(gap[i]) * (isCorner ? 1 : 4); way < least) {
+            if (const double distance = lengthOf(gap[i]) * (isCorner ? 1 : 4); distance < least) {
                 best = i;
-                least = way;
+                least = distance;
             }
         }
         if (best == gap.size())
@@ -486,8 +486,8 @@ static bool canBeFilled(const Gap &gap)
     }
     return length(normal) < narrow * around ||
            std::all_of(gap.begin(), gap.end(), [&](const edge_list *node) {
-               const VN_Dvector way = vn_placeOf(vn_startOf(node)) - origin;
-               return length(way) < largest && std::fabs(dot(normal, way)) <= mostBent * length(normal);
+               const VN_Dvector offset = vn_placeOf(vn_startOf(node)) - origin;
+               return length(offset) < largest && std::fabs(dot(normal, offset)) <= mostBent * length(normal);
            });
 }
 

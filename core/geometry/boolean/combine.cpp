@@ -217,9 +217,9 @@ class SolidCombiner
                      high[3] = {common.high.x, common.high.y, common.high.z};
         for (int axis = 0; axis < 3; ++axis) {
             const double size = high[axis] - low[axis];
-            for (const double part : {0.5131, 0.4713})
+            for (const double fraction : {0.5131, 0.4713})
                 if (size > 0.1)
-                    planes.push_back({axis, low[axis] + part * size});
+                    planes.push_back({axis, low[axis] + fraction * size});
             planes.push_back({axis, middles[axis]}); // separates faces that meet in one vertex
             planes.push_back({axis, low[axis] - 0.01});
             planes.push_back({axis, high[axis] + 0.01});
@@ -294,7 +294,7 @@ class SolidCombiner
     {
         const int axis = plane[0] != 0 ? 0 : plane[1] != 0 ? 1 : 2;
         const double at = -plane[3];
-        const auto isIn = [=](double place) { return std::fabs(place - at) <= onPlane; };
+        const auto isIn = [=](double position) { return std::fabs(position - at) <= onPlane; };
         std::vector<VN_BoolEdge *> edges[2];
         for (const Cell &half : halves)
             for (int i : {0, 1})
@@ -307,10 +307,10 @@ class SolidCombiner
         if (edges[0].empty() || edges[1].empty())
             return;
 
-        std::vector<vn_BoolBox> places;
+        std::vector<vn_BoolBox> extents;
         for (const VN_BoolEdge *edge : edges[0])
-            places.push_back(vn_boxOf(edge));
-        const vn_BoolBoxes boxes(std::move(places));
+            extents.push_back(vn_boxOf(edge));
+        const vn_BoolBoxes boxes(std::move(extents));
         for (VN_BoolEdge *edge : edges[1])
             boxes.eachMeeting(vn_boxOf(edge), [&](int32_t number) {
                 VN_BoolEdge *other = edges[0][size_t(number)];
@@ -327,17 +327,17 @@ class SolidCombiner
         };
         if (length(wayOf(a)) < length(wayOf(b)))
             std::swap(a, b);
-        const VN_Dvector from = vn_placeOf(a->vertex[0]), way = wayOf(a);
-        const double size = length(way);
-        double places[2];
+        const VN_Dvector from = vn_placeOf(a->vertex[0]), offset = wayOf(a);
+        const double size = length(offset);
+        double positions[2];
         for (int end : {0, 1}) {
             const VN_Dvector to = vn_placeOf(b->vertex[end]) - from;
-            places[end] = dot(to, way) / size;
-            if (!(length(to - way * (places[end] / size)) < vn_cutDistance))
+            positions[end] = dot(to, offset) / size;
+            if (!(length(to - offset * (positions[end] / size)) < vn_cutDistance))
                 return false;
         }
-        return std::max(places[0], places[1]) > vn_cutDistance &&
-               std::min(places[0], places[1]) < size - vn_cutDistance;
+        return std::max(positions[0], positions[1]) > vn_cutDistance &&
+               std::min(positions[0], positions[1]) < size - vn_cutDistance;
     }
 
     void finishCell(const Cell &cell)

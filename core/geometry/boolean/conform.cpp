@@ -30,10 +30,10 @@ static double placeOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
 static void addStop(std::vector<Stop> &stops, const VN_BoolEdge *edge, VN_BoolVertex *vertex)
 {
     const VN_Dvector from = vn_placeOf(edge->vertex[0]), to = vn_placeOf(edge->vertex[1]),
-                     place = vn_placeOf(vertex);
-    const double at = placeOn(edge, vertex), whole = length(to - from);
+                     position = vn_placeOf(vertex);
+    const double at = placeOn(edge, vertex), total = length(to - from);
     const auto isThere = [&](const Stop &stop) { return stop.vertex == vertex; };
-    if (!std::isnan(at) && length(place - from) < whole && length(place - to) < whole &&
+    if (!std::isnan(at) && length(position - from) < total && length(position - to) < total &&
         std::none_of(stops.begin(), stops.end(), isThere))
         stops.push_back({at, vertex});
 }

@@ -51,23 +51,23 @@ static bool areCrossing(const csg_face *a, const csg_face *b)
 // Returns the faces that cross others, and their neighbours
 static std::vector<csg_face *> findCrossing(csg_face *faces)
 {
-    std::vector<csg_face *> all, found;
-    std::vector<vn_BoolBox> places;
+    std::vector<csg_face *> all, result;
+    std::vector<vn_BoolBox> extents;
     for (csg_face *face = faces; face; face = face->next) {
         face->status = VN_UNCLASSIFIED;
         all.push_back(face);
-        places.push_back(vn_boxOf(face));
+        extents.push_back(vn_boxOf(face));
     }
     const auto add = [&](csg_face *face) {
         if (face && face->status == VN_UNCLASSIFIED) {
             face->status = VN_KEPT;
-            found.push_back(face);
+            result.push_back(face);
         }
     };
-    const vn_BoolBoxes boxes(places);
+    const vn_BoolBoxes boxes(extents);
     for (size_t i = 0; i < all.size(); ++i) {
         vn_leaveIfGivenUp();
-        boxes.eachMeeting(places[i], [&](int32_t number) {
+        boxes.eachMeeting(extents[i], [&](int32_t number) {
             csg_face *other = all[size_t(number)];
             if (size_t(number) > i && areCrossing(all[i], other)) {
                 add(all[i]);
@@ -75,9 +75,9 @@ static std::vector<csg_face *> findCrossing(csg_face *faces)
             }
         });
     }
-    for (size_t i = 0, count = found.size(); i < count; ++i)
-        vn_eachNode(found[i], [&](const edge_list *node) { add(node->edge->face[1 - node->side]); });
-    return found;
+    for (size_t i = 0, count = result.size(); i < count; ++i)
+        vn_eachNode(result[i], [&](const edge_list *node) { add(node->edge->face[1 - node->side]); });
+    return result;
 }
 
 bool vn_uncross(csg_face *&faces)

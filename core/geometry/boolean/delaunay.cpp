@@ -71,21 +71,22 @@ class DelaunayFlips
         return a + b + c - side->first.first - side->first.second;
     }
 
-    VN_Dvector way(int32_t from, int32_t to) const // in the polygon's plane
+    VN_Dvector edgeVector(int32_t from, int32_t to) const // in the polygon's plane
     {
-        const auto place = [&](int32_t corner) {
+        const auto positionOf = [&](int32_t corner) {
             return toDouble(mesh->vertices[polygon.nodes[corner].vertex].position);
         };
-        const VN_Dvector whole = place(to) - place(from), normal = toDouble(polygon.normal);
-        return whole - normal * dot(whole, normal);
+        const VN_Dvector offset = positionOf(to) - positionOf(from), normal = toDouble(polygon.normal);
+        return offset - normal * dot(offset, normal);
     }
     double angleAt(int32_t tip, int32_t a, int32_t b) const
     {
-        return std::atan2(length(cross(way(tip, a), way(tip, b))), dot(way(tip, a), way(tip, b)));
+        return std::atan2(length(cross(edgeVector(tip, a), edgeVector(tip, b))),
+                          dot(edgeVector(tip, a), edgeVector(tip, b)));
     }
     bool looksOut(int32_t a, int32_t b, int32_t c) const
     {
-        return dot(toDouble(polygon.normal), cross(way(a, b), way(a, c))) > 0;
+        return dot(toDouble(polygon.normal), cross(edgeVector(a, b), edgeVector(a, c))) > 0;
     }
 
     const VN_Mesh *mesh;

@@ -9,7 +9,7 @@
 
 // Polygons and vertices before they are put into a mesh
 struct vn_MadeSurface {
-    std::vector<VN_Dvector> places; // positions by vertex
+    std::vector<VN_Dvector> positions; // positions by vertex
     std::vector<VN_Polygon> polygons;
     std::vector<int32_t> edges; // by corner; a value of the maker's choice
 
@@ -21,10 +21,10 @@ struct vn_MadeSurface {
             free(polygon.nodes);
     }
 
-    int32_t addVertex(VN_Dvector place)
+    int32_t addVertex(VN_Dvector position)
     {
-        places.push_back(place);
-        return int32_t(places.size()) - 1;
+        positions.push_back(position);
+        return int32_t(positions.size()) - 1;
     }
 };
 

@@ -13,11 +13,11 @@
 static bsp_tree *makePlane(const VN_PlaneCoef &plane)
 {
     auto *node = vn_newRecord<bsp_tree>();
-    const double size = length(VN_Dvector{plane.a, plane.b, plane.c}), part = size > 0 ? 1 / size : 1;
-    node->plane[0] = plane.a * part;
-    node->plane[1] = plane.b * part;
-    node->plane[2] = plane.c * part;
-    node->plane[3] = plane.d * part * vn_bool.scale;
+    const double size = length(VN_Dvector{plane.a, plane.b, plane.c}), scale = size > 0 ? 1 / size : 1;
+    node->plane[0] = plane.a * scale;
+    node->plane[1] = plane.b * scale;
+    node->plane[2] = plane.c * scale;
+    node->plane[3] = plane.d * scale * vn_bool.scale;
     return node;
 }
 

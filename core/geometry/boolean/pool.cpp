@@ -130,8 +130,10 @@ double vn_farthestVertex(const VN_Mesh *mesh, const float m[4][4])
     for (int i = 0; i < mesh->nbVertices; ++i) {
         VN_Dvector p = toDouble(mesh->vertices[i].position);
         if (m) {
-            const auto part = [&](int k) { return p.x * m[0][k] + p.y * m[1][k] + p.z * m[2][k] + m[3][k]; };
-            p = {part(0), part(1), part(2)};
+            const auto coordinate = [&](int k) {
+                return p.x * m[0][k] + p.y * m[1][k] + p.z * m[2][k] + m[3][k];
+            };
+            p = {coordinate(0), coordinate(1), coordinate(2)};
         }
         const double far = std::max({std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)});
         if (std::isfinite(p.x + p.y + p.z) && far > 0)

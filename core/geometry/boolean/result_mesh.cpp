@@ -97,11 +97,11 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
 
     vn_MeshPtr mesh(VN_meshAllocate());
     if (!mesh || !(mesh->polygons = VN_polygonAllocate(int(surface.polygons.size()))) ||
-        !(mesh->vertices = VN_vertexAllocate(int(surface.places.size()))))
+        !(mesh->vertices = VN_vertexAllocate(int(surface.positions.size()))))
         throw std::bad_alloc();
-    mesh->nbVertices = int(surface.places.size());
-    for (size_t i = 0; i < surface.places.size(); ++i)
-        mesh->vertices[i].position = toFloat(surface.places[i] * (1 / vn_bool.scale));
+    mesh->nbVertices = int(surface.positions.size());
+    for (size_t i = 0; i < surface.positions.size(); ++i)
+        mesh->vertices[i].position = toFloat(surface.positions[i] * (1 / vn_bool.scale));
     mesh->nbPolygons = int(surface.polygons.size());
     for (size_t i = 0; i < surface.polygons.size(); ++i)
         mesh->polygons[i] = std::exchange(surface.polygons[i], {});

@@ -56,9 +56,9 @@ int vn_boxSide(const double (&low)[3], const double (&high)[3], const double (&p
 
 int vn_whichSide(csg_face *face, bsp_tree *node)
 {
-    const int whole = vn_boxSide(face->bbMin, face->bbMax, node->plane);
-    if (whole != VN_SPANNING)
-        return whole;
+    const int boxSide = vn_boxSide(face->bbMin, face->bbMax, node->plane);
+    if (boxSide != VN_SPANNING)
+        return boxSide;
     const edge_list *first = face->contours ? face->contours->edges : nullptr;
     if (!first)
         return VN_DEGENERATE;
@@ -107,9 +107,9 @@ static void insertAfter(edge_list *node, edge_list *made)
 
 VN_BoolEdge *vn_splitEdge(VN_BoolEdge *edge, VN_BoolVertex *vertex)
 {
-    const double part = distance2(edge->vertex[0]->at, vertex->at),
-                 whole = distance2(edge->vertex[0]->at, edge->vertex[1]->at);
-    const double at = whole > 0 ? std::min(std::sqrt(part / whole), 1.0) : 0;
+    const double squaredDistance = distance2(edge->vertex[0]->at, vertex->at),
+                 squaredLength = distance2(edge->vertex[0]->at, edge->vertex[1]->at);
+    const double at = squaredLength > 0 ? std::min(std::sqrt(squaredDistance / squaredLength), 1.0) : 0;
     VN_BoolEdge *first = nullptr, *old = edge;
     vertex->isShared = true;
     do {
@@ -274,7 +274,7 @@ class FaceSplitter
         for (int k = 0; k < 3; ++k)
             at[k] = a->at[k] + t * (b->at[k] - a->at[k]);
 
-        VN_BoolVertex *found = nullptr;
+        VN_BoolVertex *result = nullptr;
         if (node->coplanar) {
             double least = vn_cutDistance * vn_cutDistance;
             for (const csg_face *other = node->coplanar; other; other = other->next)
@@ -283,21 +283,21 @@ class FaceSplitter
                         const double away = distance2(vn_startOf(corner)->at, at);
                         if (away < least) {
                             least = away;
-                            found = vn_startOf(corner);
+                            result = vn_startOf(corner);
                         }
                     });
         }
-        if (!found)
-            found = vn_findBoolVertex(at);
-        if (!found) {
-            found = vn_newBoolVertex(at);
-            found->onCut = true;
+        if (!result)
+            result = vn_findBoolVertex(at);
+        if (!result) {
+            result = vn_newBoolVertex(at);
+            result->onCut = true;
         }
-        found->isShared = true;
-        found->lastNode = node;
-        found->side = VN_ON_PLANE;
-        found->distance = 0;
-        return found;
+        result->isShared = true;
+        result->lastNode = node;
+        result->side = VN_ON_PLANE;
+        result->distance = 0;
+        return result;
     }
 
     void cutEdges()

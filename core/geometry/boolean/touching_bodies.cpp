@@ -43,8 +43,8 @@ class BodyParter
                 eachPair(first, last, [&](const Side &a, const Side &b) {
                     if (pairs++ == 0)
                         return;
-                    const int32_t middle =
-                        made.addVertex((made.places[size_t(a.low)] + made.places[size_t(a.high)]) * 0.5);
+                    const int32_t middle = made.addVertex(
+                        (made.positions[size_t(a.low)] + made.positions[size_t(a.high)]) * 0.5);
                     for (const Side *side : {&a, &b})
                         middles.push_back(
                             {side->polygon, int32_t(side->from - polygons[size_t(side->polygon)].nodes),
@@ -133,7 +133,7 @@ class BodyParter
         }
 
         const VN_Dvector along =
-            made.places[size_t(sides[first].high)] - made.places[size_t(sides[first].low)];
+            made.positions[size_t(sides[first].high)] - made.positions[size_t(sides[first].low)];
         VN_Dvector start = {0, 0, 0};
         for (size_t i = first; i < last; ++i) {
             const VN_Dvector into = cross(normalOf(sides[i].polygon), sides[i].forward ? along : -along);
@@ -164,10 +164,10 @@ class BodyParter
         VN_Dvector sum = {0, 0, 0};
         vn_eachLoop(polygons[size_t(polygon)], [&](int first, int last) {
             const VN_Node *nodes = polygons[size_t(polygon)].nodes;
-            const VN_Dvector start = made.places[size_t(nodes[first].vertex)];
+            const VN_Dvector start = made.positions[size_t(nodes[first].vertex)];
             for (int i = first + 1; i < last; ++i)
-                sum += cross(made.places[size_t(nodes[i].vertex)] - start,
-                             made.places[size_t(nodes[i + 1].vertex)] - start);
+                sum += cross(made.positions[size_t(nodes[i].vertex)] - start,
+                             made.positions[size_t(nodes[i + 1].vertex)] - start);
             return true;
         });
         return sum * (1 / std::max(length(sum), 1e-300));
@@ -183,7 +183,7 @@ class BodyParter
             if (own < 0) {
                 own = corners[i]->vertex;
                 if (taken[size_t(own)])
-                    own = made.addVertex(made.places[size_t(own)]);
+                    own = made.addVertex(made.positions[size_t(own)]);
                 else
                     taken[size_t(own)] = true;
             }
@@ -191,7 +191,7 @@ class BodyParter
         }
         for (VN_Node *corner : corners)
             corner->edge = 0;
-        isShared.resize(made.places.size(), true);
+        isShared.resize(made.positions.size(), true);
     }
 
     void insert(std::vector<Insertion> insertions)
@@ -220,9 +220,9 @@ class BodyParter
             VN_vectorNormalize(&middle.normal);
             middle.u = (from.u + to.u) / 2;
             middle.v = (from.v + to.v) / 2;
-            VN_Node *place = std::copy_n(polygon.nodes, insertion.from + 1, nodes);
-            *place++ = middle;
-            std::copy(polygon.nodes + insertion.from + 1, polygon.nodes + polygon.nbNodes, place);
+            VN_Node *next = std::copy_n(polygon.nodes, insertion.from + 1, nodes);
+            *next++ = middle;
+            std::copy(polygon.nodes + insertion.from + 1, polygon.nodes + polygon.nbNodes, next);
             free(polygon.nodes);
             polygon.nodes = nodes;
             ++polygon.nbNodes;

@@ -17,14 +17,15 @@
 static bool setPlane(csg_face *face)
 {
     VN_Dvector normal = {0, 0, 0}, middle = {0, 0, 0}, longest = {0, 0, 0};
-    const auto place = [](const VN_BoolVertex *vertex) {
+    const auto positionOf = [](const VN_BoolVertex *vertex) {
         return VN_Dvector{vertex->at[0], vertex->at[1], vertex->at[2]};
     };
-    const VN_Dvector origin = place(vn_startOf(face->contours->edges));
+    const VN_Dvector origin = positionOf(vn_startOf(face->contours->edges));
     int count = 0;
     for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
         vn_eachNode(contour->edges, [&](const edge_list *node) {
-            const VN_Dvector from = place(vn_startOf(node)) - origin, to = place(vn_endOf(node)) - origin;
+            const VN_Dvector from = positionOf(vn_startOf(node)) - origin,
+                             to = positionOf(vn_endOf(node)) - origin;
             normal += cross(from, to);
             if (dot(to - from, to - from) > dot(longest, longest))
                 longest = to - from;
@@ -96,13 +97,13 @@ class MeshEdges
     {
         VN_BoolEdge *made = vn_newBoolEdge(from, to);
         made->flags = int16_t(flags);
-        const auto [found, isNew] = open.try_emplace(uint64_t(std::min(from->number, to->number)) << 32 |
+        const auto [entry, isNew] = open.try_emplace(uint64_t(std::min(from->number, to->number)) << 32 |
                                                          uint64_t(std::max(from->number, to->number)),
                                                      made);
         made->isBorder = isNew;
         if (!isNew && from != to) {
-            found->second->isBorder = false;
-            vn_joinSiblings(made, found->second);
+            entry->second->isBorder = false;
+            vn_joinSiblings(made, entry->second);
         }
         return made;
     }
@@ -151,12 +152,12 @@ class FaceMaker
         vn_discardFace(face);
         diagonals.clear();
         for (const VN_Itriangle &triangle : cutter.triangles) {
-            csg_face *part = begin(polygon);
+            csg_face *piece = begin(polygon);
             corners = {triangle.a, triangle.b, triangle.c};
-            if (edge_list *ring = makeRing(polygon, part)) {
-                part->contours = vn_createContour(ring);
-                part->isThin = !setPlane(part);
-                append(part);
+            if (edge_list *ring = makeRing(polygon, piece)) {
+                piece->contours = vn_createContour(ring);
+                piece->isThin = !setPlane(piece);
+                append(piece);
             }
         }
     }
@@ -257,8 +258,9 @@ csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][
     constexpr double farthest = 129; // vertices farther away are dropped: see vn_farthestVertex
     std::vector<VN_BoolVertex *> vertices(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vector &place = mesh->vertices[i].position;
-        const double at[3] = {place.x * vn_bool.scale, place.y * vn_bool.scale, place.z * vn_bool.scale};
+        const VN_Vector &position = mesh->vertices[i].position;
+        const double at[3] = {position.x * vn_bool.scale, position.y * vn_bool.scale,
+                              position.z * vn_bool.scale};
         if (!(std::max({std::fabs(at[0]), std::fabs(at[1]), std::fabs(at[2])}) < farthest) ||
             !std::isfinite(at[0] + at[1] + at[2]))
             continue;

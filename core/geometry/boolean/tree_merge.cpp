@@ -61,14 +61,14 @@ void vn_complementFaces(csg_face *faces)
                 std::swap(edge->corner[0], edge->corner[1]);
                 for (VN_BoolCorner(&corners)[2] : edge->corner)
                     for (VN_BoolCorner &corner : corners)
-                        for (float &part : corner.normal)
-                            part = -part;
+                        for (float &component : corner.normal)
+                            component = -component;
             }
             node->side = uint8_t(1 - node->side);
             std::swap(node->prev, node->next);
         });
-        for (double &part : face->plane)
-            part = -part;
+        for (double &component : face->plane)
+            component = -component;
     }
     for (const csg_face *face = faces; face; face = face->next)
         vn_eachNode(face, [](const edge_list *at) { at->edge->mark = 0; });
@@ -78,15 +78,15 @@ void vn_complementFaces(csg_face *faces)
 
 // Passes a face of the plane of `from` down on one side of this plane. Returns the pieces that arrive in regions to be
 // kept, and records these regions as the pieces' front or back
-static csg_face *vn_filterFace(const bsp_tree *from, bool isInFront, csg_face *whole)
+static csg_face *vn_filterFace(const bsp_tree *from, bool isInFront, csg_face *wholeFace)
 {
-    const bool isBehind = (vn_cosineOf(whole->plane, from->plane) > 0) != isInFront;
+    const bool isBehind = (vn_cosineOf(wholeFace->plane, from->plane) > 0) != isInFront;
     struct Task {
         bsp_tree *tree;
         csg_face *face;
     };
     csg_face *survivors = nullptr;
-    std::vector<Task> tasks = {{isInFront ? from->front : from->back, whole}};
+    std::vector<Task> tasks = {{isInFront ? from->front : from->back, wholeFace}};
     while (!tasks.empty()) {
         const auto [node, face] = tasks.back();
         tasks.pop_back();
@@ -167,9 +167,9 @@ bsp_tree *vn_mergeFaces(bsp_tree *tree, VN_FaceGroup *all)
                 }
             continue;
         }
-        const int whole = vn_boxSide(group.bbMin, group.bbMax, node->plane);
-        if (whole != VN_SPANNING) {
-            task.where = whole == VN_IN_FRONT ? &node->front : &node->back;
+        const int boxSide = vn_boxSide(group.bbMin, group.bbMax, node->plane);
+        if (boxSide != VN_SPANNING) {
+            task.where = boxSide == VN_IN_FRONT ? &node->front : &node->back;
             tasks.push_back(task);
             continue;
         }

@@ -157,8 +157,9 @@ static bool areCrossing(const std::vector<VN_Vector> &points, const Edge &a, con
         return false;
     // Whether the line runs between both ends. A line through a point crosses only one of the edges that meet there.
     const auto parts = [&](const Edge &line, const Edge &other) {
-        const VN_Vector &start = points[line.from], way = points[line.to] - start;
-        return (cross(way, points[other.from] - start).z < 0) != (cross(way, points[other.to] - start).z < 0);
+        const VN_Vector &start = points[line.from], offset = points[line.to] - start;
+        return (cross(offset, points[other.from] - start).z < 0) !=
+               (cross(offset, points[other.to] - start).z < 0);
     };
     return parts(a, b) && parts(b, a);
 }
@@ -212,9 +213,9 @@ static void keepCapsWhole(BevelContours *contours)
 
     std::vector<VN_Vector> points = full;
     std::vector<float> widths(contours->corners.size(), 1);
-    const auto place = [&](int point, float part) {
+    const auto place = [&](int point, float fraction) {
         const VN_Vector &corner = contours->corners[cornerOf[point]];
-        const float width = part * widths[cornerOf[point]];
+        const float width = fraction * widths[cornerOf[point]];
         points[point] = width < 1 ? corner + width * (full[point] - corner) : full[point];
     };
 
@@ -225,9 +226,9 @@ static void keepCapsWhole(BevelContours *contours)
         isWhole = true;
         for (const auto &[a, b] : crossingsOf(points, edges)) {
             const std::array ends = {a.from, a.to, b.from, b.to};
-            const auto areCrossingAt = [&](float part) {
+            const auto areCrossingAt = [&](float fraction) {
                 for (const int point : ends)
-                    place(point, part);
+                    place(point, fraction);
                 return areCrossing(points, a, b);
             };
             if (!areCrossingAt(1) || areCrossingAt(0)) // there is room by now, or the contour crosses itself

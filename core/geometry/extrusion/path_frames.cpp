@@ -131,7 +131,7 @@ std::vector<vn_PathFrame> vn_pathFrames(const vn_SweepPath &path, bool *mirrored
     const std::vector<VN_Coordsys> carried = carriedAxes(path, &step, mirrored);
     std::vector<vn_PathFrame> frames(count);
     for (int i = 0; i < count; ++i) {
-        const VN_Vector &place = path.points[i];
+        const VN_Vector &position = path.points[i];
         const VN_Coordsys &axes = carried[size_t(i) * step];
         const VN_Vector rows[] = {axes.xAxis, *mirrored ? axes.zAxis : -axes.zAxis, axes.yAxis};
         float(&matrix)[4][4] = frames[i].matrix;
@@ -143,12 +143,12 @@ std::vector<vn_PathFrame> vn_pathFrames(const vn_SweepPath &path, bool *mirrored
         }
         if (path.mitred && (path.closed || (i > 0 && i < count - 1))) {
             float stretch[4][4];
-            mitre(path.points[(i + count - 1) % count], place, path.points[(i + 1) % count], stretch);
+            mitre(path.points[(i + count - 1) % count], position, path.points[(i + 1) % count], stretch);
             VN_matrixMultiply(matrix, stretch, matrix);
         }
-        matrix[3][0] = place.x;
-        matrix[3][1] = place.y;
-        matrix[3][2] = place.z;
+        matrix[3][0] = position.x;
+        matrix[3][1] = position.y;
+        matrix[3][2] = position.z;
     }
     return frames;
 }

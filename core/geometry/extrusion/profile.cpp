@@ -56,7 +56,7 @@ bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile)
     return true;
 }
 
-void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &place)> &way,
+void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &position)> &directionAt,
                      const std::function<bool(const vn_Profile &profile)> &isClosed)
 {
     constexpr int pieces = 5;
@@ -70,7 +70,7 @@ void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vecto
     double volume = 0, most = 0;
     for (int i = 2; i < profile.loops[0].count; ++i) {
         const VN_Vector &a = points[0], &b = points[size_t(i) - 1], &c = points[size_t(i)];
-        const VN_Vector area = cross(b - a, c - a), step = way((a + b + c) * (1.0f / 3));
+        const VN_Vector area = cross(b - a, c - a), step = directionAt((a + b + c) * (1.0f / 3));
         volume += dot(area, step);
         most += length(area) * length(step);
     }

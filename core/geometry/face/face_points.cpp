@@ -55,7 +55,7 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
             return -1;
     }
 
-    int found = 0;
+    int nbPairs = 0;
     for (int curve = firstCurve(face); curve < face->nbHoles; ++curve)
         for (int point = 0; point < pointsOf(face, curve, false); ++point) {
             const uint32_t flags = face->isSpline ? vn_faceSpline(face, curve)->keys[point].flags
@@ -63,12 +63,12 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
             if (taggedOnly && !(flags & VN_POINT_TAGGED))
                 continue;
             if (!countOnly) {
-                (*pairs)[2 * found] = curve;
-                (*pairs)[2 * found + 1] = point;
+                (*pairs)[2 * nbPairs] = curve;
+                (*pairs)[2 * nbPairs + 1] = point;
             }
-            ++found;
+            ++nbPairs;
         }
-    return found;
+    return nbPairs;
 }
 
 // ---- Edits

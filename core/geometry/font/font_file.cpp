@@ -35,13 +35,13 @@ FontFile::FontFile(FILE *stream) : file(stream)
 
 FontTable FontFile::read(const char *tag) const
 {
-    const auto found =
+    const auto entry =
         std::find_if(tables.begin(), tables.end(), [tag](const auto &table) { return table.first == tag; });
-    if (found == tables.end() || fseeko(file, off_t(found->second.offset), SEEK_SET) != 0)
+    if (entry == tables.end() || fseeko(file, off_t(entry->second.offset), SEEK_SET) != 0)
         return {};
 
     BinaryReader in{file};
-    return {in.array<uint8_t>(found->second.length)};
+    return {in.array<uint8_t>(entry->second.length)};
 }
 
 bool FontFile::readOutlines()

@@ -189,9 +189,9 @@ static void eachCorner(const VN_Mesh &mesh, const Frame &frame, const Visit &vis
 {
     VN_parallelFor(mesh.nbPolygons, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
-            const int64_t place = frame.mesh->polygons[i].nodes - frame.mesh->corners;
+            const int64_t offset = frame.mesh->polygons[i].nodes - frame.mesh->corners;
             for (int n = 0; n < mesh.polygons[i].nbNodes; ++n)
-                visit(mesh.polygons[i].nodes[n], size_t(place + n));
+                visit(mesh.polygons[i].nodes[n], size_t(offset + n));
         }
     });
 }
@@ -199,8 +199,8 @@ static void eachCorner(const VN_Mesh &mesh, const Frame &frame, const Visit &vis
 static bool areOfGroups(const VN_Mesh &mesh, const Frame &frame, const Row<VN_Vector> &normals)
 {
     std::atomic<bool> are = true;
-    eachCorner(mesh, frame, [&](const VN_Node &corner, size_t place) {
-        if (!isSame(corner.normal, normals[size_t(frame.groupOf[place])]))
+    eachCorner(mesh, frame, [&](const VN_Node &corner, size_t index) {
+        if (!isSame(corner.normal, normals[size_t(frame.groupOf[index])]))
             are = false;
     });
     return are;
@@ -214,7 +214,7 @@ static void foldNormals(const VN_Mesh &mesh, vn_FoldedMesh *shape)
         return;
 
     Row<VN_Vector> ofCorners(frame.groupOf.size());
-    eachCorner(mesh, frame, [&](const VN_Node &corner, size_t place) { ofCorners[place] = corner.normal; });
+    eachCorner(mesh, frame, [&](const VN_Node &corner, size_t index) { ofCorners[index] = corner.normal; });
     for (size_t i = 0; i < ofCorners.size(); ++i)
         normals[size_t(frame.groupOf[i])] = ofCorners[i];
     shape->areOfCorners = !areOfGroups(mesh, frame, normals);
@@ -273,28 +273,28 @@ try {
 static vn_MeshPtr unfolded(const VN_Mesh &mesh, const vn_FoldedMesh &shape)
 {
     const Frame &frame = *shape.frame;
-    vn_MeshPtr whole(VN_meshCopy(frame.mesh.get()));
-    if (!whole)
+    vn_MeshPtr wholeMesh(VN_meshCopy(frame.mesh.get()));
+    if (!wholeMesh)
         throw std::bad_alloc();
-    copySettings(mesh, whole.get());
+    copySettings(mesh, wholeMesh.get());
 
     const Row<VN_Vector> ofPolygons = polygonNormals(mesh, shape);
     const Row<VN_Vector> computed =
         shape.normals.empty() ? groupNormals(frame, ofPolygons) : Row<VN_Vector>();
     const Row<VN_Vector> &normals = shape.normals.empty() ? computed : shape.normals;
-    eachCorner(*whole, frame, [&](VN_Node &corner, size_t place) {
-        corner.normal = normals[shape.areOfCorners ? place : size_t(frame.groupOf[place])];
+    eachCorner(*wholeMesh, frame, [&](VN_Node &corner, size_t index) {
+        corner.normal = normals[shape.areOfCorners ? index : size_t(frame.groupOf[index])];
     });
     VN_parallelFor(mesh.nbVertices, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            whole->vertices[i].position = shape.points[size_t(i)];
+            wholeMesh->vertices[i].position = shape.points[size_t(i)];
     });
     VN_parallelFor(mesh.nbPolygons, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            whole->polygons[i].normal = ofPolygons[size_t(i)];
+            wholeMesh->polygons[i].normal = ofPolygons[size_t(i)];
     });
-    VN_meshUpdatePolygonLists(whole.get());
-    return whole;
+    VN_meshUpdatePolygonLists(wholeMesh.get());
+    return wholeMesh;
 }
 
 void vn_meshUnfold(const VN_Mesh *mesh)
@@ -305,13 +305,13 @@ void vn_meshUnfold(const VN_Mesh *mesh)
 
 void vn_meshTakeArrays(VN_Mesh *mesh, const vn_FoldedMesh &folded)
 {
-    const vn_MeshPtr whole = unfolded(*mesh, folded);
-    whole->state = mesh->state;
-    whole->frameState = mesh->frameState;
-    whole->waiting = mesh->waiting; // vn_meshNeedEdges still needs it
-    std::swap(*whole, *mesh);
-    whole->waiting = nullptr;
-    whole->nbVertices = whole->nbPolygons = whole->nbEdges = 0;
+    const vn_MeshPtr wholeMesh = unfolded(*mesh, folded);
+    wholeMesh->state = mesh->state;
+    wholeMesh->frameState = mesh->frameState;
+    wholeMesh->waiting = mesh->waiting; // vn_meshNeedEdges still needs it
+    std::swap(*wholeMesh, *mesh);
+    wholeMesh->waiting = nullptr;
+    wholeMesh->nbVertices = wholeMesh->nbPolygons = wholeMesh->nbEdges = 0;
 }
 
 // ---- Reading a mesh that stays folded

@@ -34,7 +34,7 @@ class TexturePlaces
 {
   public:
     TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &polygon, const Plane &plane);
-    void find(const VN_Vector &place, VN_Node &corner) const;
+    void find(const VN_Vector &position, VN_Node &corner) const;
 
   private:
     const VN_Polygon &polygon;
@@ -118,9 +118,9 @@ TexturePlaces::TexturePlaces(const VN_Mesh *mesh, const VN_Polygon &polygon, con
                            : VN_Vector{});
 }
 
-void TexturePlaces::find(const VN_Vector &place, VN_Node &corner) const
+void TexturePlaces::find(const VN_Vector &position, VN_Node &corner) const
 {
-    const VN_Vector at = plane.lay(place);
+    const VN_Vector at = plane.lay(position);
     double sum = 0, u = 0, v = 0;
     const auto add = [&](int i, double weight) {
         sum += weight;
@@ -221,11 +221,11 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
             made.v = corner.v;
             made.color = corner.color;
             if (made.vertex < 0) {
-                const VN_Vector place = cutCorner(number, plane, before, i, i < last ? i + 1 : first);
+                const VN_Vector position = cutCorner(number, plane, before, i, i < last ? i + 1 : first);
                 made.vertex = int32_t(vertices.size());
-                texture.find(place, made);
+                texture.find(position, made);
                 vertices.push_back(
-                    {place, nullptr, 0, uint16_t(mesh->vertices[corner.vertex].flags & VN_VERTEX_TAGGED)});
+                    {position, nullptr, 0, uint16_t(mesh->vertices[corner.vertex].flags & VN_VERTEX_TAGGED)});
             }
             leaving(corner.edge) = reaching(polygon.nodes[before].edge) = &made;
         }

@@ -84,18 +84,18 @@ template <class Test>
 static vn_Numbers numbersOf(int count, const Test &test)
 {
     constexpr int64_t piece = 1 << 14;
-    std::vector<std::vector<int32_t>> found(size_t(count / piece) + 1);
+    std::vector<std::vector<int32_t>> byPiece(size_t(count / piece) + 1);
     VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             if (test(i))
-                found[size_t(first / piece)].push_back(int32_t(i));
+                byPiece[size_t(first / piece)].push_back(int32_t(i));
     });
     std::vector<size_t> starts = {0};
-    for (const std::vector<int32_t> &part : found)
-        starts.push_back(starts.back() + part.size());
+    for (const std::vector<int32_t> &numbers : byPiece)
+        starts.push_back(starts.back() + numbers.size());
     std::vector<int32_t, VN_LargeAllocator<int32_t>> all(starts.back());
-    VN_parallelFor(all.empty() ? 0 : int64_t(found.size()), 1, [&](int64_t i, int64_t) {
-        std::ranges::copy(found[size_t(i)], all.begin() + ptrdiff_t(starts[size_t(i)]));
+    VN_parallelFor(all.empty() ? 0 : int64_t(byPiece.size()), 1, [&](int64_t i, int64_t) {
+        std::ranges::copy(byPiece[size_t(i)], all.begin() + ptrdiff_t(starts[size_t(i)]));
     });
     return std::make_shared<const decltype(all)>(std::move(all));
 }
@@ -184,9 +184,9 @@ bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change)
     if (++entry == entries.end())
         return true;
     for (; entry != entries.end(); ++entry) {
-        const auto &[vertices, places] = entry->change;
+        const auto &[vertices, positions] = entry->change;
         change->vertices.insert(change->vertices.end(), vertices.begin(), vertices.end());
-        change->formerPlaces.insert(change->formerPlaces.end(), places.begin(), places.end());
+        change->formerPlaces.insert(change->formerPlaces.end(), positions.begin(), positions.end());
     }
     makeUnique(change->vertices);
     return true;
@@ -277,9 +277,9 @@ VN_Bound vn_meshBound(VN_Mesh *mesh)
 static constexpr int64_t CELLS = gl::REACH_SIZE / gl::CELL_SIZE; // number of cells in a part
 
 template <class Visit>
-static void eachCellOf(std::vector<gl::Reach> &cells, int64_t part, const Visit &visit)
+static void eachCellOf(std::vector<gl::Reach> &cells, int64_t index, const Visit &visit)
 {
-    for (int64_t i = part * CELLS; i < std::min((part + 1) * CELLS, int64_t(cells.size())); ++i)
+    for (int64_t i = index * CELLS; i < std::min((index + 1) * CELLS, int64_t(cells.size())); ++i)
         visit(cells[size_t(i)], i * int64_t(gl::CELL_SIZE));
 }
 
@@ -288,9 +288,9 @@ static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
     const auto nbOf = [mesh](size_t size) { return (size_t(mesh->nbDisplayIndices) + size - 1) / size; };
     changes->lines.assign(nbOf(gl::REACH_SIZE), gl::NOWHERE_YET);
     changes->lineCells.assign(nbOf(gl::CELL_SIZE), gl::NOWHERE_YET);
-    VN_parallelFor(int64_t(changes->lines.size()), 1, [&](int64_t part, int64_t) {
-        gl::Reach &reach = changes->lines[size_t(part)];
-        eachCellOf(changes->lineCells, part, [&](gl::Reach &cell, int64_t first) {
+    VN_parallelFor(int64_t(changes->lines.size()), 1, [&](int64_t index, int64_t) {
+        gl::Reach &reach = changes->lines[size_t(index)];
+        eachCellOf(changes->lineCells, index, [&](gl::Reach &cell, int64_t first) {
             const int64_t last = std::min<int64_t>(first + int64_t(gl::CELL_SIZE), mesh->nbDisplayIndices);
             for (int64_t i = std::max<int64_t>(first - 1, 0); i < last; ++i)
                 if (const int32_t number = mesh->displayIndices[i]; number >= 0)
@@ -307,14 +307,14 @@ static void findLineReaches(const VN_Mesh *mesh, vn_MeshChanges *changes)
 // by a point that isn't in it.
 static void moveLineReaches(const VN_Mesh *mesh, const std::vector<int32_t> &moved, vn_MeshChanges *changes)
 {
-    VN_parallelFor(int64_t(changes->lines.size()), 8, [&](int64_t part, int64_t last) {
-        for (; part < last; ++part)
-            eachCellOf(changes->lineCells, part, [&](gl::Reach &cell, int64_t) {
+    VN_parallelFor(int64_t(changes->lines.size()), 8, [&](int64_t index, int64_t last) {
+        for (; index < last; ++index)
+            eachCellOf(changes->lineCells, index, [&](gl::Reach &cell, int64_t) {
                 auto vertex = std::ranges::lower_bound(moved, int32_t(cell.first));
                 for (; vertex != moved.end() && uint32_t(*vertex) < cell.end; ++vertex) {
-                    const float *place = &mesh->vertices[*vertex].position.x;
-                    gl::addPlace(&cell, place);
-                    gl::addPlace(&changes->lines[size_t(part)], place);
+                    const float *position = &mesh->vertices[*vertex].position.x;
+                    gl::addPlace(&cell, position);
+                    gl::addPlace(&changes->lines[size_t(index)], position);
                 }
             });
     });

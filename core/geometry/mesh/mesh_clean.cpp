@@ -27,12 +27,12 @@ static float squaredDistance(const VN_Vector &a, const VN_Vector &b)
     return dot(off, off);
 }
 
-static std::vector<VN_Vector> placesOf(const VN_Mesh *mesh)
+static std::vector<VN_Vector> positionsOf(const VN_Mesh *mesh)
 {
-    std::vector<VN_Vector> places(size_t(mesh->nbVertices));
+    std::vector<VN_Vector> positions(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i)
-        places[size_t(i)] = mesh->vertices[i].position;
-    return places;
+        positions[size_t(i)] = mesh->vertices[i].position;
+    return positions;
 }
 
 // A spatial hash. Its cells are twice as wide as the distance, so all points near to a given one are in the eight cells
@@ -40,16 +40,16 @@ static std::vector<VN_Vector> placesOf(const VN_Mesh *mesh)
 class PointCells
 {
   public:
-    PointCells(const std::vector<VN_Vector> &places, float distance)
-        : places(places), scale(0.5 / double(distance))
+    PointCells(const std::vector<VN_Vector> &positions, float distance)
+        : positions(positions), scale(0.5 / double(distance))
     {
         size_t size = 1;
-        while (size < places.size())
+        while (size < positions.size())
             size *= 2;
         first.resize(size + 1);
-        std::vector<uint32_t> cells(places.size());
-        for (size_t i = 0; i < places.size(); ++i) {
-            const VN_Vector &p = places[i];
+        std::vector<uint32_t> cells(positions.size());
+        for (size_t i = 0; i < positions.size(); ++i) {
+            const VN_Vector &p = positions[i];
             cells[i] = cellOf(std::floor(p.x * scale), std::floor(p.y * scale), std::floor(p.z * scale));
             ++first[cells[i] + 1];
         }
@@ -65,27 +65,27 @@ class PointCells
     template <class Look>
     void eachBefore(int point, Look look) const
     {
-        const VN_Vector &p = places[size_t(point)];
+        const VN_Vector &p = positions[size_t(point)];
         const double x = std::floor(p.x * scale - 0.5), y = std::floor(p.y * scale - 0.5),
                      z = std::floor(p.z * scale - 0.5);
         for (int i = 0; i < 8; ++i) {
             const uint32_t cell = cellOf(x + (i & 1), y + (i >> 1 & 1), z + (i >> 2));
             for (uint32_t k = first[cell]; k < first[cell + 1] && points[k] < point; ++k)
-                look(points[k], squaredDistance(places[size_t(points[k])], p));
+                look(points[k], squaredDistance(positions[size_t(points[k])], p));
         }
     }
 
   private:
     uint32_t cellOf(double x, double y, double z) const
     {
-        const auto part = [](double number) { return uint64_t(int64_t(std::fmod(number, 1e15))); };
+        const auto bits = [](double number) { return uint64_t(int64_t(std::fmod(number, 1e15))); };
         uint64_t mixed =
-            part(x) * 0x9e3779b97f4a7c15 + part(y) * 0xbf58476d1ce4e5b9 + part(z) * 0x94d049bb133111eb;
+            bits(x) * 0x9e3779b97f4a7c15 + bits(y) * 0xbf58476d1ce4e5b9 + bits(z) * 0x94d049bb133111eb;
         mixed = (mixed ^ mixed >> 32) * 0xd6e8feb86659fd93;
         return uint32_t((mixed >> 32) & (first.size() - 2));
     }
 
-    const std::vector<VN_Vector> &places;
+    const std::vector<VN_Vector> &positions;
     double scale;
     std::vector<uint32_t> first; // by cell: its first index in `points`
     std::vector<int32_t> points;
@@ -94,11 +94,12 @@ class PointCells
 // For each open point, finds the nearest point with a lower number that is closer than `distance`. Other points get
 // their own number
 template <class IsOpen>
-static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &places, float distance, IsOpen isOpen)
+static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &positions, float distance,
+                                        IsOpen isOpen)
 {
-    const PointCells cells(places, distance);
-    std::vector<int32_t> nearest(places.size());
-    VN_parallelFor(int64_t(places.size()), piece, [&](int64_t first, int64_t last) {
+    const PointCells cells(positions, distance);
+    std::vector<int32_t> nearest(positions.size());
+    VN_parallelFor(int64_t(positions.size()), piece, [&](int64_t first, int64_t last) {
         vn_leaveIfGivenUp();
         for (int64_t i = first; i < last; ++i) {
             int32_t best = int32_t(i);
@@ -121,29 +122,29 @@ static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &places, fl
 static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
 {
     struct Point {
-        VN_Vector place;
+        VN_Vector position;
         int32_t vertex; // one of the vertices that were joined to this point
         int32_t count;  // number of these vertices; 0: the point was itself joined to another one
         bool isMoved;
         bool isOpen; // a point with a lower number may be near enough
     };
-    std::vector<VN_Vector> places = placesOf(mesh);
-    std::vector<int32_t> nearest = findNearest(places, distance, [](size_t) { return true; });
-    vn_Groups groups(places.size());
+    std::vector<VN_Vector> positions = positionsOf(mesh);
+    std::vector<int32_t> nearest = findNearest(positions, distance, [](size_t) { return true; });
+    vn_Groups groups(positions.size());
     bool isDone = true; // if all near points coincide, no point moves, and one round is enough
-    for (size_t i = 0; i < places.size() && isDone; ++i) {
+    for (size_t i = 0; i < positions.size() && isDone; ++i) {
         const auto other = size_t(nearest[i]);
-        isDone = nearest[other] == nearest[i] && squaredDistance(places[i], places[other]) == 0;
+        isDone = nearest[other] == nearest[i] && squaredDistance(positions[i], positions[other]) == 0;
     }
-    for (size_t i = 0; i < places.size() && isDone; ++i)
+    for (size_t i = 0; i < positions.size() && isDone; ++i)
         groups.join(nearest[i], int32_t(i));
     if (isDone)
         return groups;
 
     std::vector<Point> points;
-    points.reserve(places.size());
-    for (const VN_Vector &place : places)
-        points.push_back({place, int32_t(points.size()), 1, false, true});
+    points.reserve(positions.size());
+    for (const VN_Vector &position : positions)
+        points.push_back({position, int32_t(points.size()), 1, false, true});
     while (true) {
         for (size_t i = 0; i < points.size(); ++i) {
             Point &point = points[i], &other = points[size_t(nearest[i])];
@@ -151,10 +152,10 @@ static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
             if (!point.isOpen || other.count == 0)
                 continue;
             groups.join(other.vertex, point.vertex);
-            const VN_Vector way =
-                (point.place - other.place) * (float(point.count) / float(other.count + point.count));
-            other.place += way;
-            other.isMoved |= dot(way, way) > 0;
+            const VN_Vector offset =
+                (point.position - other.position) * (float(point.count) / float(other.count + point.count));
+            other.position += offset;
+            other.isMoved |= dot(offset, offset) > 0;
             other.count += std::exchange(point.count, 0);
         }
 
@@ -171,9 +172,9 @@ static vn_Groups groupAll(const VN_Mesh *mesh, float distance)
             return groups;
         left.insert(left.end(), moved.begin(), moved.end());
         points.swap(left);
-        places.resize(points.size());
-        std::ranges::transform(points, places.begin(), &Point::place);
-        nearest = findNearest(places, distance, [&](size_t i) { return points[i].isOpen; });
+        positions.resize(points.size());
+        std::ranges::transform(points, positions.begin(), &Point::position);
+        nearest = findNearest(positions, distance, [&](size_t i) { return points[i].isOpen; });
     }
 }
 
@@ -227,7 +228,7 @@ static bool joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     const bool hasShrunk = shrinks(mesh, near);
 
     struct JoinedVertex {
-        VN_Vector place, normal;
+        VN_Vector position, normal;
     };
     std::vector<JoinedVertex> made;
     std::vector<VN_Vector> normals(size_t(count), VN_Vector{0, 0, 0});
@@ -237,10 +238,10 @@ static bool joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
         for (const int32_t vertex : group) {
             becomes[size_t(vertex)] = count + int32_t(made.size());
             normals[size_t(vertex)] = VN_computeMeshVertexNormal(mesh, vertex);
-            joined.place += mesh->vertices[vertex].position;
+            joined.position += mesh->vertices[vertex].position;
             joined.normal += normals[size_t(vertex)];
         }
-        joined.place *= 1.0f / float(group.size());
+        joined.position *= 1.0f / float(group.size());
         joined.normal *= 1.0f / float(group.size());
         made.push_back(joined);
     }
@@ -252,7 +253,7 @@ static bool joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
     free(mesh->vertices);
     mesh->vertices = vertices;
     for (const JoinedVertex &joined : made)
-        vertices[mesh->nbVertices++].position = joined.place;
+        vertices[mesh->nbVertices++].position = joined.position;
 
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
@@ -363,7 +364,7 @@ class PolygonJoiner
 
   private:
     struct Group {
-        int32_t leader, place;
+        int32_t leader, index;
         VN_Dvector area; // the area vector: along the normal, and twice as long as the area
         int nbCorners;
         std::vector<int32_t> polygons, barred; // barred: polygons behind edges that must stay
@@ -426,7 +427,7 @@ class PolygonJoiner
         members.join(one, other);
         const bool isFirst = members.leader(one) == one;
         Group *kept = &groups[size_t(isFirst ? one : other)], *gone = &groups[size_t(isFirst ? other : one)];
-        const int32_t low = std::min(kept->place, gone->place), high = std::max(kept->place, gone->place);
+        const int32_t low = std::min(kept->index, gone->index), high = std::max(kept->index, gone->index);
         kept->area += gone->area;
         kept->nbCorners += gone->nbCorners - 2;
         for (std::vector<int32_t> Group::*list : {&Group::polygons, &Group::barred}) {
@@ -436,20 +437,20 @@ class PolygonJoiner
             gone->*list = {};
         }
 
-        kept->place = low;
+        kept->index = low;
         at[size_t(low)] = kept->leader;
         if (at.back() != gone->leader && high != int32_t(at.size()) - 1) {
             at[size_t(high)] = at.back();
-            groups[size_t(at.back())].place = high;
+            groups[size_t(at.back())].index = high;
         }
         at.pop_back();
     }
 
     void write()
     {
-        std::vector<VN_Dvector> places;
+        std::vector<VN_Dvector> positions;
         for (int i = 0; i < mesh->nbVertices; ++i)
-            places.push_back(toDouble(mesh->vertices[i].position));
+            positions.push_back(toDouble(mesh->vertices[i].position));
 
         std::vector<VN_Polygon> made(at.size()), apart;
         for (size_t i = 0; i < at.size(); ++i) {
@@ -457,7 +458,7 @@ class PolygonJoiner
             if (group.polygons.size() == 1)
                 std::swap(made[i], mesh->polygons[group.polygons[0]]);
             else
-                writeGroup(group, places, made[i], apart);
+                writeGroup(group, positions, made[i], apart);
         }
         made.insert(made.end(), apart.begin(), apart.end());
 
@@ -470,7 +471,7 @@ class PolygonJoiner
     }
 
     // Writes the joined polygon of a group. A group that touches itself may give several polygons.
-    void writeGroup(const Group &group, const std::vector<VN_Dvector> &places, VN_Polygon &made,
+    void writeGroup(const Group &group, const std::vector<VN_Dvector> &positions, VN_Polygon &made,
                     std::vector<VN_Polygon> &apart)
     {
         std::vector<vn_MeshSide> sides;
@@ -485,7 +486,7 @@ class PolygonJoiner
         }
         vn_cancelSides(sides);
         const std::vector<vn_SideLoop> loops =
-            vn_findLoops(sides, places, group.area * (1 / std::max(length(group.area), 1e-300)));
+            vn_findLoops(sides, positions, group.area * (1 / std::max(length(group.area), 1e-300)));
         for (size_t i = 0; i < loops.size(); ++i) {
             if (loops[i].outer >= 0)
                 continue;
@@ -666,16 +667,16 @@ void vn_meshCloseSeams(VN_Mesh *mesh, bool neighboursOnly)
 
     // The positions of a large surface, or of one far from the origin, are less exact. But a small one far away must
     // not shrink to a point.
-    constexpr float part = 1e-5f, rounding = 1e-6f, most = 0.001f, mostPart = 1e-4f;
-    const float distance = std::max(std::min(most, std::max(part * largest, rounding * farthest)),
+    constexpr float fraction = 1e-5f, rounding = 1e-6f, most = 0.001f, mostPart = 1e-4f;
+    const float distance = std::max(std::min(most, std::max(fraction * largest, rounding * farthest)),
                                     std::min(mostPart * largest, rounding * farthest));
     if (!(distance > 0))
         return;
 
     // The cleanup joins vertices in the same place in one round, and needs several for vertices that are only near. So
     // near vertices are moved to the same place first.
-    const std::vector<VN_Vector> places = placesOf(mesh);
-    const PointCells cells(places, distance);
+    const std::vector<VN_Vector> positions = positionsOf(mesh);
+    const PointCells cells(positions, distance);
     std::vector<int32_t> first(size_t(mesh->nbVertices));
     for (int i = 0; i < mesh->nbVertices; ++i) {
         vn_leaveIfGivenUp();

@@ -182,8 +182,8 @@ bool Partition::join(PieceEdge edge)
         joined.push_back(second[(start + i) % second.size()]);
     joined.insert(joined.end(), first.begin() + gap, first.end());
 
-    const ConvexCutter whole = {points, joined};
-    if (whole.nextInwardCorner(0) != -1)
+    const ConvexCutter cutter = {points, joined};
+    if (cutter.nextInwardCorner(0) != -1)
         return false;
 
     const int number = int(pieces.size());

@@ -17,8 +17,8 @@ static void removePolygons(VN_Mesh *mesh, std::vector<int> numbers)
     std::sort(numbers.rbegin(), numbers.rend());
     std::unordered_map<int, int> moved; // for reused numbers: the former number of the polygon there
     const auto former = [&](int number) {
-        const auto found = moved.find(number);
-        return found == moved.end() ? number : found->second;
+        const auto entry = moved.find(number);
+        return entry == moved.end() ? number : entry->second;
     };
 
     for (const int number : numbers) {
@@ -245,15 +245,15 @@ std::vector<VN_Node> turned(std::vector<VN_Node> loop, size_t start)
 }
 } // namespace
 
-// Joins two loops that run along the same edge in opposite directions. `run` and `back` are the corners where they do.
-static std::vector<VN_Node> spliced(const std::vector<VN_Node> &loop, size_t run,
+// Joins two loops that run along the same edge in opposite directions. `start` and `back` are the corners where they do.
+static std::vector<VN_Node> spliced(const std::vector<VN_Node> &loop, size_t start,
                                     const std::vector<VN_Node> &other, size_t back)
 {
-    std::vector<VN_Node> whole = turned(loop, run + 1);
+    std::vector<VN_Node> result = turned(loop, start + 1);
     const std::vector<VN_Node> rest = turned(other, back + 1);
-    whole.pop_back();
-    whole.insert(whole.end(), rest.begin(), rest.end() - 1);
-    return whole;
+    result.pop_back();
+    result.insert(result.end(), rest.begin(), rest.end() - 1);
+    return result;
 }
 
 // For an edge with the same polygon on both sides. If one loop runs along it there and back, this loop splits in two.

@@ -55,7 +55,7 @@ void vn_polygonSetNodes(const VN_Mesh *mesh, VN_Polygon &polygon, const std::vec
 // VN_EDGE_HARD is kept only with one of the others
 static constexpr uint16_t setByUser = VN_EDGE_SELECTED | VN_EDGE_VISIBLE | VN_EDGE_IS_HARD | VN_EDGE_MODIFIED;
 
-vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) : mesh(whole)
+vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *rewritten, std::vector<int> polygons) : mesh(rewritten)
 {
     std::sort(polygons.begin(), polygons.end());
     polygons.erase(std::unique(polygons.begin(), polygons.end()), polygons.end());
@@ -120,8 +120,8 @@ struct FansOnTrial {
 bool FansOnTrial::take(int polygon, int a, int c, int b)
 {
     const VN_Vertex &there = mesh->vertices[c];
-    const auto [found, isNew] = fans.try_emplace(c);
-    std::vector<VN_VertexNeighbor> &fan = found->second;
+    const auto [entry, isNew] = fans.try_emplace(c);
+    std::vector<VN_VertexNeighbor> &fan = entry->second;
     if (isNew)
         fan.assign(there.neighbors, there.neighbors + there.nbNeighbors);
 
@@ -244,8 +244,8 @@ static void splitEdge(VN_Mesh *mesh, int edge, int number)
     renameNeighbor(mesh->vertices[old.vertex2], -edge, -rest, number);
 
     const VN_Vector &from = mesh->vertices[old.vertex1].position, &to = mesh->vertices[old.vertex2].position;
-    const float whole = length(to - from);
-    const float t = whole > 0 ? std::min(length(vertex.position - from) / whole, 1.0f) : 0;
+    const float total = length(to - from);
+    const float t = total > 0 ? std::min(length(vertex.position - from) / total, 1.0f) : 0;
     splitSide(mesh, old.polygon1, edge, number, edge, rest, t);
     splitSide(mesh, old.polygon2, -edge, number, -rest, -edge, 1 - t);
 
@@ -322,13 +322,14 @@ class CutFinder
 };
 
 // Returns whether a point lies on a line, but for rounding, and not at one of its ends
-static bool liesBetween(const VN_Vector &place, const VN_Vector &from, const VN_Vector &to)
+static bool liesBetween(const VN_Vector &position, const VN_Vector &from, const VN_Vector &to)
 {
     const double alongX = double(to.x) - from.x, alongY = double(to.y) - from.y;
-    const double x = double(place.x) - from.x, y = double(place.y) - from.y;
-    const double whole = alongX * alongX + alongY * alongY, part = alongX * x + alongY * y;
-    const double nothing = 1e-5 * whole;
-    return part > nothing && part < whole - nothing && std::fabs(alongX * y - alongY * x) <= nothing;
+    const double x = double(position.x) - from.x, y = double(position.y) - from.y;
+    const double squaredLength = alongX * alongX + alongY * alongY, projection = alongX * x + alongY * y;
+    const double nothing = 1e-5 * squaredLength;
+    return projection > nothing && projection < squaredLength - nothing &&
+           std::fabs(alongX * y - alongY * x) <= nothing;
 }
 
 // Also refuses an edge that would pass over a vertex or along existing sides, since the polygon has no area between
@@ -537,10 +538,10 @@ static int checkNeighbor(const VN_Polygon &neighbor, const std::vector<int> &ver
                 start = before = at;
                 continue;
             }
-            const int place = at > start ? at - (last - first + 1) : at;
-            if (place >= before && !refusal)
+            const int index = at > start ? at - (last - first + 1) : at;
+            if (index >= before && !refusal)
                 refusal = VN_POLYGON_WRONG_WAY;
-            before = place;
+            before = index;
         }
         return refusal == 0;
     });

@@ -39,9 +39,9 @@ struct Corner {
 class Linker
 {
   public:
-    explicit Linker(VN_Mesh *whole)
-        : mesh(whole), isOnePiece(whole->nbPolygons <= piece && whole->nbVertices < piece),
-          last(size_t(whole->nbVertices)), nbEdges(size_t((whole->nbPolygons - 1) / piece + 1))
+    explicit Linker(VN_Mesh *linked)
+        : mesh(linked), isOnePiece(linked->nbPolygons <= piece && linked->nbVertices < piece),
+          last(size_t(linked->nbVertices)), nbEdges(size_t((linked->nbPolygons - 1) / piece + 1))
     {
     }
 
@@ -263,12 +263,12 @@ void Linker::makeFans()
             if (nbOwn[i])
                 nbEdges[i] += nbOwn[i];
 
-        VN_VertexNeighbor *place = mesh->fans + used.fetch_add(int64_t(made.size()));
-        std::copy(made.begin(), made.end(), place);
+        VN_VertexNeighbor *next = mesh->fans + used.fetch_add(int64_t(made.size()));
+        std::copy(made.begin(), made.end(), next);
         for (int64_t i = from; i < to; ++i) {
             VN_Vertex &vertex = mesh->vertices[i];
-            vertex.neighbors = vertex.nbNeighbors ? place : nullptr;
-            place += vertex.nbNeighbors;
+            vertex.neighbors = vertex.nbNeighbors ? next : nullptr;
+            next += vertex.nbNeighbors;
         }
     });
     if (isPlain)

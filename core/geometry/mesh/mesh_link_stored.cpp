@@ -156,15 +156,15 @@ static bool tellOfAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
 
 static bool arePlain(const vn_StoredEdges &stored)
 {
-    std::atomic<bool> found = true;
+    std::atomic<bool> result = true;
     VN_parallelFor(int64_t(stored.size()), piece, [&](int64_t first, int64_t last) {
         uint16_t flags = 0;
-        for (int64_t i = first; i < last && found; ++i)
+        for (int64_t i = first; i < last && result; ++i)
             flags |= stored[size_t(i)].flags;
         if (flags & ~VN_EDGE_BORDER)
-            found = false;
+            result = false;
     });
-    return found;
+    return result;
 }
 
 void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait)

@@ -78,7 +78,7 @@ void clearTagMark(__VN_MeshListNode *list)
 __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly)
 {
     vn_meshNeedLinks(mesh);
-    __VN_MeshListNode *found = nullptr;
+    __VN_MeshListNode *result = nullptr;
     for (int i = 0; i < polygon->nbNodes; ++i) {
         if (!vn_meshHasVertex(mesh, polygon->nodes[i].vertex))
             continue;
@@ -91,10 +91,10 @@ __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int s
                 (selectedOnly && !(other.flags & VN_POLYGON_SELECTED)))
                 continue;
             other.flags |= VN_POLYGON_REACHED;
-            VN_meshAddList(&found, &other);
+            VN_meshAddList(&result, &other);
         }
     }
-    return found;
+    return result;
 }
 
 // A depth-first search with its own stack, since recursion would be as deep as the selection is large.

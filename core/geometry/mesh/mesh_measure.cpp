@@ -85,10 +85,10 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
         VN_Dvector p = flat(last);
         for (int i = first; i <= last; ++i) {
             const VN_Dvector q = flat(i);
-            const double part = p.x * q.y - q.x * p.y;
-            area += part;
-            x += part * (p.x + q.x);
-            y += part * (p.y + q.y);
+            const double crossProduct = p.x * q.y - q.x * p.y;
+            area += crossProduct;
+            x += crossProduct * (p.x + q.x);
+            y += crossProduct * (p.y + q.y);
             p = q;
         }
         return true;

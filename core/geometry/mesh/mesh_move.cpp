@@ -89,12 +89,12 @@ static void eachPolygonAt(const VN_Mesh *mesh, int vertex, const Visit &visit)
             visit(polygon);
 }
 
-static void moveMany(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places)
+static void moveMany(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> positions)
 {
     std::vector<uint8_t> around(size_t(mesh->nbPolygons));
     VN_parallelFor(int64_t(vertices.size()), 1 << 13, [&](int64_t first, int64_t last) {
         for (auto i = size_t(first); i < size_t(last); ++i) {
-            mesh->vertices[vertices[i]].position = places[i];
+            mesh->vertices[vertices[i]].position = positions[i];
             eachPolygonAt(mesh, vertices[i], [&](int polygon) {
                 std::atomic_ref(around[size_t(polygon)]).store(1, std::memory_order_relaxed);
             });
@@ -103,20 +103,21 @@ static void moveMany(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span
     vn_meshFollowMarked(mesh, around);
 }
 
-static void moveFew(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places,
+static void moveFew(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> positions,
                     vn_MeshChange *change)
 {
     std::vector<int> around;
     for (size_t i = 0; i < vertices.size(); ++i) {
         VN_Vector &position = mesh->vertices[vertices[i]].position;
-        change->formerPlaces.push_back(std::exchange(position, places[i]));
+        change->formerPlaces.push_back(std::exchange(position, positions[i]));
         eachPolygonAt(mesh, vertices[i], [&](int polygon) { around.push_back(polygon); });
     }
     change->vertices = updateAround(mesh, std::move(around), true);
     change->vertices.insert(change->vertices.end(), vertices.begin(), vertices.end());
 }
 
-void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<const VN_Vector> places)
+void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices,
+                         std::span<const VN_Vector> positions)
 {
     if (vertices.empty())
         return;
@@ -125,9 +126,9 @@ void vn_meshMoveVertices(VN_Mesh *mesh, std::span<const int32_t> vertices, std::
     vn_meshNormalsChanged(mesh);
     there.isEverywhere = vertices.size() > size_t(mesh->nbVertices) / 8 + 64;
     if (there.isEverywhere)
-        moveMany(mesh, vertices, places);
+        moveMany(mesh, vertices, positions);
     else
-        moveFew(mesh, vertices, places, &there.change);
+        moveFew(mesh, vertices, positions, &there.change);
 
     // Corners of polygons with VN_POLYGON_CHANGED keep their normals, so these aren't up to date.
     const auto isChanged = [&](int32_t vertex) {

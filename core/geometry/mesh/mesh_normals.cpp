@@ -82,9 +82,10 @@ VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
                       [mesh](int vertex) -> const VN_Vector & { return mesh->vertices[vertex].position; });
 }
 
-VN_Vector vn_polygonNormalAt(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector *places)
+VN_Vector vn_polygonNormalAt(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector *positions)
 {
-    return normalOver(mesh, polygon, [places](int vertex) -> const VN_Vector & { return places[vertex]; });
+    return normalOver(mesh, polygon,
+                      [positions](int vertex) -> const VN_Vector & { return positions[vertex]; });
 }
 
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)

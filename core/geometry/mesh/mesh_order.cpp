@@ -113,12 +113,12 @@ void Orderer::findEdges()
         const int from = vertex[side], to = from == -1 ? -1 : vertex[size_t(next[side])];
         if (from == to)
             continue; // a separator, or a repeated corner
-        const auto [found, isNew] =
+        const auto [entry, isNew] =
             known.try_emplace(pairKey(std::min(from, to), std::max(from, to)), int(single.size()));
         if (isNew)
             single.emplace_back();
-        edge[side] = found->second;
-        single[size_t(found->second)].push_back(int(side));
+        edge[side] = entry->second;
+        single[size_t(entry->second)].push_back(int(side));
     }
 }
 
@@ -130,23 +130,23 @@ int Orderer::findPartner(int side)
         return partner[size_t(side)];
 
     std::vector<int> &others = single[size_t(edge[size_t(side)])];
-    int found = -1;
+    int result = -1;
     for (const int other : others) {
         if (owner[size_t(other)] == owner[size_t(side)])
             continue;
         if (runsUp(other) != runsUp(side)) {
-            found = other;
+            result = other;
             break;
         }
         if (!visited[size_t(owner[size_t(other)])])
-            found = other;
+            result = other;
     }
-    std::erase_if(others, [&](int other) { return other == side || other == found; });
-    if (found != -1) {
-        partner[size_t(side)] = found;
-        partner[size_t(found)] = side;
+    std::erase_if(others, [&](int other) { return other == side || other == result; });
+    if (result != -1) {
+        partner[size_t(side)] = result;
+        partner[size_t(result)] = side;
     }
-    return found;
+    return result;
 }
 
 // Searches each connected part, depth first. Its first polygon keeps its orientation. byMost: the whole part is
@@ -154,17 +154,17 @@ int Orderer::findPartner(int side)
 void Orderer::orient(bool byMost)
 {
     std::vector<int> path; // for each polygon on the path, the next side to look at
-    std::vector<int> part;
+    std::vector<int> connected;
     const auto enter = [&](int polygon) {
         visited[size_t(polygon)] = 1;
-        part.push_back(polygon);
+        connected.push_back(polygon);
         path.push_back(first[size_t(polygon)]);
     };
 
     for (int start = 0; start < mesh->nbPolygons; ++start) {
         if (visited[size_t(start)] || first[size_t(start)] == first[size_t(start) + 1])
             continue;
-        part.clear();
+        connected.clear();
         enter(start);
         while (!path.empty()) {
             vn_leaveIfGivenUp();
@@ -181,8 +181,8 @@ void Orderer::orient(bool byMost)
         }
 
         const auto isReversed = [&](int polygon) { return reversed[size_t(polygon)] != 0; };
-        if (byMost && 2 * std::ranges::count_if(part, isReversed) > std::ssize(part))
-            for (const int polygon : part)
+        if (byMost && 2 * std::ranges::count_if(connected, isReversed) > std::ssize(connected))
+            for (const int polygon : connected)
                 reversed[size_t(polygon)] = !reversed[size_t(polygon)];
     }
 }

@@ -3,8 +3,8 @@
 #include "core/geometry/mesh.h"
 #include "core/system/vector_operators.h"
 
-// Returns what vn_polygonNormal would if the vertices were at `places`
-VN_Vector vn_polygonNormalAt(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector *places);
+// Returns what vn_polygonNormal would if the vertices were at `positions`
+VN_Vector vn_polygonNormalAt(const VN_Mesh *mesh, const VN_Polygon &polygon, const VN_Vector *positions);
 
 // Hard edges and borders divide the fan of a vertex into sectors. The polygons of a sector share one normal at the
 // vertex: the mean of theirs.

@@ -117,7 +117,7 @@ static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, F
 class CornerVertices
 {
   public:
-    explicit CornerVertices(const VN_Mesh *whole) : mesh(whole) {}
+    explicit CornerVertices(const VN_Mesh *given) : mesh(given) {}
 
     void makeByVertex(vn_LargeRow numbers)
     {
@@ -127,10 +127,10 @@ class CornerVertices
 
     void makeByCorner()
     {
-        const VN_Mesh *whole = mesh;
+        const VN_Mesh *source = mesh;
         const std::vector<size_t> apart = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
-            const VN_Polygon &polygon = whole->polygons[i];
-            return polygon.nbNodes > 0 && !vn_meshHasCornersInBlock(whole, polygon);
+            const VN_Polygon &polygon = source->polygons[i];
+            return polygon.nbNodes > 0 && !vn_meshHasCornersInBlock(source, polygon);
         });
         if (apart.back() > 0)
             countCorners();
@@ -154,9 +154,9 @@ class CornerVertices
     int32_t &of(int polygon, int corner)
     {
         if (!polygons.empty()) {
-            const auto place = std::ranges::lower_bound(polygons, polygon);
-            return place != polygons.end() && *place == polygon
-                       ? index[first[size_t(place - polygons.begin())] + size_t(corner)]
+            const auto match = std::ranges::lower_bound(polygons, polygon);
+            return match != polygons.end() && *match == polygon
+                       ? index[first[size_t(match - polygons.begin())] + size_t(corner)]
                        : lost;
         }
         if (isByVertex)
@@ -578,9 +578,9 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
 static bool cutsOfOthers(const VN_Mesh *mesh, std::vector<vn_CutPolygon> *cuts)
 {
     const size_t most = size_t(mesh->nbPolygons) / 8 + 16;
-    std::vector<std::vector<vn_CutPolygon>> found(size_t(mesh->nbPolygons / polygonPiece) + 1);
+    std::vector<std::vector<vn_CutPolygon>> cutsOfPieces(size_t(mesh->nbPolygons / polygonPiece) + 1);
     VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
-        std::vector<vn_CutPolygon> &own = found[size_t(first / polygonPiece)];
+        std::vector<vn_CutPolygon> &own = cutsOfPieces[size_t(first / polygonPiece)];
         VN_PolygonCutter cutter;
         for (int64_t i = first; i < last && own.size() <= most; ++i)
             if (!vn_isPlainPolygon(mesh, mesh->polygons[i])) {
@@ -588,8 +588,8 @@ static bool cutsOfOthers(const VN_Mesh *mesh, std::vector<vn_CutPolygon> *cuts)
                 own.push_back({int32_t(i), cutter.triangles});
             }
     });
-    for (std::vector<vn_CutPolygon> &part : found)
-        std::move(part.begin(), part.end(), std::back_inserter(*cuts));
+    for (std::vector<vn_CutPolygon> &cutsOfPiece : cutsOfPieces)
+        std::move(cutsOfPiece.begin(), cutsOfPiece.end(), std::back_inserter(*cuts));
     return cuts->size() <= most;
 }
 

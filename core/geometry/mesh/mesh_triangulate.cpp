@@ -59,8 +59,8 @@ static void markEdges(VN_Mesh *mesh, const std::vector<MarkedEdge> &former)
     for (int e = 1; e <= mesh->nbEdges; ++e)
         vn_meshEdge(mesh, e).flags |= VN_EDGE_HIDDEN;
     for (const MarkedEdge &edge : former)
-        if (const int found = vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))
-            vn_meshEdge(mesh, found).flags = edge.flags;
+        if (const int index = vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))
+            vn_meshEdge(mesh, index).flags = edge.flags;
 }
 
 int VN_meshTriangulate(VN_Mesh *mesh, int)

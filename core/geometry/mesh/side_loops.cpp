@@ -26,10 +26,10 @@ void vn_cancelSides(std::vector<vn_MeshSide> &sides)
         for (last = first; last < order.size() && keyOf(order[last]) == keyOf(order[first]); ++last)
             balance += sides[size_t(order[last])].from < sides[size_t(order[last])].to ? 1 : -1;
         for (size_t i = first; i < last && balance != 0; ++i)
-            if (const int way = sides[size_t(order[i])].from < sides[size_t(order[i])].to ? 1 : -1;
-                way * balance > 0) {
+            if (const int direction = sides[size_t(order[i])].from < sides[size_t(order[i])].to ? 1 : -1;
+                direction * balance > 0) {
                 kept.push_back(order[i]);
-                balance -= way;
+                balance -= direction;
             }
     }
     if (kept.size() == sides.size())
@@ -42,8 +42,8 @@ void vn_cancelSides(std::vector<vn_MeshSide> &sides)
 }
 
 // Polygons that touch only in a vertex become separate loops. A hole that touches the contour becomes part of it.
-static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_MeshSide> &sides,
-                                                    const std::vector<VN_Dvector> &places, VN_Dvector normal)
+static std::vector<std::vector<int32_t>>
+traceLoops(const std::vector<vn_MeshSide> &sides, const std::vector<VN_Dvector> &positions, VN_Dvector normal)
 {
     std::vector<int32_t> byStart(sides.size());
     for (size_t i = 0; i < sides.size(); ++i)
@@ -57,13 +57,13 @@ static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_MeshSid
     const auto follow = [&](const vn_MeshSide &side) {
         auto at = std::partition_point(byStart.begin(), byStart.end(),
                                        [&](int32_t i) { return sides[size_t(i)].from < side.to; });
-        const VN_Dvector here = places[size_t(side.to)], back = places[size_t(side.from)] - here;
+        const VN_Dvector here = positions[size_t(side.to)], back = positions[size_t(side.from)] - here;
         int32_t best = -1;
         double least = 0;
         for (; at != byStart.end() && sides[size_t(*at)].from == side.to; ++at) {
             if (used[size_t(*at)])
                 continue;
-            const VN_Dvector next = places[size_t(sides[size_t(*at)].to)] - here;
+            const VN_Dvector next = positions[size_t(sides[size_t(*at)].to)] - here;
             double angle = -std::atan2(dot(normal, cross(back, next)), dot(back, next));
             if (angle <= 0)
                 angle += 2 * M_PI;
@@ -123,10 +123,10 @@ static bool holds(const FlatLoop &outer, const FlatLoop &hole)
 // A hole without a contour becomes a polygon, although it turns the wrong way. Otherwise the surface wouldn't be
 // closed.
 std::vector<vn_SideLoop> vn_findLoops(const std::vector<vn_MeshSide> &sides,
-                                      const std::vector<VN_Dvector> &places, VN_Dvector normal)
+                                      const std::vector<VN_Dvector> &positions, VN_Dvector normal)
 {
     std::vector<vn_SideLoop> loops;
-    for (std::vector<int32_t> &loop : traceLoops(sides, places, normal))
+    for (std::vector<int32_t> &loop : traceLoops(sides, positions, normal))
         loops.push_back({std::move(loop), -1});
     if (loops.size() < 2)
         return loops;
@@ -139,8 +139,9 @@ std::vector<vn_SideLoop> vn_findLoops(const std::vector<vn_MeshSide> &sides,
     for (const vn_SideLoop &loop : loops) {
         FlatLoop laid = {{}, 0};
         for (const int32_t side : loop.sides) {
-            const VN_Dvector place = places[size_t(sides[size_t(side)].from)] - places[size_t(sides[0].from)];
-            laid.points.push_back({float(dot(right, place)), float(dot(up, place))});
+            const VN_Dvector offset =
+                positions[size_t(sides[size_t(side)].from)] - positions[size_t(sides[0].from)];
+            laid.points.push_back({float(dot(right, offset)), float(dot(up, offset))});
         }
         for (size_t i = 0; i < laid.points.size(); ++i) {
             const VN_Fcoor2D &a = laid.points[i], &b = laid.points[(i + 1) % laid.points.size()];

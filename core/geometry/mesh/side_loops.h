@@ -23,4 +23,4 @@ void vn_cancelSides(std::vector<vn_MeshSide> &sides);
 
 // The loops are oriented as seen from the tip of the normal
 std::vector<vn_SideLoop> vn_findLoops(const std::vector<vn_MeshSide> &sides,
-                                      const std::vector<VN_Dvector> &places, VN_Dvector normal);
+                                      const std::vector<VN_Dvector> &positions, VN_Dvector normal);

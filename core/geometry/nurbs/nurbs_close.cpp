@@ -72,10 +72,10 @@ static bool closeLinearly(const Rows &rows)
 
     for (int column = 0; column < columns; ++column) {
         const VN_NurbsPoint &first = points[column], &last = points[old - columns + column];
-        const VN_Dvector from = vn_cartesian(last), way = vn_cartesian(first) - from;
+        const VN_Dvector from = vn_cartesian(last), offset = vn_cartesian(first) - from;
         const double w = (first.w + last.w) / 2.0;
         for (int i = 1; i <= added; ++i) {
-            const VN_Dvector at = from + way * (double(i) / (added + 1));
+            const VN_Dvector at = from + offset * (double(i) / (added + 1));
             points[old + int64_t(i - 1) * columns + column] = {at.x * w, at.y * w, at.z * w, w, 0};
         }
     }
@@ -150,10 +150,10 @@ static void closeKnots(const Rows &rows)
         return sum;
     };
 
-    double whole = 0.0;
+    double total = 0.0;
     for (int i = 0; i <= count - order; ++i)
-        whole += legsFrom(i);
-    const double scale = (dir.knots[count - 1] - dir.knots[order - 2]) / whole;
+        total += legsFrom(i);
+    const double scale = (dir.knots[count - 1] - dir.knots[order - 2]) / total;
 
     std::vector<double> knots(dir.knots, dir.knots + count);
     for (int i = order - 3, leg = count - 1; i >= 0; --i, --leg)

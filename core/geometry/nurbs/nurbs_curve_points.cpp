@@ -138,8 +138,8 @@ int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam
     const int heaviest = int(std::max_element(&weights[0], &weights[0] + span.order) - &weights[0]);
     const bool before = heaviest == last || (heaviest > 0 && weights[heaviest + 1] < weights[heaviest - 1]);
 
-    const int place = vn_wrapped(span.first, dir.noPoints) + heaviest + (before ? 0 : 1);
-    *index = place > dir.noPoints ? place - dir.noPoints : place;
+    const int point = vn_wrapped(span.first, dir.noPoints) + heaviest + (before ? 0 : 1);
+    *index = point > dir.noPoints ? point - dir.noPoints : point;
     return 1;
 }
 

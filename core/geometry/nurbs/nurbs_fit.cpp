@@ -50,8 +50,8 @@ struct Row {
             u -= std::floor((u - start) / range) * range;
         const auto next = std::upper_bound(params.begin() + 1, params.end() - 1, u);
         const int i = int(next - params.begin());
-        const double part = (u - params[i - 1]) / (params[i] - params[i - 1]);
-        return (1.0 - part) * points[i - 1] + part * points[i % count()];
+        const double fraction = (u - params[i - 1]) / (params[i] - params[i - 1]);
+        return (1.0 - fraction) * points[i - 1] + fraction * points[i % count()];
     }
 };
 
@@ -97,7 +97,7 @@ static std::vector<VN_Dvector> solve(const Band &band, const std::vector<double>
 {
     constexpr int MOST_ROUNDS = 200;
     constexpr double ENOUGH = 1e-12;
-    std::vector<VN_Dvector> result(rest.size()), way(rest.size()), image(rest.size());
+    std::vector<VN_Dvector> result(rest.size()), direction(rest.size()), image(rest.size());
     double size = 0.0, least = 0.0;
     for (int round = 0; round < MOST_ROUNDS; ++round) {
         double now = 0.0;
@@ -111,16 +111,16 @@ static std::vector<VN_Dvector> solve(const Band &band, const std::vector<double>
         const double kept = round > 0 ? now / size : 0.0;
         size = now;
         for (size_t i = 0; i < rest.size(); ++i)
-            way[i] = scale[i] * rest[i] + kept * way[i];
-        band.multiply(way, image);
+            direction[i] = scale[i] * rest[i] + kept * direction[i];
+        band.multiply(direction, image);
 
         double bend = 0.0;
         for (size_t i = 0; i < rest.size(); ++i)
-            bend += dot(way[i], image[i]);
+            bend += dot(direction[i], image[i]);
         if (!(bend > 0.0))
             break;
         for (size_t i = 0; i < rest.size(); ++i) {
-            result[i] += size / bend * way[i];
+            result[i] += size / bend * direction[i];
             rest[i] -= size / bend * image[i];
         }
     }
@@ -393,7 +393,7 @@ static std::vector<int> findExtremes(const std::vector<VN_Dvector> &points)
     for (int across = 0; across < 2; ++across) {
         VN_Dvector farthest = {};
         for (const VN_Dvector &point : points) {
-            const VN_Dvector way = point - centre, aside = way - dot(way, axis) * axis;
+            const VN_Dvector offset = point - centre, aside = offset - dot(offset, axis) * axis;
             if (dot(aside, aside) > dot(farthest, farthest))
                 farthest = aside;
         }

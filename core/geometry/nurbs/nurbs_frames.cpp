@@ -48,8 +48,8 @@ static VN_Coordsys frameAt(const __VN_NurbsCrv *curve, const VN_Coordsys *frames
     if (above < 1 || above > last)
         return frames[above < 1 ? 0 : last];
 
-    const double part = (u - params[above - 1]) / (params[above] - params[above - 1]);
-    return vn_frameBetween(frames[above - 1], frames[above], float(part));
+    const double fraction = (u - params[above - 1]) / (params[above] - params[above - 1]);
+    return vn_frameBetween(frames[above - 1], frames[above], float(fraction));
 }
 
 void VN_nurbsDistanceToValueFrenet(__VN_NurbsCrv *curve, float distance, VN_Vector *position,
@@ -60,8 +60,8 @@ void VN_nurbsDistanceToValueFrenet(__VN_NurbsCrv *curve, float distance, VN_Vect
     if (!curve)
         return;
 
-    const double whole = VN_nurbsCurveLength(curve);
-    if (!(whole > 0)) {
+    const double curveLength = VN_nurbsCurveLength(curve);
+    if (!(curveLength > 0)) {
         *position = toFloat(VN_nurbsCrvValue(curve, curve->dir.start, 0));
         return;
     }
@@ -73,7 +73,7 @@ void VN_nurbsDistanceToValueFrenet(__VN_NurbsCrv *curve, float distance, VN_Vect
 
     double beyond = 0.0; // an open curve continues straight
     if (!curve->dir.closed)
-        beyond = distance < 0 ? distance : std::max(distance - whole, 0.0);
+        beyond = distance < 0 ? distance : std::max(distance - curveLength, 0.0);
 
     const double u = beyond < 0.0   ? curve->dir.start
                      : beyond > 0.0 ? curve->dir.end

@@ -109,16 +109,16 @@ std::vector<double> vn_nurbsCreases(const VN_NurbsDir &dir)
 {
     const int degree = dir.order - 1;
     const int end = dir.closed ? dir.noKnots - 1 : dir.noKnots - degree;
-    std::vector<double> found;
+    std::vector<double> result;
     for (int i = dir.closed ? 0 : degree; i < end;) {
         int same = 1;
         while (i + same < end && dir.knots[i + same] - dir.knots[i] < NURBS_SAME)
             ++same;
         if (same >= degree)
-            found.push_back(dir.knots[i]);
+            result.push_back(dir.knots[i]);
         i += same;
     }
-    return found;
+    return result;
 }
 
 double vn_nurbsBeforeCrease(const VN_NurbsDir &dir, double crease)

@@ -78,34 +78,34 @@ double VN_nurbsCurveLength(__VN_NurbsCrv *curve)
 static double between(const double *from, const double *to, int count, double at)
 {
     const int above = std::clamp(int(std::upper_bound(from, from + count, at) - from), 1, count - 1);
-    const double part = (at - from[above - 1]) / (from[above] - from[above - 1]);
-    return to[above - 1] + part * (to[above] - to[above - 1]);
+    const double fraction = (at - from[above - 1]) / (from[above] - from[above - 1]);
+    return to[above - 1] + fraction * (to[above] - to[above - 1]);
 }
 
 double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance)
 {
-    const double whole = VN_nurbsCurveLength(curve);
+    const double curveLength = VN_nurbsCurveLength(curve);
     if (!curve)
         return 0.0;
-    const double nearEnd = vn_nearCurveEnd(whole);
-    if (!(std::fabs(distance) > nearEnd) || !(whole > 0.0))
+    const double nearEnd = vn_nearCurveEnd(curveLength);
+    if (!(std::fabs(distance) > nearEnd) || !(curveLength > 0.0))
         return curve->dir.start;
-    if (std::fabs(distance - whole) <= nearEnd)
+    if (std::fabs(distance - curveLength) <= nearEnd)
         return curve->dir.end;
 
     if (curve->dir.closed)
-        distance -= std::floor(distance / whole) * whole;
-    if (distance <= 0.0 || distance >= whole)
+        distance -= std::floor(distance / curveLength) * curveLength;
+    if (distance <= 0.0 || distance >= curveLength)
         return distance > 0.0 ? curve->dir.end : curve->dir.start;
     return between(curve->lengths, curve->lengthParams, curve->noLengths, distance);
 }
 
 double VN_nurbsFactorToDistance(__VN_NurbsCrv *curve, double factor)
 {
-    const double whole = VN_nurbsCurveLength(curve);
-    if (!(whole > 0.0) || !(factor > curve->lengthParams[0]))
+    const double curveLength = VN_nurbsCurveLength(curve);
+    if (!(curveLength > 0.0) || !(factor > curve->lengthParams[0]))
         return 0.0;
     if (factor >= curve->lengthParams[curve->noLengths - 1])
-        return whole;
+        return curveLength;
     return between(curve->lengthParams, curve->lengths, curve->noLengths, factor);
 }

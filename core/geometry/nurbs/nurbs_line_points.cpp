@@ -51,7 +51,7 @@ vn_NurbsSamples::vn_NurbsSamples(const VN_NurbsDir &dir, int steps)
     }
 }
 
-VN_Dvector vn_NurbsSamples::place(const __VN_NurbsCrv &line, size_t i) const
+VN_Dvector vn_NurbsSamples::position(const __VN_NurbsCrv &line, size_t i) const
 {
     return vn_cartesian(
         vn_nurbsMix(line.points, 1, line.dir.noPoints, firsts[i], &weights[i * size_t(order)], order));
@@ -77,9 +77,9 @@ static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
         const int span = samples.span(i);
         if (first <= last ? span < first || span > last : span < first && span > last)
             continue;
-        const VN_Dvector place = samples.place(*curve, i);
+        const VN_Dvector position = samples.position(*curve, i);
         const double along = samples.at(i);
-        line->points[i] = {ofU ? at : along, ofU ? along : at, place.x, place.y, place.z};
+        line->points[i] = {ofU ? at : along, ofU ? along : at, position.x, position.y, position.z};
     }
     VN_nurbsCrvDispose(&curve);
     line->dirty = 0;

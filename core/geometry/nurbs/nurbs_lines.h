@@ -29,7 +29,7 @@ class vn_NurbsSamples
     size_t count() const { return params.size(); }
     double at(size_t i) const { return params[i]; }
     int span(size_t i) const { return spans[i]; } // counted from 0
-    VN_Dvector place(const __VN_NurbsCrv &line, size_t i) const;
+    VN_Dvector position(const __VN_NurbsCrv &line, size_t i) const;
 
     // Returns the first sample after a parameter
     size_t behind(double at) const

@@ -332,11 +332,12 @@ static Shape *joinMoved(Shape *a, Shape *b)
     const int countA = along(*first).noPoints, countB = along(*second).noPoints;
     for (int row = 0; row < rowsOf(*first); ++row) {
         VN_NurbsPoint *points = second->points + row * countB;
-        const VN_Dvector way = vn_cartesian(first->points[(row + 1) * countA - 1]) - vn_cartesian(points[0]);
+        const VN_Dvector offset =
+            vn_cartesian(first->points[(row + 1) * countA - 1]) - vn_cartesian(points[0]);
         for (int i = 0; i < countB; ++i) {
-            points[i].x += way.x * points[i].w;
-            points[i].y += way.y * points[i].w;
-            points[i].z += way.z * points[i].w;
+            points[i].x += offset.x * points[i].w;
+            points[i].y += offset.y * points[i].w;
+            points[i].z += offset.z * points[i].w;
         }
     }
     weighLike(*first, *second);

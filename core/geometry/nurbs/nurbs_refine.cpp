@@ -24,9 +24,9 @@ static void addPolarWeights(const VN_NurbsDir &dir, int span, const double *para
         for (int i = order - 1 - level; i >= 0; --i) {
             const double low = vn_knotAt(dir, span - order + 1 + level + i);
             const double high = vn_knotAt(dir, span + 1 + i);
-            const double part = (params[level - 1] - low) / (high - low);
-            parts[i + 1] += part * parts[i];
-            parts[i] *= 1.0 - part;
+            const double fraction = (params[level - 1] - low) / (high - low);
+            parts[i + 1] += fraction * parts[i];
+            parts[i] *= 1.0 - fraction;
         }
     for (int i = 0; i < order; ++i)
         weights[i] += parts[i];

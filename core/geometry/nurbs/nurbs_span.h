@@ -119,8 +119,8 @@ class vn_NurbsSpan
     double share(int level, int i) const
     {
         const double length = left[order - 2 - level - i] + right[i];
-        const double part = length > 0.0 ? right[i] / length : 1.0;
-        return std::fabs(1.0 - part) < 1e-6 ? 1.0 : std::fabs(part) < 1e-6 ? 0.0 : part;
+        const double fraction = length > 0.0 ? right[i] / length : 1.0;
+        return std::fabs(1.0 - fraction) < 1e-6 ? 1.0 : std::fabs(fraction) < 1e-6 ? 0.0 : fraction;
     }
 
     // Gives the weight of each of the `order` control points in the point at this parameter, or in the homogeneous

@@ -67,13 +67,14 @@ void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **firs
     if (!*first || !vn_nurbsDirFilled(curve->dir) || !liesInside(curve->dir, u))
         return;
 
-    __VN_NurbsCrv *whole = *first;
-    vn_nurbsCrvInsert(whole, &u, whole->dir.order - 1, true, nullptr);
-    const int at = pointAt(whole->dir, u), count = whole->dir.noPoints;
-    *first = whole->dir.closed ? curvePiece(*whole, at, count + 1) : curvePiece(*whole, 0, at + 1);
-    if (!whole->dir.closed)
-        *second = curvePiece(*whole, at, count - at);
-    VN_nurbsCrvDispose(&whole);
+    __VN_NurbsCrv *wholeCurve = *first;
+    vn_nurbsCrvInsert(wholeCurve, &u, wholeCurve->dir.order - 1, true, nullptr);
+    const int at = pointAt(wholeCurve->dir, u), count = wholeCurve->dir.noPoints;
+    *first =
+        wholeCurve->dir.closed ? curvePiece(*wholeCurve, at, count + 1) : curvePiece(*wholeCurve, 0, at + 1);
+    if (!wholeCurve->dir.closed)
+        *second = curvePiece(*wholeCurve, at, count - at);
+    VN_nurbsCrvDispose(&wholeCurve);
 }
 
 void vn_nurbsCrvClamp(__VN_NurbsCrv *curve)
@@ -146,14 +147,14 @@ void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsS
     if (!*first || !vn_nurbsDirFilled(source) || !liesInside(source, t))
         return;
 
-    VN_NurbsSrf *whole = *first;
-    const VN_NurbsDir &dir = inU ? whole->uDir : whole->vDir;
-    vn_nurbsSrfInsert(whole, &t, dir.order - 1, direction, nullptr);
+    VN_NurbsSrf *surface = *first;
+    const VN_NurbsDir &dir = inU ? surface->uDir : surface->vDir;
+    vn_nurbsSrfInsert(surface, &t, dir.order - 1, direction, nullptr);
     const int at = pointAt(dir, t), count = dir.noPoints;
-    *first = dir.closed ? surfacePiece(*whole, inU, at, count + 1) : surfacePiece(*whole, inU, 0, at + 1);
+    *first = dir.closed ? surfacePiece(*surface, inU, at, count + 1) : surfacePiece(*surface, inU, 0, at + 1);
     if (!dir.closed)
-        *second = surfacePiece(*whole, inU, at, count - at);
-    VN_nurbsSrfDispose(&whole);
+        *second = surfacePiece(*surface, inU, at, count - at);
+    VN_nurbsSrfDispose(&surface);
 }
 
 void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction)

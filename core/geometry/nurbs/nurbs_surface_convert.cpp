@@ -93,7 +93,7 @@ static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
         mesh->vertices[i * v.count + j].position = toFloat(point);
     });
 
-    const auto part = [](const std::vector<double> &params, int64_t i) {
+    const auto fractionAt = [](const std::vector<double> &params, int64_t i) {
         return float((params[i] - params.front()) / (params.back() - params.front()));
     };
     VN_Polygon *polygon = mesh->polygons;
@@ -106,8 +106,8 @@ static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
             };
             VN_polygonInitialize(polygon, 4, vertex(0), vertex(1), vertex(2), vertex(3));
             for (int k = 0; textured && k < 4; ++k) {
-                polygon->nodes[k].u = part(u.params, corners[k][0]);
-                polygon->nodes[k].v = part(v.params, corners[k][1]);
+                polygon->nodes[k].u = fractionAt(u.params, corners[k][0]);
+                polygon->nodes[k].v = fractionAt(v.params, corners[k][1]);
             }
         }
     }

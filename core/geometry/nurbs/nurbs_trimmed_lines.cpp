@@ -19,11 +19,12 @@ struct Grid {
     std::vector<double> u, v;
 
     explicit Grid(const VN_NurbsSrf &srf)
-        : u(places(srf.uDir, srf.uNoStep, srf.vCurveDraw)), v(places(srf.vDir, srf.vNoStep, srf.uCurveDraw))
+        : u(parameters(srf.uDir, srf.uNoStep, srf.vCurveDraw)),
+          v(parameters(srf.vDir, srf.vNoStep, srf.uCurveDraw))
     {
     }
 
-    static std::vector<double> places(const VN_NurbsDir &dir, int steps, int lines)
+    static std::vector<double> parameters(const VN_NurbsDir &dir, int steps, int lines)
     {
         std::vector<double> all = vn_nurbsShownParams(dir, steps);
         for (const vn_LinePlace &line : vn_nurbsLinePlaces(dir, lines))
@@ -49,10 +50,10 @@ static double crossing(double u, const VN_Dpoint2D &a, const VN_Dpoint2D &b)
 static void addEdge(const VN_Dpoint2D &a, const VN_Dpoint2D &b, const Grid &grid,
                     std::vector<VN_Dpoint2D> *points)
 {
-    const auto eachBetween = [](const std::vector<double> &places, double from, double to, auto take) {
+    const auto eachBetween = [](const std::vector<double> &parameters, double from, double to, auto take) {
         const auto [low, high] = std::minmax(from, to);
-        for (auto at = std::upper_bound(places.begin(), places.end(), low); at != places.end() && *at < high;
-             ++at)
+        for (auto at = std::upper_bound(parameters.begin(), parameters.end(), low);
+             at != parameters.end() && *at < high; ++at)
             take(*at);
     };
     const size_t first = points->size();
@@ -62,11 +63,12 @@ static void addEdge(const VN_Dpoint2D &a, const VN_Dpoint2D &b, const Grid &grid
         points->push_back({crossing(v, flipped(a), flipped(b)), v});
     });
 
-    const auto way = [&](const VN_Dpoint2D &point) {
+    const auto distanceAlong = [&](const VN_Dpoint2D &point) {
         return std::fabs(point.u - a.u) + std::fabs(point.v - a.v);
     };
-    std::sort(points->begin() + int64_t(first) + 1, points->end(),
-              [&](const VN_Dpoint2D &c, const VN_Dpoint2D &d) { return way(c) < way(d); });
+    std::sort(
+        points->begin() + int64_t(first) + 1, points->end(),
+        [&](const VN_Dpoint2D &c, const VN_Dpoint2D &d) { return distanceAlong(c) < distanceAlong(d); });
 }
 
 static VN_NurbsLine lineThrough(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, int curve,
@@ -105,7 +107,7 @@ struct Family {
     const VN_NurbsDir &along() const { return ofU() ? srf.vDir : srf.uDir; }
 
     // Lines at the border of the surface are left out, since trims run there.
-    std::vector<double> places() const
+    std::vector<double> parameters() const
     {
         std::vector<double> inside;
         for (const vn_LinePlace &place :
@@ -121,15 +123,15 @@ struct Family {
         const size_t last = std::max(first, samples.behind(to - NURBS_SAME));
         VN_NurbsLine line = vn_nurbsNewLine(kind, -1, last - first + 2);
         VN_NurbsLinePoint *point = line.points;
-        const auto add = [&](double param, const VN_Dvector &place) {
-            *point++ = {ofU() ? at : param, ofU() ? param : at, place.x, place.y, place.z};
+        const auto add = [&](double param, const VN_Dvector &position) {
+            *point++ = {ofU() ? at : param, ofU() ? param : at, position.x, position.y, position.z};
         };
         if (line.noPoints == 0)
             return line;
 
         add(from, VN_nurbsCrvValue(&curve, from, 0));
         for (size_t i = first; i < last; ++i)
-            add(samples.at(i), samples.place(curve, i));
+            add(samples.at(i), samples.position(curve, i));
         add(to, VN_nurbsCrvValue(&curve, to, 0));
         return line;
     }
@@ -139,39 +141,40 @@ struct Family {
 // Returns where the loops cross each line, in ascending order. These places lead alternately into the region and out of
 // it. A corner on a line counts as below it, so that the number of crossings is even.
 static std::vector<std::vector<double>> crossingsWith(const vn_Loops &loops,
-                                                      const std::vector<double> &places, bool ofU)
+                                                      const std::vector<double> &parameters, bool ofU)
 {
-    std::vector<std::vector<double>> crossings(places.size());
+    std::vector<std::vector<double>> crossings(parameters.size());
     for (int loop = 0; loop < loops.count(); ++loop)
         for (int i = loops.begin(loop), before = loops.ends[loop] - 1; i < loops.ends[loop]; before = i++) {
             const VN_Dpoint2D a = ofU ? loops.points[before] : flipped(loops.points[before]);
             const VN_Dpoint2D b = ofU ? loops.points[i] : flipped(loops.points[i]);
             const auto [low, high] = std::minmax(a.u, b.u);
-            for (auto at = std::upper_bound(places.begin(), places.end(), low);
-                 at != places.end() && *at <= high; ++at)
-                crossings[size_t(at - places.begin())].push_back(crossing(*at, a, b));
+            for (auto at = std::upper_bound(parameters.begin(), parameters.end(), low);
+                 at != parameters.end() && *at <= high; ++at)
+                crossings[size_t(at - parameters.begin())].push_back(crossing(*at, a, b));
         }
-    for (std::vector<double> &places : crossings)
-        std::sort(places.begin(), places.end());
+    for (std::vector<double> &crossing : crossings)
+        std::sort(crossing.begin(), crossing.end());
     return crossings;
 }
 
 static void addFamily(const Family &family, const vn_Loops &loops, std::vector<VN_NurbsLine> *lines)
 {
-    const std::vector<double> places = family.places();
-    const std::vector<std::vector<double>> crossings = crossingsWith(loops, places, family.ofU());
-    for (size_t line = 0; line < places.size(); ++line) {
-        __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(&family.srf, places[line], family.ofU() ? 0 : 1, 0);
+    const std::vector<double> parameters = family.parameters();
+    const std::vector<std::vector<double>> crossings = crossingsWith(loops, parameters, family.ofU());
+    for (size_t line = 0; line < parameters.size(); ++line) {
+        __VN_NurbsCrv *curve =
+            VN_nurbsSrfExtractCurve(&family.srf, parameters[line], family.ofU() ? 0 : 1, 0);
         for (size_t i = 0; curve && i + 1 < crossings[line].size(); i += 2) {
             double from = crossings[line][i];
             const double to = crossings[line][i + 1];
             for (const double cut : family.cuts)
                 if (cut > from + NURBS_SAME && cut < to - NURBS_SAME) {
-                    lines->push_back(family.piece(*curve, places[line], from, cut));
+                    lines->push_back(family.piece(*curve, parameters[line], from, cut));
                     from = cut;
                 }
             if (to > from + NURBS_SAME)
-                lines->push_back(family.piece(*curve, places[line], from, to));
+                lines->push_back(family.piece(*curve, parameters[line], from, to));
         }
         VN_nurbsCrvDispose(&curve);
     }
@@ -218,8 +221,8 @@ VN_NurbsLine vn_nurbsProjectedLine(const VN_NurbsSrf &srf, int curve)
         if (!piece || !piece->points || !vn_nurbsDirValid(&piece->dir))
             continue;
         for (const double at : vn_nurbsShownParams(piece->dir, piece->noStep)) {
-            const VN_Dvector place = VN_nurbsCrvValue(piece, at, 0);
-            corners.push_back({place.x, place.y});
+            const VN_Dvector position = VN_nurbsCrvValue(piece, at, 0);
+            corners.push_back({position.x, position.y});
         }
     }
 

@@ -51,7 +51,7 @@ inline void patchBlock(const VN_Patch *patch, const vn_PatchDirection &rows, int
 }
 
 struct vn_PatchPoint {
-    VN_Hvector place;
+    VN_Hvector position;
     uint16_t flags;
 };
 
@@ -60,8 +60,8 @@ inline vn_PatchPoint patchPoint(const VN_Patch *patch, int index)
     return {patch->points[index], patch->pointFlags ? patch->pointFlags[index] : uint16_t(0)};
 }
 
-// Returns the interpolated point at `part` of the way from a to b
-vn_PatchPoint vn_patchPointBetween(const vn_PatchPoint &a, const vn_PatchPoint &b, float part);
+// Returns the interpolated point at `fraction` of the way from a to b
+vn_PatchPoint vn_patchPointBetween(const vn_PatchPoint &a, const vn_PatchPoint &b, float fraction);
 
 // Replaces the grid of control points. point(u, v) returns each new point, and may read the old ones. False: no memory,
 // nothing changed

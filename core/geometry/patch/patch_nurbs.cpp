@@ -155,10 +155,11 @@ static VN_Patch *withBezier(const VN_Patch *patch, bool inU)
             const auto from = [&](int k) { return line * lines.stride + k % side.count * side.stride; };
             const VN_Hvector &before = patch->points[from(key - 1)], &at = patch->points[from(key)],
                              &after = patch->points[from(key + 1)];
-            const float part = float(beside) * handle;
+            const float fraction = float(beside) * handle;
             const int to = line * lineStride + i * stride;
-            bezier->points[to] = {at.x + part * (after.x - before.x), at.y + part * (after.y - before.y),
-                                  at.z + part * (after.z - before.z), 1};
+            bezier->points[to] = {at.x + fraction * (after.x - before.x),
+                                  at.y + fraction * (after.y - before.y),
+                                  at.z + fraction * (after.z - before.z), 1};
             if (beside == 0 && patch->pointFlags)
                 bezier->pointFlags[to] = patch->pointFlags[from(key)];
         }

@@ -23,7 +23,7 @@ bool vn_patchRegrid(VN_Patch *patch, int uCount, int vCount,
     for (int u = 0, i = 0; u < uCount; ++u)
         for (int v = 0; v < vCount; ++v, ++i) {
             const vn_PatchPoint from = point(u, v);
-            points[i] = from.place;
+            points[i] = from.position;
             flags[i] = from.flags;
         }
 
@@ -36,10 +36,11 @@ bool vn_patchRegrid(VN_Patch *patch, int uCount, int vCount,
     return true;
 }
 
-vn_PatchPoint vn_patchPointBetween(const vn_PatchPoint &a, const vn_PatchPoint &b, float part)
+vn_PatchPoint vn_patchPointBetween(const vn_PatchPoint &a, const vn_PatchPoint &b, float fraction)
 {
-    const auto between = [part](float from, float to) { return from + part * (to - from); };
-    return {{between(a.place.x, b.place.x), between(a.place.y, b.place.y), between(a.place.z, b.place.z), 1},
+    const auto between = [fraction](float from, float to) { return from + fraction * (to - from); };
+    return {{between(a.position.x, b.position.x), between(a.position.y, b.position.y),
+             between(a.position.z, b.position.z), 1},
             0};
 }
 
@@ -64,15 +65,15 @@ static void numberPoints(bool alongV, const vn_PatchDirection &across, const vn_
 
 // --- adding
 
-static void insertRow(VN_Patch *patch, bool alongV, int place)
+static void insertRow(VN_Patch *patch, bool alongV, int index)
 {
     const vn_PatchDirection across = patchDirection(patch, alongV), along = patchDirection(patch, !alongV);
     const auto old = [&](int row, int k) {
         return patchPoint(patch, row % across.count * across.stride + k * along.stride);
     };
     changeRows(patch, alongV, across.count + 1, [&](int row, int k) {
-        return row == place ? vn_patchPointBetween(old(row - 1, k), old(row, k), 0.5f)
-                            : old(row < place ? row : row - 1, k);
+        return row == index ? vn_patchPointBetween(old(row - 1, k), old(row, k), 0.5f)
+                            : old(row < index ? row : row - 1, k);
     });
 }
 
@@ -103,13 +104,13 @@ void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map)
 
     std::vector<int> newRow(across.count);
     std::iota(newRow.begin(), newRow.end(), 0);
-    const std::vector<int> places = placesAt(across, (pick - before) % linePoints);
-    for (const int place : places) {
-        insertRow(patch, alongV, place);
+    const std::vector<int> rowIndexes = placesAt(across, (pick - before) % linePoints);
+    for (const int index : rowIndexes) {
+        insertRow(patch, alongV, index);
         for (int &row : newRow)
-            row += row >= place;
+            row += row >= index;
     }
-    numberPoints(alongV, across, along, across.count + int(places.size()), newRow, map);
+    numberPoints(alongV, across, along, across.count + int(rowIndexes.size()), newRow, map);
     VN_patchUpdateSurface(patch);
 }
 

@@ -24,7 +24,7 @@ static SegmentPoint segmentAt(float u, float beyond)
     return {segment, u - float(segment), beyond};
 }
 
-static SegmentPoint placeIn(const vn_PatchDirection &direction, float u)
+static SegmentPoint pointIn(const vn_PatchDirection &direction, float u)
 {
     if (direction.closed)
         return segmentAt(wrapParameter(u, float(direction.segments)), 0);
@@ -73,7 +73,7 @@ int VN_patchValueAndTangent(VN_Patch *patch, float u, float v, VN_Vector *point,
     if (inU.segments < 1 || inV.segments < 1)
         return 0;
 
-    const SegmentPoint atU = placeIn(inU, u), atV = placeIn(inV, v);
+    const SegmentPoint atU = pointIn(inU, u), atV = pointIn(inV, v);
     vn_Lanes block[4][4];
     patchBlock(patch, inU, atU.segment, inV, atV.segment, block);
 

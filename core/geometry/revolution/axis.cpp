@@ -50,13 +50,13 @@ bool vn_revolutionAxis(int kind, const VN_Vector *line, vn_RevolutionAxis *axis)
 
     if (!line)
         return false;
-    const VN_Vector way = line[1] - line[0];
-    const float size = length(way);
+    const VN_Vector offset = line[1] - line[0];
+    const float size = length(offset);
     if (!(size > 0))
         return false;
     axis->origin = line[0];
     axis->end = line[1];
-    axis->direction = way * (1 / size);
+    axis->direction = offset * (1 / size);
     return true;
 }
 

@@ -81,8 +81,9 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
     const int64_t count = full ? steps : int64_t(steps) + 1;
     const int64_t onAxis = std::count(poles.begin(), poles.end(), true);
     const std::vector<int> waists = full ? axisTouches(profile, poles) : std::vector<int>();
-    const int64_t places = (int64_t(poles.size()) - onAxis) * count + onAxis;
-    vn_MeshPtr mesh = vn_newMesh(places + int64_t(waists.size()), strip * steps + (caps ? 2 : 0), tooMany);
+    const int64_t nbVertices = (int64_t(poles.size()) - onAxis) * count + onAxis;
+    vn_MeshPtr mesh =
+        vn_newMesh(nbVertices + int64_t(waists.size()), strip * steps + (caps ? 2 : 0), tooMany);
     if (!mesh)
         return nullptr;
 
@@ -92,8 +93,8 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
         tips[i] = at(0, int(i));
     for (size_t i = 0; i < waists.size(); ++i) {
         int &tip = tips[size_t(waists[i])];
-        mesh->vertices[places + int64_t(i)].position = mesh->vertices[tip].position;
-        tip = int(places) + int(i);
+        mesh->vertices[nbVertices + int64_t(i)].position = mesh->vertices[tip].position;
+        tip = int(nbVertices) + int(i);
     }
     VN_Polygon *polygon = mesh->polygons;
     for (int ring = 0; ring < steps; ++ring) {

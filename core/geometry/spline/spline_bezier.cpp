@@ -185,9 +185,9 @@ void VN_bezierSetMaximumConstraint(VN_Spline *spline)
 
 // ---- Point numbers with handles: three for each key
 
-static VN_Vector &handlePoint(VN_SplineKey &key, int part)
+static VN_Vector &handlePoint(VN_SplineKey &key, int handle)
 {
-    return part == 0 ? key.inHandle : part == 1 ? key.position : key.outHandle;
+    return handle == 0 ? key.inHandle : handle == 1 ? key.position : key.outHandle;
 }
 
 void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point)
@@ -218,9 +218,9 @@ int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point)
 
     VN_SplineKey &key = spline->keys[index / 3];
     if (index % 3 == 1) {
-        const VN_Vector way = *point - key.position;
-        key.inHandle += way;
-        key.outHandle += way;
+        const VN_Vector offset = *point - key.position;
+        key.inHandle += offset;
+        key.outHandle += offset;
         key.position = *point;
     } else {
         VN_Vector &other = handlePoint(key, 2 - index % 3);

@@ -52,9 +52,9 @@ static bool chordFits(const VN_SplineKey *keys, int from, int last, const VN_Vec
     const VN_Vector chord = to - keys[from].position;
     const float size = dot(chord, chord);
     for (int i = from + 1; i <= last; ++i) {
-        const VN_Vector way = keys[i].position - keys[from].position;
-        const float part = size > 0 ? std::clamp(dot(way, chord) / size, 0.0f, 1.0f) : 0.0f;
-        const VN_Vector off = way - part * chord;
+        const VN_Vector offset = keys[i].position - keys[from].position;
+        const float fraction = size > 0 ? std::clamp(dot(offset, chord) / size, 0.0f, 1.0f) : 0.0f;
+        const VN_Vector off = offset - fraction * chord;
         if (!(dot(off, off) <= tolerance * tolerance))
             return false;
     }
@@ -153,10 +153,10 @@ static float farthestTagged(const VN_Spline &spline)
     for (int to = from + 1, first = from; to <= first + count; ++to) {
         if (isTagged(key(to)))
             continue;
-        const VN_Vector start = key(from).position, way = key(to).position - start;
-        const float size = length(way);
+        const VN_Vector start = key(from).position, offset = key(to).position - start;
+        const float size = length(offset);
         for (int i = from + 1; i < to && size > 0; ++i)
-            farthest = std::max(farthest, length(cross(key(i).position - start, way)) / size);
+            farthest = std::max(farthest, length(cross(key(i).position - start, offset)) / size);
         from = to;
     }
     return farthest;

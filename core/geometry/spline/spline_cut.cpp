@@ -48,8 +48,8 @@ void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int
     int countA = 0, firstB = 0;
     if (key >= 1 && key < count) {
         const auto away = [&](int i) {
-            const VN_Vector way = VN_Vector{pick.x, pick.y, pick.z} - spline->keys[i].position;
-            return dot(way, way);
+            const VN_Vector offset = VN_Vector{pick.x, pick.y, pick.z} - spline->keys[i].position;
+            return dot(offset, offset);
         };
         const int cut = away(key - 1) < away(key) ? key - 1 : key;
 
@@ -101,13 +101,13 @@ static void numberBehind(int count, int offset)
 // Returns the strongest constraint that the handles already fulfil
 static int16_t constraintOf(const VN_SplineKey &key)
 {
-    constexpr float part = 0.01f; // of short handles, for which the fixed tolerances are too wide
+    constexpr float fraction = 0.01f; // of short handles, for which the fixed tolerances are too wide
     const VN_Vector in = key.position - key.inHandle, out = key.outHandle - key.position, bend = in - out;
     const float largest = std::max({std::abs(bend.x), std::abs(bend.y), std::abs(bend.z)});
-    if (largest <= std::min(0.0001f, part * (length(in) + length(out))))
+    if (largest <= std::min(0.0001f, fraction * (length(in) + length(out))))
         return VN_HANDLES_SYMMETRIC;
     const bool aligned = VN_pointsColinear(&key.inHandle, &key.position, &key.outHandle) &&
-                         length(cross(in, out)) <= part * length(in) * length(out);
+                         length(cross(in, out)) <= fraction * length(in) * length(out);
     return aligned ? VN_HANDLES_ALIGNED : VN_HANDLES_FREE;
 }
 

@@ -39,8 +39,8 @@ void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
         for (int step = 0; step < steps; ++step) {
             const vn_Lanes before = at.value();
             at.advance();
-            const VN_Vector way = toVector(at.value() - before);
-            *++entry = float(along += std::sqrt(double(dot(way, way))));
+            const VN_Vector offset = toVector(at.value() - before);
+            *++entry = float(along += std::sqrt(double(dot(offset, offset))));
         }
     });
 }
@@ -60,30 +60,30 @@ float VN_splineLength(VN_Spline *spline)
 }
 
 // Clamps a place to an open curve; on a closed one it wraps.
-static float intoCurve(const VN_Spline *spline, float place, float whole)
+static float intoCurve(const VN_Spline *spline, float parameter, float period)
 {
     if (spline->closed)
-        return wrapParameter(place, whole);
-    return place > 0 ? std::min(place, whole) : 0;
+        return wrapParameter(parameter, period);
+    return parameter > 0 ? std::min(parameter, period) : 0;
 }
 
 float VN_splineDistanceToFactor(VN_Spline *spline, float distance)
 {
     const int last = lastLength(spline);
     const float *lengths = spline->lengths;
-    const float whole = last > 0 ? lengths[last] : 0;
-    const double near = vn_nearCurveEnd(whole);
-    if (!(std::abs(distance) > near) || !(whole > 0))
+    const float curveLength = last > 0 ? lengths[last] : 0;
+    const double near = vn_nearCurveEnd(curveLength);
+    if (!(std::abs(distance) > near) || !(curveLength > 0))
         return 0.0f;
 
-    distance = intoCurve(spline, distance, whole);
-    if (std::abs(distance - whole) <= near)
+    distance = intoCurve(spline, distance, curveLength);
+    if (std::abs(distance - curveLength) <= near)
         return float(VN_splineNbSegment(spline));
 
     const float *above = std::upper_bound(lengths + 1, lengths + last, distance + 0.01 * near);
     const float start = above[-1], stretch = *above - start;
-    const float part = stretch > 0 ? (distance - start) / stretch : 0;
-    return (float(above - lengths - 1) + part) / float(spline->lengthStep);
+    const float fraction = stretch > 0 ? (distance - start) / stretch : 0;
+    return (float(above - lengths - 1) + fraction) / float(spline->lengthStep);
 }
 
 namespace
@@ -91,15 +91,15 @@ namespace
 // A place between two samples of the table
 struct Sample {
     int index;
-    float part; // from this sample to the next one, 0 to 1; 0 at the last sample
+    float fraction; // from this sample to the next one, 0 to 1; 0 at the last sample
 };
 } // namespace
 
 static Sample sampleAt(const VN_Spline *spline, float u, int last)
 {
-    const float place = intoCurve(spline, u, float(last / spline->lengthStep)) * float(spline->lengthStep);
-    const int index = std::min(int(place), last);
-    return {index, index < last ? place - float(index) : 0};
+    const float position = intoCurve(spline, u, float(last / spline->lengthStep)) * float(spline->lengthStep);
+    const int index = std::min(int(position), last);
+    return {index, index < last ? position - float(index) : 0};
 }
 
 float VN_splineFactorToDistance(VN_Spline *spline, float u)
@@ -108,9 +108,9 @@ float VN_splineFactorToDistance(VN_Spline *spline, float u)
     if (last < 1)
         return 0.0f;
 
-    const auto [index, part] = sampleAt(spline, u, last);
+    const auto [index, fraction] = sampleAt(spline, u, last);
     const float *entry = spline->lengths + index;
-    return part > 0 ? entry[0] + part * (entry[1] - entry[0]) : entry[0];
+    return fraction > 0 ? entry[0] + fraction * (entry[1] - entry[0]) : entry[0];
 }
 
 // ---- Frames
@@ -159,11 +159,11 @@ int vn_splineFactorToFrenet(VN_Spline *spline, float u, VN_Coordsys **frames, VN
     if (last < 1)
         return 0;
 
-    const auto [index, part] = sampleAt(spline, u, last);
+    const auto [index, fraction] = sampleAt(spline, u, last);
     const VN_Coordsys &a = (*frames)[index];
     *frame = a;
     if (index < last) {
-        *frame = vn_frameBetween(a, (*frames)[index + 1], part);
+        *frame = vn_frameBetween(a, (*frames)[index + 1], fraction);
     }
     return 1;
 }
@@ -174,15 +174,15 @@ void VN_splineDistanceToValueFrenet(VN_Spline *spline, float distance, VN_Vector
     *point = {};
     *frame = {VN_xAxis, VN_yAxis, VN_zAxis};
 
-    const float whole = VN_splineLength(spline);
-    if (!(whole > 0)) {
+    const float curveLength = VN_splineLength(spline);
+    if (!(curveLength > 0)) {
         VN_splineValue(spline, 0, point);
         return;
     }
 
     float beyond = 0; // an open curve continues straight
     if (!spline->closed)
-        beyond = distance < 0 ? distance : distance > whole ? distance - whole : 0;
+        beyond = distance < 0 ? distance : distance > curveLength ? distance - curveLength : 0;
 
     const float u = beyond < 0   ? 0
                     : beyond > 0 ? float(VN_splineNbSegment(spline))

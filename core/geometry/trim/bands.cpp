@@ -14,7 +14,7 @@ namespace
 struct Node {
     double u, v;
     int level;
-    int place;
+    int placeIndex;
 };
 
 struct Chain {
@@ -28,12 +28,15 @@ struct Chain {
 struct ChainEnd {
     int line;
     bool above; // the chain is in the band above the line, else in the one below
-    int place;
+    int placeIndex;
     double slope; // change of u for each unit of distance from the line
     int chain;
     bool opens; // along the line, the region is on the right of this place, else on the left
 
-    bool together(const ChainEnd &other) const { return place == other.place && slope == other.slope; }
+    bool together(const ChainEnd &other) const
+    {
+        return placeIndex == other.placeIndex && slope == other.slope;
+    }
 };
 
 class Cutter
@@ -89,8 +92,8 @@ void Cutter::addCrossings(const Node &from, const Node &to)
     const int first = low.level / 2 + 1, last = (high.level - 1) / 2;
     for (int i = first; i <= last; ++i) {
         const int line = up ? i : first + last - i;
-        const double part = (lines[line] - low.v) / (high.v - low.v);
-        ring.push_back({low.u + (high.u - low.u) * part, lines[line], 2 * line, -1});
+        const double fraction = (lines[line] - low.v) / (high.v - low.v);
+        ring.push_back({low.u + (high.u - low.u) * fraction, lines[line], 2 * line, -1});
     }
 }
 
@@ -160,7 +163,7 @@ void Cutter::numberPlaces()
                 placeU.push_back(columns[column++]);
             if (int(placeU.size()) == out.firstPlace.back() || node.u - placeU.back() > TRIM_SAME)
                 placeU.push_back(node.u);
-            node.place = int(placeU.size()) - 1;
+            node.placeIndex = int(placeU.size()) - 1;
             node.u = placeU.back();
         }
         placeU.insert(placeU.end(), columns.begin() + column, columns.end());
@@ -180,7 +183,7 @@ std::vector<ChainEnd> Cutter::sortedEnds() const
         const int line = at.level / 2;
         const bool above = chains[chain].band == line;
         const double slope = (beside.u - at.u) / std::fabs(beside.v - at.v);
-        ends.push_back({line, above, at.place, slope, chain, starts != above});
+        ends.push_back({line, above, at.placeIndex, slope, chain, starts != above});
     };
     for (int i = 0; i < int(chains.size()); ++i) {
         const Node *start = &nodes[chains[i].first], *end = &nodes[chains[i].last];
@@ -188,8 +191,8 @@ std::vector<ChainEnd> Cutter::sortedEnds() const
         add(i, end[0], end[-1], false);
     }
     std::sort(ends.begin(), ends.end(), [](const ChainEnd &a, const ChainEnd &b) {
-        return std::tie(a.line, a.above, a.place, a.slope, a.chain) <
-               std::tie(b.line, b.above, b.place, b.slope, b.chain);
+        return std::tie(a.line, a.above, a.placeIndex, a.slope, a.chain) <
+               std::tie(b.line, b.above, b.placeIndex, b.slope, b.chain);
     });
     return ends;
 }
@@ -232,11 +235,11 @@ void Cutter::linkLine(ChainEnd *begin, ChainEnd *end)
 void Cutter::addCorner(const vn_Bands::Corner &corner)
 {
     auto &corners = out.corners;
-    if (corner.place >= 0) {
+    if (corner.placeIndex >= 0) {
         // Removes a spike that leads back to the same place: it is thinner than the tolerance.
-        if (corners.size() >= first + 2 && corners[corners.size() - 2].place == corner.place)
+        if (corners.size() >= first + 2 && corners[corners.size() - 2].placeIndex == corner.placeIndex)
             corners.pop_back();
-        if (corners.size() > first && corners.back().place == corner.place)
+        if (corners.size() > first && corners.back().placeIndex == corner.placeIndex)
             return;
     }
     corners.push_back(corner);
@@ -245,16 +248,16 @@ void Cutter::addCorner(const vn_Bands::Corner &corner)
 void Cutter::followLine(const Node &from, const Node &to, bool above)
 {
     const int step = above ? 1 : -1;
-    for (int place = from.place + step; (to.place - place) * step > 0; place += step)
-        addCorner({placeU[place], from.v, place});
+    for (int placeIndex = from.placeIndex + step; (to.placeIndex - placeIndex) * step > 0; placeIndex += step)
+        addCorner({placeU[placeIndex], from.v, placeIndex});
 }
 
 // Rotates the polygon so that it begins at its leftmost corner; of two, at the upper one.
 void Cutter::finishPolygon(int band)
 {
     auto &corners = out.corners;
-    if (corners.size() > first + 1 && corners.back().place >= 0 &&
-        corners.back().place == corners[first].place)
+    if (corners.size() > first + 1 && corners.back().placeIndex >= 0 &&
+        corners.back().placeIndex == corners[first].placeIndex)
         corners.pop_back();
     if (corners.size() < first + 3) {
         corners.resize(first);
@@ -292,7 +295,7 @@ void Cutter::closePolygons()
             Chain &chain = chains[i];
             chain.done = true;
             for (int node = chain.first; node <= chain.last; ++node)
-                addCorner({nodes[node].u, nodes[node].v, nodes[node].place});
+                addCorner({nodes[node].u, nodes[node].v, nodes[node].placeIndex});
             const Node &from = nodes[chain.last], &to = nodes[chains[chain.next].first];
             followLine(from, to, chain.band == from.level / 2);
             i = chain.next;

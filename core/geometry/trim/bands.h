@@ -28,7 +28,7 @@ constexpr double TRIM_SAME = 1e-5;
 struct vn_Bands {
     struct Corner {
         double u, v;
-        int place; // number of the place on a line; -1: between the lines
+        int placeIndex; // on a line; -1: between the lines
     };
     struct Polygon {
         int band; // number of the line below it

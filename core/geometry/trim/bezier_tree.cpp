@@ -22,7 +22,7 @@ constexpr double OVERLAP = 1e-6, ROUNDING = 1e-9;
 
 // --- patches
 
-static double partOf(double value, double of, double range)
+static double fractionOf(double value, double of, double range)
 {
     return (value - of) / range;
 }
@@ -42,8 +42,8 @@ static void addBezierWeights(const VN_NurbsDir &dir, int span, double a, double 
                 for (int i = 0; i < order - 1 - level; ++i) {
                     const double low = vn_knotAt(dir, span - order + 2 + level + i),
                                  high = vn_knotAt(dir, span + 1 + i);
-                    const double part = partOf(at, low, high - low);
-                    entry[i] += part * (entry[i + 1] - entry[i]);
+                    const double fraction = fractionOf(at, low, high - low);
+                    entry[i] += fraction * (entry[i + 1] - entry[i]);
                 }
             }
             weights->push_back(entry[0]);
@@ -158,9 +158,9 @@ void vn_BezierTree::addNodes(int firstRow, int rows, int firstColumn, int column
 VN_DblPnt vn_BezierTree::value(int patch, double s, double t, VN_Dvector *ds, VN_Dvector *dt) const
 {
     // First reduces each line of constant t to its point and its derivative
-    const auto mix = [](const WeightedPoint &a, const WeightedPoint &b, double part) {
-        return WeightedPoint{a.x + part * (b.x - a.x), a.y + part * (b.y - a.y), a.z + part * (b.z - a.z),
-                             a.w + part * (b.w - a.w)};
+    const auto mix = [](const WeightedPoint &a, const WeightedPoint &b, double fraction) {
+        return WeightedPoint{a.x + fraction * (b.x - a.x), a.y + fraction * (b.y - a.y),
+                             a.z + fraction * (b.z - a.z), a.w + fraction * (b.w - a.w)};
     };
     const auto reduce = [&](WeightedPoint *p, int order, double at, WeightedPoint *slope) {
         for (int level = order - 1; level > 0; --level) {
@@ -182,10 +182,10 @@ VN_DblPnt vn_BezierTree::value(int patch, double s, double t, VN_Dvector *ds, VN
     WeightedPoint along = {}, unused = {};
     const WeightedPoint point = reduce(at.data(), vOrder, t, &along),
                         across = reduce(slope.data(), vOrder, t, &unused);
-    const VN_DblPnt place = VN_DblPnt{point.x, point.y, point.z} * (1.0 / point.w);
-    *ds = (VN_Dvector{across.x, across.y, across.z} - place * across.w) * (1.0 / point.w);
-    *dt = (VN_Dvector{along.x, along.y, along.z} - place * along.w) * (1.0 / point.w);
-    return place;
+    const VN_DblPnt position = VN_DblPnt{point.x, point.y, point.z} * (1.0 / point.w);
+    *ds = (VN_Dvector{across.x, across.y, across.z} - position * across.w) * (1.0 / point.w);
+    *dt = (VN_Dvector{along.x, along.y, along.z} - position * along.w) * (1.0 / point.w);
+    return position;
 }
 
 // --- clipping
@@ -212,7 +212,7 @@ struct Interval {
 class Clipper
 {
   public:
-    std::vector<VN_Dpoint2D> found; // (s, t) of places very near to the hits
+    std::vector<VN_Dpoint2D> nearHits; // (s, t), very near to the hits
     int steps = 0;
 
     // A limit, since a line that lies in the surface hits it everywhere.
@@ -224,21 +224,21 @@ class Clipper
         for (bool narrowed = true; narrowed;) {
             narrowed = false;
             for (const bool inT : {false, true}) {
-                Interval &part = inT ? t : s, left;
+                Interval &interval = inT ? t : s, left;
                 if (++steps > MOST_STEPS || !canMeet(&net, inT, &left))
                     return;
-                if (part.size() > SMALL && left.size() < NARROWED) {
+                if (interval.size() > SMALL && left.size() < NARROWED) {
                     // Keeps a little more on both sides because of rounding
                     const double more = 0.01 * left.size() + 1e-9;
                     left = {std::max(left.from - more, 0.0), std::min(left.to + more, 1.0)};
                     cut(&net, inT, left);
-                    part = {part.at(left.from), part.at(left.to)};
+                    interval = {interval.at(left.from), interval.at(left.to)};
                     narrowed = true;
                 }
             }
         }
         if (s.size() <= SMALL && t.size() <= SMALL) {
-            found.push_back({s.at(0.5), t.at(0.5)});
+            nearHits.push_back({s.at(0.5), t.at(0.5)});
             return;
         }
 
@@ -247,8 +247,8 @@ class Clipper
         for (const Interval half : {Interval{0.0, 0.5}, Interval{0.5, 1.0}}) {
             Net piece = net;
             cut(&piece, inT, half);
-            const Interval &whole = inT ? t : s;
-            const Interval rest = {whole.at(half.from), whole.at(half.to)};
+            const Interval &interval = inT ? t : s;
+            const Interval rest = {interval.at(half.from), interval.at(half.to)};
             search(piece, inT ? s : rest, inT ? rest : t);
         }
     }
@@ -256,7 +256,7 @@ class Clipper
   private:
     // Finds the part of the net, from 0 to 1, in which its hull can contain the origin. Distances are measured from a
     // line through the origin that is parallel to the cross direction of the net.
-    static bool canMeet(Net *net, bool inT, Interval *part)
+    static bool canMeet(Net *net, bool inT, Interval *interval)
     {
         const int along = (inT ? net->rows : net->columns) - 1, across = (inT ? net->columns : net->rows) - 1;
         const VN_Dpoint2D a = net->at(inT, 0, 0), b = net->at(inT, along, 0), c = net->at(inT, 0, across),
@@ -275,32 +275,32 @@ class Clipper
                 distances[2 * i + 1] = j == 0 ? distance : std::max(distances[2 * i + 1], distance);
             }
 
-        *part = {2.0, -1.0};
+        *interval = {2.0, -1.0};
         for (int i = 0; i < 2 * (along + 1); ++i)
             for (int k = 0; k < 2 * (along + 1); ++k)
                 if (distances[i] >= 0.0 && distances[k] <= 0.0) {
                     const double height = distances[i] - distances[k],
                                  share = height > 0.0 ? distances[i] / height : 0.0;
                     const double at = (i / 2 + (k / 2 - i / 2) * share) / along;
-                    *part = {std::min(part->from, at), std::max(part->to, at)};
+                    *interval = {std::min(interval->from, at), std::max(interval->to, at)};
                 }
-        return part->from <= part->to;
+        return interval->from <= interval->to;
     }
 
-    static void cut(Net *net, bool inT, Interval part)
+    static void cut(Net *net, bool inT, Interval interval)
     {
         const int order = inT ? net->rows : net->columns, lines = inT ? net->columns : net->rows;
         const auto mix = [](const VN_Dpoint2D &a, const VN_Dpoint2D &b, double at) {
             return VN_Dpoint2D{a.u + at * (b.u - a.u), a.v + at * (b.v - a.v)};
         };
-        const double second = part.to > 0.0 ? part.from / part.to : 0.0;
+        const double second = interval.to > 0.0 ? interval.from / interval.to : 0.0;
         for (int line = 0; line < lines; ++line) {
             std::array<VN_Dpoint2D, MOST_ORDER> p;
             for (int i = 0; i < order; ++i)
                 p[i] = net->at(inT, i, line);
             for (int level = 1; level < order; ++level) // keeps the part up to part.to
                 for (int i = order - 1; i >= level; --i)
-                    p[i] = mix(p[i - 1], p[i], part.to);
+                    p[i] = mix(p[i - 1], p[i], interval.to);
             for (int level = order - 1; level > 0; --level) // keeps the part from part.from on
                 for (int i = 0; i < level; ++i)
                     p[i] = mix(p[i], p[i + 1], second);
@@ -314,7 +314,7 @@ class Clipper
 // --- casting a line
 
 // Computes the exact hit from a place near to it. False: the line grazes the surface there
-bool vn_BezierTree::refineHit(int patch, const Line &line, double s, double t, SurfaceHits *found) const
+bool vn_BezierTree::refineHit(int patch, const Line &line, double s, double t, SurfaceHits *refined) const
 {
     const auto &[origin, direction, across1, across2] = line;
     VN_Dvector ds, dt;
@@ -349,9 +349,9 @@ bool vn_BezierTree::refineHit(int patch, const Line &line, double s, double t, S
                  v = vSpan.start + t * (vSpan.end - vSpan.start);
     const double uNear = std::clamp(u, uStart, uEnd), vNear = std::clamp(v, vStart, vEnd);
     const bool inPatch = u >= uSpan.firstHit && u <= uSpan.endHit && v >= vSpan.firstHit && v <= vSpan.endHit;
-    (!inPatch                   ? found->inOverlap
-     : u == uNear && v == vNear ? found->hits
-                                : found->besideSurface)
+    (!inPatch                   ? refined->inOverlap
+     : u == uNear && v == vNear ? refined->hits
+                                : refined->besideSurface)
         .push_back({uNear, vNear, dot(point - origin, direction) / dot(direction, direction), point,
                     facing > 0.0 ? 1 : -1});
     return true;
@@ -364,17 +364,17 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
         return false;
 
     // The line is the intersection of two planes, which are perpendicular to across1 and across2
-    const VN_Dvector way = direction * (1.0 / speed);
-    const VN_Dvector aside = std::fabs(way.x) < 0.6 ? VN_Dvector{1, 0, 0} : VN_Dvector{0, 1, 0};
-    VN_Dvector across1 = cross(aside, way);
+    const VN_Dvector unitDirection = direction * (1.0 / speed);
+    const VN_Dvector aside = std::fabs(unitDirection.x) < 0.6 ? VN_Dvector{1, 0, 0} : VN_Dvector{0, 1, 0};
+    VN_Dvector across1 = cross(aside, unitDirection);
     across1 = across1 * (1.0 / length(across1));
-    const VN_Dvector across2 = cross(way, across1);
+    const VN_Dvector across2 = cross(unitDirection, across1);
     const auto reachOf = [](VN_Dvector axis, VN_Dvector half) {
         return std::fabs(axis.x) * half.x + std::fabs(axis.y) * half.y + std::fabs(axis.z) * half.z;
     };
 
     const Line line = {origin, direction, across1, across2};
-    SurfaceHits found;
+    SurfaceHits refined;
     Clipper clipper;
     const int count = uOrder * vOrder, nbNodes = int(nodes.size());
     for (int i = 0; i < nbNodes;) {
@@ -396,12 +396,12 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
             const VN_Dvector at = {p.x, p.y, p.z};
             net.points[k] = {dot(across1, at) - a * p.w, dot(across2, at) - b * p.w};
         }
-        clipper.found.clear();
+        clipper.nearHits.clear();
         clipper.search(net, {0.0, 1.0}, {0.0, 1.0});
         if (clipper.steps > Clipper::MOST_STEPS)
             return false;
-        for (const VN_Dpoint2D &place : clipper.found)
-            if (!refineHit(node.patch, line, place.u, place.v, &found))
+        for (const VN_Dpoint2D &nearHit : clipper.nearHits)
+            if (!refineHit(node.patch, line, nearHit.u, nearHit.v, &refined))
                 return false;
     }
 
@@ -410,13 +410,13 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
     };
     // At an edge where the surface turns away from the line, only rounding decides whether there is a hit, so the
     // result isn't reliable.
-    *hits = std::move(found.hits);
-    for (const vn_SurfaceHit &other : found.inOverlap)
+    *hits = std::move(refined.hits);
+    for (const vn_SurfaceHit &other : refined.inOverlap)
         for (const vn_SurfaceHit &hit : *hits)
             if (hit.side != other.side && isNear(hit, other))
                 return false;
     // At a pole, and where borders touch, a line just beside the surface hits the surface on the other side.
-    for (const vn_SurfaceHit &hit : found.besideSurface)
+    for (const vn_SurfaceHit &hit : refined.besideSurface)
         if (std::none_of(hits->begin(), hits->end(), [&](const auto &other) { return isNear(hit, other); }))
             hits->push_back(hit);
 

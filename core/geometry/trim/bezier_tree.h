@@ -55,7 +55,7 @@ class vn_BezierTree
 
     void addNodes(int firstRow, int rows, int firstColumn, int columns);
     VN_DblPnt value(int patch, double s, double t, VN_Dvector *ds, VN_Dvector *dt) const;
-    bool refineHit(int patch, const Line &line, double s, double t, SurfaceHits *found) const;
+    bool refineHit(int patch, const Line &line, double s, double t, SurfaceHits *refined) const;
 
     int uOrder, vOrder;
     double uStart, uEnd, vStart, vEnd;

@@ -86,8 +86,8 @@ void vn_nurbsCompMove(VN_NurbsCompCrv *composite, const std::function<VN_Dpoint2
     for (int i = 0; i < composite->count; ++i)
         for (int j = 0; j < composite->curves[i]->dir.noPoints; ++j) {
             VN_NurbsPoint &point = composite->curves[i]->points[j];
-            const VN_Dvector place = vn_cartesian(point);
-            const VN_Dpoint2D moved = move(place.x, place.y);
+            const VN_Dvector position = vn_cartesian(point);
+            const VN_Dpoint2D moved = move(position.x, position.y);
             point.x = moved.u * point.w;
             point.y = moved.v * point.w;
         }

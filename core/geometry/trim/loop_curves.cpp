@@ -62,12 +62,12 @@ static std::vector<VN_Dpoint2D> corners(std::vector<VN_Dpoint2D> points, bool cl
     size_t first = 1; // the first point left out since the last kept one
     for (size_t i = 1; i + 1 < points.size(); ++i) {
         const VN_Dpoint2D &from = kept.back(), &to = points[i + 1];
-        const double du = to.u - from.u, dv = to.v - from.v, way = std::hypot(du, dv);
+        const double du = to.u - from.u, dv = to.v - from.v, distance = std::hypot(du, dv);
         const auto isOff = [&](const VN_Dpoint2D &p) {
             constexpr double STRAIGHT = 2e-6;
             const double along = (p.u - from.u) * du + (p.v - from.v) * dv;
-            return std::fabs((p.u - from.u) * dv - (p.v - from.v) * du) > STRAIGHT * way || along < 0.0 ||
-                   along > way * way;
+            return std::fabs((p.u - from.u) * dv - (p.v - from.v) * du) > STRAIGHT * distance ||
+                   along < 0.0 || along > distance * distance;
         };
         if (std::any_of(points.begin() + int64_t(first), points.begin() + int64_t(i) + 1, isOff)) {
             kept.push_back(points[i]);
@@ -133,9 +133,9 @@ __VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed,
 
 // Returns a copy of a curve of an older trim if these points cover all of it, else null
 static __VN_NurbsCrv *wholeCurve(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points,
-                                 const vn_CurveStyle &style, int part)
+                                 const vn_CurveStyle &style, int partIndex)
 {
-    const __VN_NurbsCrv *curve = style.trim && part >= 0 ? style.trim->curves[part] : nullptr;
+    const __VN_NurbsCrv *curve = style.trim && partIndex >= 0 ? style.trim->curves[partIndex] : nullptr;
     if (!curve || curve->dir.closed)
         return nullptr;
     const auto isAt = [&](double parameter, const VN_Dpoint2D &point) {
@@ -162,7 +162,7 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
         const int before = (i + count - 1) % count;
         return loop.sources[i] != loop.sources[before] || partOf(i) != partOf(before);
     };
-    const auto place = [&](int i) { return vn_fromSquare(srf, loop.points[i % count]); };
+    const auto pointAt = [&](int i) { return vn_fromSquare(srf, loop.points[i % count]); };
     const auto styleOf = [&](int i) {
         vn_CurveStyle style = loop.sources[i] < 0 ? vn_CurveStyle{2, 1} : styles[loop.sources[i]];
         if (style.trim && partOf(i) >= 0) {
@@ -193,7 +193,7 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
                                                                    : starts[0] + count;
         std::vector<VN_Dpoint2D> points;
         for (int k = first; k <= end; ++k)
-            points.push_back(place(k));
+            points.push_back(pointAt(k));
         const vn_CurveStyle style = styleOf(first);
         __VN_NurbsCrv *curve = closed ? nullptr : wholeCurve(srf, points, style, partOf(first));
         if (!curve)

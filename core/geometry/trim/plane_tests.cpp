@@ -62,8 +62,8 @@ int vn_nurbsCurveOrientPointInCurve(const VN_DblPnt *polygon, int count, VN_DblP
         if (here == 0.0)
             continue;
         if (here * before < 0.0) {
-            const double from = side(last), part = from / (from - here);
-            if (ahead(last) + part * (ahead(i) - ahead(last)) > 0.0)
+            const double from = side(last), fraction = from / (from - here);
+            if (ahead(last) + fraction * (ahead(i) - ahead(last)) > 0.0)
                 inside ^= 1;
         }
         before = here;

@@ -38,7 +38,7 @@ class Projector
   private:
     VN_DblPnt toSurface(VN_DblPnt point, double w) const;
     bool intersect(double param, std::vector<vn_SurfaceHit> *hits) const;
-    int addLine(double param, const std::vector<vn_SurfaceHit> &found);
+    int addLine(double param, const std::vector<vn_SurfaceHit> &surfaceHits);
     int turn(const std::vector<double> &params) const;
 
     double apart(double a, double b, const VN_NurbsDir &dir) const;
@@ -91,17 +91,17 @@ VN_DblPnt Projector::toSurface(VN_DblPnt p, double w) const
 
 // --- casting lines
 
-bool Projector::intersect(double param, std::vector<vn_SurfaceHit> *found) const
+bool Projector::intersect(double param, std::vector<vn_SurfaceHit> *surfaceHits) const
 {
     const VN_DblPnt point = toSurface(VN_nurbsCrvValue(&curve, param, 0), 1.0);
-    return trim.projType == trimProjPerspective ? tree.intersect(centre, point - centre, found)
-                                                : tree.intersect(point, direction, found);
+    return trim.projType == trimProjPerspective ? tree.intersect(centre, point - centre, surfaceHits)
+                                                : tree.intersect(point, direction, surfaceHits);
 }
 
-int Projector::addLine(double param, const std::vector<vn_SurfaceHit> &found)
+int Projector::addLine(double param, const std::vector<vn_SurfaceHit> &surfaceHits)
 {
     const int first = int(hits.size());
-    for (const vn_SurfaceHit &hit : found)
+    for (const vn_SurfaceHit &hit : surfaceHits)
         hits.push_back({hit});
     lines.push_back({param, first, int(hits.size())});
     return int(lines.size()) - 1;
@@ -111,26 +111,26 @@ int Projector::addLine(double param, const std::vector<vn_SurfaceHit> &found)
 // straight line. Returns -1 if it turns the other way or is straight, and 0 if it goes half around the centre
 int Projector::turn(const std::vector<double> &params) const
 {
-    std::vector<VN_Dvector> ways;
+    std::vector<VN_Dvector> directions;
     VN_Dvector axis = direction, middle = {};
     for (const double param : params) {
-        ways.push_back(toSurface(VN_nurbsCrvValue(&curve, param, 0), 1.0) - centre);
-        middle += ways.back();
+        directions.push_back(toSurface(VN_nurbsCrvValue(&curve, param, 0), 1.0) - centre);
+        middle += directions.back();
     }
     if (trim.projType == trimProjPerspective) {
         axis = middle;
-        for (VN_Dvector &way : ways) {
-            const double depth = dot(way, axis);
-            if (!(depth > 1e-9 * length(way) * length(axis)))
+        for (VN_Dvector &direction : directions) {
+            const double depth = dot(direction, axis);
+            if (!(depth > 1e-9 * length(direction) * length(axis)))
                 return 0;
-            way = way * (1.0 / depth);
+            direction = direction * (1.0 / depth);
         }
     }
 
     double area = 0.0, around = 0.0;
-    const VN_Dvector start = ways.front();
-    for (size_t i = 0; i < ways.size(); ++i) {
-        const VN_Dvector a = ways[i] - start, b = ways[(i + 1) % ways.size()] - start;
+    const VN_Dvector start = directions.front();
+    for (size_t i = 0; i < directions.size(); ++i) {
+        const VN_Dvector a = directions[i] - start, b = directions[(i + 1) % directions.size()] - start;
         area += dot(cross(a, b), axis);
         around += length(b - a);
     }
@@ -155,13 +155,13 @@ bool Projector::castLines()
 
     // If a line grazes the surface, its hits aren't reliable, so a neighbouring line is tried.
     const int count = int(params.size());
-    std::vector<vn_SurfaceHit> found;
+    std::vector<vn_SurfaceHit> surfaceHits;
     for (int i = 0; i < count; ++i) {
         VN_showActivity();
         const double room = (i + 1 < count ? params[i + 1] : closed ? end : params[i - 1]) - params[i];
         for (const double aside : {0.0, 1e-3, 3e-3, 6e-3})
-            if (intersect(params[i] + aside * room, &found)) {
-                addLine(params[i] + aside * room, found);
+            if (intersect(params[i] + aside * room, &surfaceHits)) {
+                addLine(params[i] + aside * room, surfaceHits);
                 break;
             }
     }
@@ -201,11 +201,11 @@ bool Projector::near(const Hit &a, const Hit &b) const
 double Projector::fromBorder(const Hit &hit, VN_Dpoint2D *border) const
 {
     double nearest = HUGE_VAL;
-    const auto look = [&](double at, double line, const VN_NurbsDir &dir, VN_Dpoint2D place) {
+    const auto look = [&](double at, double line, const VN_NurbsDir &dir, VN_Dpoint2D position) {
         const double distance = std::fabs(at - line) / (dir.end - dir.start);
         if (!dir.closed && distance < nearest) {
             nearest = distance;
-            *border = place;
+            *border = position;
         }
     };
     look(hit.u, srf.uDir.start, srf.uDir, {srf.uDir.start, hit.v});
@@ -241,13 +241,13 @@ void Projector::connect(int a, int b, double to)
     // The hits don't match: somewhere in between, the image turns back, leaves the surface or jumps over a pole. So a
     // line in between is cast.
     const double gap = to - from.param;
-    std::vector<vn_SurfaceHit> found;
+    std::vector<vn_SurfaceHit> surfaceHits;
     if (gap > 1e-7 * (curve.dir.end - curve.dir.start) && lines.size() < mostLines)
         for (const double share : {0.5, 0.37, 0.66}) {
             const double param = from.param + share * gap, beyond = param - curve.dir.end;
-            if (!intersect(beyond > 0.0 ? curve.dir.start + beyond : param, &found))
+            if (!intersect(beyond > 0.0 ? curve.dir.start + beyond : param, &surfaceHits))
                 continue;
-            const int between = addLine(param, found);
+            const int between = addLine(param, surfaceHits);
             connect(a, between, param);
             connect(between, b, to);
             return;
@@ -342,8 +342,8 @@ void vn_addAcrossSeams(const VN_NurbsSrf &srf, VN_Dpoint2D to, std::vector<std::
         if (std::min(uShare, vShare) > 1.0)
             break;
         const bool inU = uShare <= vShare;
-        const double part = inU ? uShare : vShare;
-        at = {at.u + part * (to.u - at.u), at.v + part * (to.v - at.v)};
+        const double fraction = inU ? uShare : vShare;
+        at = {at.u + fraction * (to.u - at.u), at.v + fraction * (to.v - at.v)};
 
         const VN_NurbsDir &dir = inU ? srf.uDir : srf.vDir;
         double VN_Dpoint2D::*const along = inU ? &VN_Dpoint2D::u : &VN_Dpoint2D::v;

@@ -26,7 +26,7 @@ enum Region : int { KEPT, CUT, NB_REGIONS, NO_REGION = NB_REGIONS };
 struct Edge {
     int from, to;
     std::array<int, NB_REGIONS> times; // number of loops in this direction, minus those running back
-    int source, part;
+    int source, partIndex;
 };
 
 constexpr int OUTSIDE = INT_MIN; // winding number outside of the square
@@ -35,7 +35,7 @@ constexpr int OUTSIDE = INT_MIN; // winding number outside of the square
 struct Segment {
     GridPoint from, to;
     Region region;
-    int source, part;
+    int source, partIndex;
 };
 
 // A grid of cells, to find items that are near to each other
@@ -86,7 +86,7 @@ class Arrangement
 
     void addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source,
                  const std::vector<int> &parts = {});
-    void findPlaces();
+    void findPoints();
     void bend();
     void countSides();
     WindingNumbers sidesOf(int edge) const;
@@ -95,7 +95,7 @@ class Arrangement
 
     std::vector<Segment> segments;
     std::array<double, NB_REGIONS> areas = {};
-    std::vector<GridPoint> places;
+    std::vector<GridPoint> gridPoints;
     std::vector<Edge> edges;
     std::vector<WindingNumbers> sides;
     std::array<std::vector<std::vector<int>>, 2> bands; // for x and y: the edges that extend into each band
@@ -191,12 +191,12 @@ void Arrangement::addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, i
 
 // --- grid points and edges
 
-void Arrangement::findPlaces()
+void Arrangement::findPoints()
 {
     Cells cells(segments.size());
     for (int i = 0; i < int(segments.size()); ++i) {
         const Segment &a = segments[i];
-        places.push_back(a.from);
+        gridPoints.push_back(a.from);
         cells.visit(a.from, a.to, [&](std::vector<int> &cell) {
             for (const int other : cell) {
                 const Segment &b = segments[other];
@@ -204,25 +204,25 @@ void Arrangement::findPlaces()
                              to = double(crossing(b.from, b.to, a.to));
                 if (from * to < 0.0 &&
                     double(crossing(a.from, a.to, b.from)) * double(crossing(a.from, a.to, b.to)) < 0.0) {
-                    const double part = from / (from - to);
-                    places.push_back({int(std::lround(a.from.x + part * (a.to.x - a.from.x))),
-                                      int(std::lround(a.from.y + part * (a.to.y - a.from.y)))});
+                    const double fraction = from / (from - to);
+                    gridPoints.push_back({int(std::lround(a.from.x + fraction * (a.to.x - a.from.x))),
+                                          int(std::lround(a.from.y + fraction * (a.to.y - a.from.y)))});
                 }
             }
             cell.push_back(i);
         });
     }
-    std::sort(places.begin(), places.end());
-    places.erase(std::unique(places.begin(), places.end()), places.end());
+    std::sort(gridPoints.begin(), gridPoints.end());
+    gridPoints.erase(std::unique(gridPoints.begin(), gridPoints.end()), gridPoints.end());
 }
 
 // Leads each segment through all grid points whose cell it crosses
 void Arrangement::bend()
 {
-    Cells cells(places.size());
-    for (int i = 0; i < int(places.size()); ++i) {
+    Cells cells(gridPoints.size());
+    for (int i = 0; i < int(gridPoints.size()); ++i) {
         bool first = true; // one cell is enough for each grid point
-        cells.visit(places[i], places[i], [&](std::vector<int> &cell) {
+        cells.visit(gridPoints[i], gridPoints[i], [&](std::vector<int> &cell) {
             if (first)
                 cell.push_back(i);
             first = false;
@@ -236,7 +236,7 @@ void Arrangement::bend()
         stops.clear();
         cells.visit(a, b, [&](const std::vector<int> &cell) {
             for (const int i : cell) {
-                const GridPoint &p = places[i];
+                const GridPoint &p = gridPoints[i];
                 const bool beside = p.x < std::min(a.x, b.x) || p.x > std::max(a.x, b.x) ||
                                     p.y < std::min(a.y, b.y) || p.y > std::max(a.y, b.y);
                 if (!beside && 2 * std::abs(crossing(a, b, p)) <= std::abs(dx) + std::abs(dy))
@@ -247,7 +247,7 @@ void Arrangement::bend()
         stops.erase(std::unique(stops.begin(), stops.end()), stops.end());
         for (size_t i = 1; i < stops.size(); ++i) {
             const int from = stops[i - 1].second, to = stops[i].second;
-            Edge edge = {std::min(from, to), std::max(from, to), {}, segment.source, segment.part};
+            Edge edge = {std::min(from, to), std::max(from, to), {}, segment.source, segment.partIndex};
             if (segment.region != NO_REGION)
                 edge.times[segment.region] = from < to ? 1 : -1;
             edges.push_back(edge);
@@ -257,7 +257,7 @@ void Arrangement::bend()
 
 bool Arrangement::onBorder(const Edge &edge) const
 {
-    const GridPoint &a = places[edge.from], &b = places[edge.to];
+    const GridPoint &a = gridPoints[edge.from], &b = gridPoints[edge.to];
     return (a.x == b.x && (a.x == 0 || a.x == GRID)) || (a.y == b.y && (a.y == 0 || a.y == GRID));
 }
 
@@ -267,7 +267,7 @@ void Arrangement::build()
     for (int i = 0; i < 4; ++i)
         segments.push_back(
             {onGrid(CORNERS[i]), onGrid(CORNERS[(i + 1) % 4]), NO_REGION, VN_REGION_BORDER, -1});
-    findPlaces();
+    findPoints();
     bend();
 
     // Joins edges in the same place. The source is that of a kept loop, if there is one.
@@ -293,7 +293,7 @@ void Arrangement::build()
 std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
 {
     const Edge &edge = edges[index];
-    const GridPoint &a = places[edge.from], &b = places[edge.to];
+    const GridPoint &a = gridPoints[edge.from], &b = gridPoints[edge.to];
     // Both are doubled, to stay whole numbers
     const int64_t along = int64_t(a.at(!inY)) + b.at(!inY), height = int64_t(a.at(inY)) + b.at(inY);
 
@@ -301,7 +301,7 @@ std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
     const auto &band = bands[!inY];
     for (const int other : band[size_t(along / 2 * int64_t(band.size()) / (GRID + 1))]) {
         const Edge &crossed = edges[other];
-        const GridPoint &p = places[crossed.from], &q = places[crossed.to];
+        const GridPoint &p = gridPoints[crossed.from], &q = gridPoints[crossed.to];
         const int64_t from = 2 * int64_t(p.at(!inY)), to = 2 * int64_t(q.at(!inY));
         if (other == index || (from <= along) == (to <= along))
             continue;
@@ -326,7 +326,7 @@ void Arrangement::countSides()
         bands[inY].resize(std::clamp<size_t>(edges.size() / 2, 1, 4096));
         const int64_t count = int64_t(bands[inY].size());
         for (int i = 0; i < int(edges.size()); ++i) {
-            const int a = places[edges[i].from].at(inY), b = places[edges[i].to].at(inY);
+            const int a = gridPoints[edges[i].from].at(inY), b = gridPoints[edges[i].to].at(inY);
             for (int64_t band = std::min(a, b) * count / (GRID + 1);
                  band <= std::max(a, b) * count / (GRID + 1); ++band)
                 bands[inY][band].push_back(i);
@@ -336,10 +336,10 @@ void Arrangement::countSides()
     struct Meeting {
         int count, edges[2];
     };
-    std::vector<Meeting> meetings(places.size());
+    std::vector<Meeting> meetings(gridPoints.size());
     for (int i = 0; i < int(edges.size()); ++i)
-        for (const int place : {edges[i].from, edges[i].to}) {
-            Meeting &meeting = meetings[place];
+        for (const int point : {edges[i].from, edges[i].to}) {
+            Meeting &meeting = meetings[point];
             if (meeting.count < 2)
                 meeting.edges[meeting.count] = i;
             ++meeting.count;
@@ -353,15 +353,15 @@ void Arrangement::countSides()
             continue;
         known[first] = true;
         sides[first] = sidesOf(first);
-        for (int place : {edges[first].from, edges[first].to})
-            for (int edge = first; meetings[place].count == 2;) {
-                const int next = meetings[place].edges[meetings[place].edges[0] == edge];
+        for (int point : {edges[first].from, edges[first].to})
+            for (int edge = first; meetings[point].count == 2;) {
+                const int next = meetings[point].edges[meetings[point].edges[0] == edge];
                 if (known[next])
                     break;
                 known[next] = true;
-                const bool sameWay = (edges[edge].to == place) == (edges[next].from == place);
+                const bool sameWay = (edges[edge].to == point) == (edges[next].from == point);
                 sides[next] = sameWay ? sides[edge] : WindingNumbers{sides[edge].right, sides[edge].left};
-                place = edges[next].from == place ? edges[next].to : edges[next].from;
+                point = edges[next].from == point ? edges[next].to : edges[next].from;
                 edge = next;
             }
     }
@@ -369,7 +369,7 @@ void Arrangement::countSides()
     for (size_t i = 0; i < edges.size(); ++i) {
         if (!onBorder(edges[i]))
             continue;
-        const GridPoint &a = places[edges[i].from], &b = places[edges[i].to];
+        const GridPoint &a = gridPoints[edges[i].from], &b = gridPoints[edges[i].to];
         const bool turnsLeft = a.y == b.y ? (a.y == 0) == (b.x > a.x) : (a.x == 0) == (b.y < a.y);
         (turnsLeft ? sides[i].right : sides[i].left).fill(OUTSIDE);
     }
@@ -378,7 +378,7 @@ void Arrangement::countSides()
 Arrangement::WindingNumbers Arrangement::sidesOf(int index) const
 {
     const Edge &edge = edges[index];
-    const GridPoint &a = places[edge.from], &b = places[edge.to];
+    const GridPoint &a = gridPoints[edge.from], &b = gridPoints[edge.to];
     // The line for counting crosses the edge as steeply as possible
     const bool inY = std::abs(b.x - a.x) > std::abs(b.y - a.y), lowIsLeft = inY ? b.x < a.x : b.y > a.y;
     const std::array<int, NB_REGIONS> low = windingBelow(index, inY);
@@ -401,7 +401,7 @@ namespace
 {
 // An edge of the result, with the inside on its left
 struct DirectedEdge {
-    int from, to, source, part;
+    int from, to, source, partIndex;
     int other; // another edge that starts at the same place, or -1
     bool taken;
 };
@@ -409,10 +409,13 @@ struct DirectedEdge {
 class Boundary
 {
   public:
-    explicit Boundary(const std::vector<GridPoint> &places) : places(places), firstFrom(places.size(), -1) {}
+    explicit Boundary(const std::vector<GridPoint> &gridPoints)
+        : gridPoints(gridPoints), firstFrom(gridPoints.size(), -1)
+    {
+    }
     void add(int from, int to, const Edge &edge)
     {
-        sections.push_back({from, to, edge.source, edge.part, firstFrom[from], false});
+        sections.push_back({from, to, edge.source, edge.partIndex, firstFrom[from], false});
         firstFrom[from] = int(sections.size()) - 1;
     }
     // Divides the edges into simple loops and calls addLoop for each
@@ -423,11 +426,11 @@ class Boundary
     DirectedEdge *after(const DirectedEdge &section);
     double angleOf(const DirectedEdge &section) const
     {
-        const GridPoint &a = places[section.from], &b = places[section.to];
+        const GridPoint &a = gridPoints[section.from], &b = gridPoints[section.to];
         return std::atan2(double(b.y - a.y), double(b.x - a.x));
     }
 
-    const std::vector<GridPoint> &places;
+    const std::vector<GridPoint> &gridPoints;
     std::vector<DirectedEdge> sections;
     std::vector<int> firstFrom; // by place: an edge that starts there, or -1
 };
@@ -457,7 +460,7 @@ template <class AddLoop>
 void Boundary::partIntoLoops(const AddLoop &addLoop)
 {
     std::vector<const DirectedEdge *> path;
-    std::vector<int> visited(places.size(), -1); // by place: its index in `path`
+    std::vector<int> visited(gridPoints.size(), -1); // by place: its index in `path`
     for (DirectedEdge &start : sections) {
         path.clear();
         for (DirectedEdge *section = &start; section && !section->taken; section = after(*section)) {
@@ -481,7 +484,7 @@ void Boundary::partIntoLoops(const AddLoop &addLoop)
 template <class IsInside>
 std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
 {
-    Boundary boundary(places);
+    Boundary boundary(gridPoints);
     std::map<int, size_t> lengths; // by source: number of its edges
     for (size_t i = 0; i < edges.size(); ++i) {
         const Edge &edge = edges[i];
@@ -495,17 +498,17 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
     boundary.partIntoLoops([&](std::span<const DirectedEdge *const> path) {
         vn_RegionLoop loop = {{}, {}, 0.0, -1};
         for (const DirectedEdge *section : path) {
-            const GridPoint &place = places[section->from];
-            loop.points.push_back({double(place.x) / GRID, double(place.y) / GRID});
+            const GridPoint &point = gridPoints[section->from];
+            loop.points.push_back({double(point.x) / GRID, double(point.y) / GRID});
             const bool isBorder = onBorder({section->from, section->to, {}, 0, 0});
             loop.sources.push_back(isBorder ? int(VN_REGION_BORDER) : section->source);
-            loop.parts.push_back(isBorder ? -1 : section->part);
+            loop.parts.push_back(isBorder ? -1 : section->partIndex);
         }
         loop.area = vn_areaOf(loop.points);
         const int source = path[0]->source;
         if (source >= 0 && lengths[source] == path.size() &&
             std::ranges::all_of(path, [&](const DirectedEdge *section) { return section->source == source; }))
-            loop.whole = source;
+            loop.wholeSource = source;
         loops.push_back(std::move(loop));
     });
     return loops;
@@ -635,7 +638,7 @@ std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const
                                                  : isKept || isCut;
     });
     std::erase_if(loops, [=](const vn_RegionLoop &loop) {
-        return loop.whole < 0 && (std::fabs(loop.area) < smallest || isSliver(loop));
+        return loop.wholeSource < 0 && (std::fabs(loop.area) < smallest || isSliver(loop));
     });
     if (operation != trimOpIntersection)
         std::move(apart.begin(), apart.end(), std::back_inserter(loops));

@@ -20,7 +20,7 @@ struct vn_RegionLoop {
     std::vector<VN_Dpoint2D> points;
     std::vector<int> sources; // by point: source of the edge to the next; VN_REGION_BORDER along the border
     double area;              // negative for a hole
-    int whole;                // the source, if the loop is exactly this whole outline; else -1
+    int wholeSource;          // if the loop is exactly the outline of this source; else -1
     std::vector<int> parts = {}; // by point: the part of that source; -1: none
 };
 enum : int32_t { VN_REGION_BORDER = -1 };

@@ -69,7 +69,7 @@ static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind,
                 loop.parts[i] = -1; // belongs to another source
         parts->push_back({{std::move(loop.points), int(parts->size()), false, std::move(loop.parts)},
                           styles[size_t(source == loop.sources.end() ? cut : *source)],
-                          loop.whole < srf.noTrims ? loop.whole : -1,
+                          loop.wholeSource < srf.noTrims ? loop.wholeSource : -1,
                           by});
     }
 }
@@ -97,11 +97,12 @@ static bool moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
 
     // Trims that lie completely on one side of the seam keep their curves.
     for (vn_RegionLoop &loop : loops) {
-        const MovedOutline *part =
-            loop.whole >= 0 && size_t(loop.whole) < parts.size() ? &parts[size_t(loop.whole)] : nullptr;
-        loop.whole = part ? part->trim : -1;
-        if (loop.whole >= 0)
-            moveCurves(*srf, seam, part->by, srf->trims[loop.whole]);
+        const MovedOutline *part = loop.wholeSource >= 0 && size_t(loop.wholeSource) < parts.size()
+                                       ? &parts[size_t(loop.wholeSource)]
+                                       : nullptr;
+        loop.wholeSource = part ? part->trim : -1;
+        if (loop.wholeSource >= 0)
+            moveCurves(*srf, seam, part->by, srf->trims[loop.wholeSource]);
     }
     return vn_replaceTrims(srf, loops, styles);
 }

@@ -262,9 +262,10 @@ static bool runsAlong(const vn_RegionLoop &loop, const Run &run)
     constexpr double SAME = 5e-6;
     for (size_t i = 0, before = loop.points.size() - 1; i < loop.points.size(); before = i++) {
         const VN_Dpoint2D &p = loop.points[before], &q = loop.points[i];
-        const double u = q.u - p.u, v = q.v - p.v, way = u * u + v * v;
-        const double part = std::clamp(((middle.u - p.u) * u + (middle.v - p.v) * v) / way, 0.0, 1.0);
-        if (std::hypot(p.u + part * u - middle.u, p.v + part * v - middle.v) < SAME)
+        const double u = q.u - p.u, v = q.v - p.v, squaredLength = u * u + v * v;
+        const double fraction =
+            std::clamp(((middle.u - p.u) * u + (middle.v - p.v) * v) / squaredLength, 0.0, 1.0);
+        if (std::hypot(p.u + fraction * u - middle.u, p.v + fraction * v - middle.v) < SAME)
             return true;
     }
     return false;

@@ -48,11 +48,11 @@ vn_Outline vn_wholeSurface(int source)
 
 static vn_Outline knownOutline(const VN_NurbsSrf &srf, int trim, vn_KnownOutlines *known)
 {
-    const auto found = known->find(srf.trims[trim]);
-    if (found == known->end())
+    const auto entry = known->find(srf.trims[trim]);
+    if (entry == known->end())
         return vn_trimOutline(srf, *srf.trims[trim], trim);
-    found->second.source = trim;
-    return std::move(found->second);
+    entry->second.source = trim;
+    return std::move(entry->second);
 }
 
 std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<vn_CurveStyle> *styles,
@@ -60,7 +60,7 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
 {
     constexpr vn_CurveStyle STRAIGHT = {2, 1};
     std::vector<vn_Outline> outlines;
-    vn_KnownOutlines none, found; // drops entries of deleted trims: a new trim may get the same address
+    vn_KnownOutlines none, kept; // drops entries of deleted trims: a new trim may get the same address
     for (int i = 0; i < srf.noTrims; ++i) {
         const VN_NurbsCompCrv &trim = *srf.trims[i];
         vn_CurveStyle style = STRAIGHT;
@@ -71,10 +71,10 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
         const bool isBorder = i == 0 && srf.autoBorder;
         outlines.push_back(isBorder ? vn_wholeSurface(0) : knownOutline(srf, i, known ? known : &none));
         if (known && !isBorder)
-            found.emplace(&trim, outlines.back());
+            kept.emplace(&trim, outlines.back());
     }
     if (known)
-        known->swap(found);
+        known->swap(kept);
     if (outlines.empty())
         outlines.push_back(vn_wholeSurface(srf.noTrims));
     styles->push_back(STRAIGHT);
@@ -117,7 +117,9 @@ bool vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
     if (!trims && count > 0)
         return false;
 
-    const auto isOld = [&](int i) { return loops[i].whole >= 0 && loops[i].whole < srf->noTrims; };
+    const auto isOld = [&](int i) {
+        return loops[i].wholeSource >= 0 && loops[i].wholeSource < srf->noTrims;
+    };
     for (int i = 0; i < count; ++i)
         if (!isOld(i) && !(trims[i] = newTrim(*srf, loops[i], styles))) {
             std::for_each(trims, trims + i, [](VN_NurbsCompCrv *&trim) { VN_nurbsCompDispose(&trim); });
@@ -126,7 +128,7 @@ bool vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
         }
     for (int i = 0; i < count; ++i)
         if (isOld(i))
-            std::swap(trims[i], srf->trims[loops[i].whole]);
+            std::swap(trims[i], srf->trims[loops[i].wholeSource]);
 
     VN_nurbsSrfTrmDispose(&srf);
     srf->trims = trims;

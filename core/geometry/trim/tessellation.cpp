@@ -37,7 +37,7 @@ struct SurfacePoint {
 };
 
 struct Triangles {
-    std::vector<SurfacePoint> places;
+    std::vector<SurfacePoint> points;
     std::vector<VN_Itriangle> corners;
 };
 } // namespace
@@ -109,34 +109,34 @@ static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<dou
 // same for the end of the strip
 static std::vector<int> numberCorners(const vn_Bands &bands, const std::vector<double> &lines,
                                       const std::vector<double> &below, double right, double rightSide,
-                                      std::vector<SurfacePoint> *places)
+                                      std::vector<SurfacePoint> *points)
 {
     enum : int { UNUSED = -1, USED_ABOVE = -2 };
     std::vector<int> shared(bands.firstPlace.back(), UNUSED), numbers(bands.corners.size(), UNUSED);
     const auto isOnTop = [&](const vn_Bands::Polygon &polygon, int corner) {
-        return bands.corners[corner].place >= bands.firstPlace[polygon.band + 1];
+        return bands.corners[corner].placeIndex >= bands.firstPlace[polygon.band + 1];
     };
 
     for (const vn_Bands::Polygon &polygon : bands.polygons)
         for (int i = polygon.first; i < polygon.end; ++i)
-            if (bands.corners[i].place >= 0 && !isOnTop(polygon, i))
-                shared[bands.corners[i].place] = USED_ABOVE;
+            if (bands.corners[i].placeIndex >= 0 && !isOnTop(polygon, i))
+                shared[bands.corners[i].placeIndex] = USED_ABOVE;
 
     for (const vn_Bands::Polygon &polygon : bands.polygons)
         for (int i = polygon.first; i < polygon.end; ++i) {
-            const auto [u, v, place] = bands.corners[i];
+            const auto [u, v, placeIndex] = bands.corners[i];
             const double side = below[polygon.band + 1];
             const bool onTop = isOnTop(polygon, i), onCrease = onTop && side != lines[polygon.band + 1];
-            int &number = place < 0 || onCrease ? numbers[i] : shared[place];
+            int &number = placeIndex < 0 || onCrease ? numbers[i] : shared[placeIndex];
             if (number >= 0 || (onTop && number == USED_ABOVE))
                 continue;
-            number = int(places->size());
-            places->push_back({u, v, u == right ? rightSide : u, onCrease ? side : v});
+            number = int(points->size());
+            points->push_back({u, v, u == right ? rightSide : u, onCrease ? side : v});
         }
 
     for (size_t i = 0; i < numbers.size(); ++i)
         if (numbers[i] < 0)
-            numbers[i] = shared[bands.corners[i].place];
+            numbers[i] = shared[bands.corners[i].placeIndex];
     return numbers;
 }
 
@@ -148,14 +148,14 @@ static void addStrip(const vn_Loops &loops, const Samples &u, const Samples &v, 
     const vn_Bands bands(loops, v.at, columns);
     if (out->corners.empty()) { // mostly there is only one strip, so this is enough
         out->corners.reserve(bands.corners.size());
-        out->places.reserve(bands.corners.size() / 2);
+        out->points.reserve(bands.corners.size() / 2);
     }
 
     std::vector<double> below = v.at;
     for (size_t i = 1; i + 1 < v.borders.size(); ++i)
         below[std::lower_bound(v.at.begin(), v.at.end(), v.borders[i]) - v.at.begin()] = v.before[i];
     const std::vector<int> numbers =
-        numberCorners(bands, v.at, below, right, u.before[strip + 1], &out->places);
+        numberCorners(bands, v.at, below, right, u.before[strip + 1], &out->points);
 
     const size_t before = out->corners.size();
     for (const vn_Bands::Polygon &polygon : bands.polygons)
@@ -199,8 +199,8 @@ static Triangles triangulate(const VN_NurbsSrf *srf)
     const std::vector<vn_Loops> strips = partAtCreases(std::move(loops), u.borders);
     for (size_t i = 0; i < strips.size(); ++i)
         addStrip(strips[i], u, v, i, &triangles);
-    for (SurfacePoint &place : triangles.places)
-        place = {place.u / u.scale, place.v / v.scale, place.uSide / u.scale, place.vSide / v.scale};
+    for (SurfacePoint &point : triangles.points)
+        point = {point.u / u.scale, point.v / v.scale, point.uSide / u.scale, point.vSide / v.scale};
     return triangles;
 }
 
@@ -216,21 +216,21 @@ using CurvePtr = std::unique_ptr<__VN_NurbsCrv, CurveDisposer>;
 
 // Evaluates places on one line. If there are many, the surface is first reduced to the curve there, and to the curve of
 // the derivative across it.
-static void putOnSurface(const VN_NurbsSrf &srf, const SurfacePoint *places, int64_t count,
+static void putOnSurface(const VN_NurbsSrf &srf, const SurfacePoint *points, int64_t count,
                          VN_RVertex *vertices)
 {
     for (int64_t i = 0; i < count;) {
         int64_t end = i + 1;
-        while (end < count && places[end].sameLine(places[i]))
+        while (end < count && points[end].sameLine(points[i]))
             ++end;
 
         CurvePtr line, slope;
         if (srf.uDir.noPoints < 4 * (end - i)) {
-            line.reset(VN_nurbsSrfExtractCurve(&srf, places[i].v, 1, 0));
-            slope.reset(VN_nurbsSrfExtractCurve(&srf, places[i].vSide, 1, 1));
+            line.reset(VN_nurbsSrfExtractCurve(&srf, points[i].v, 1, 0));
+            slope.reset(VN_nurbsSrfExtractCurve(&srf, points[i].vSide, 1, 1));
         }
         for (; i < end; ++i) {
-            const auto [u, v, uSide, vSide] = places[i];
+            const auto [u, v, uSide, vSide] = points[i];
             VN_Dvector normal;
             VN_Dvector point =
                 VN_nurbsSrfValueAndNormal(&srf, uSide, vSide, &normal, line.get(), slope.get());
@@ -242,22 +242,22 @@ static void putOnSurface(const VN_NurbsSrf &srf, const SurfacePoint *places, int
     }
 }
 
-static void fillVertices(const VN_NurbsSrf &srf, const std::vector<SurfacePoint> &places,
+static void fillVertices(const VN_NurbsSrf &srf, const std::vector<SurfacePoint> &points,
                          VN_RVertex *vertices)
 {
     constexpr int64_t PIECE = 2048;
-    VN_parallelFor(int64_t(places.size()), PIECE, [&](int64_t first, int64_t last) {
-        putOnSurface(srf, &places[first], last - first, vertices + first);
+    VN_parallelFor(int64_t(points.size()), PIECE, [&](int64_t first, int64_t last) {
+        putOnSurface(srf, &points[first], last - first, vertices + first);
     });
 
     // Texture coordinates from 0 to 1; u runs in the opposite direction
-    const auto part = [](const VN_NurbsDir &dir, double at) {
+    const auto fractionAt = [](const VN_NurbsDir &dir, double at) {
         const double start = dir.knots[vn_firstKnot(dir)];
         return (at - start) / (dir.knots[vn_lastKnot(dir)] - start);
     };
-    for (size_t i = 0; i < places.size(); ++i) {
-        vertices[i].u = float(1.0 - part(srf.uDir, places[i].u));
-        vertices[i].v = float(part(srf.vDir, places[i].v));
+    for (size_t i = 0; i < points.size(); ++i) {
+        vertices[i].u = float(1.0 - fractionAt(srf.uDir, points[i].u));
+        vertices[i].v = float(fractionAt(srf.vDir, points[i].v));
         vertices[i].color = 0xB2B2B2;
     }
 }
@@ -288,7 +288,7 @@ void TriangulateTrimmedNurbsSrf(VN_NurbsSrf *srf, __VN_Material **mat, int elem,
     if (made.corners.empty())
         return;
 
-    auto *vertices = static_cast<VN_RVertex *>(VN_calloc(made.places.size(), sizeof(VN_RVertex)));
+    auto *vertices = static_cast<VN_RVertex *>(VN_calloc(made.points.size(), sizeof(VN_RVertex)));
     auto *triangles = static_cast<tn *>(VN_calloc(made.corners.size(), sizeof(tn)));
     auto *numbers = static_cast<VN_Itriangle *>(
         indexed ? VN_malloc(made.corners.size() * sizeof(VN_Itriangle)) : nullptr);
@@ -299,9 +299,9 @@ void TriangulateTrimmedNurbsSrf(VN_NurbsSrf *srf, __VN_Material **mat, int elem,
         return;
     }
 
-    fillVertices(*srf, made.places, vertices);
+    fillVertices(*srf, made.points, vertices);
     fillTriangles(made.corners, mat ? mat[0] : nullptr, elem, vertices, triangles);
-    *nbVrt = int(made.places.size());
+    *nbVrt = int(made.points.size());
     *nbTri = int(made.corners.size());
     *vrt = vertices;
     *tri = triangles;

@@ -119,8 +119,8 @@ static void findTurns(const VN_Dpoint2D *points, int count, std::vector<double> 
 {
     constexpr double LONG = 0.005;
     const auto direction = [&](int i) {
-        const double way = points[(i + 1) % count].u - points[i % count].u;
-        return std::fabs(way) <= TRIM_SAME ? 0 : way > 0.0 ? 1 : -1;
+        const double step = points[(i + 1) % count].u - points[i % count].u;
+        return std::fabs(step) <= TRIM_SAME ? 0 : step > 0.0 ? 1 : -1;
     };
 
     int start = 0;

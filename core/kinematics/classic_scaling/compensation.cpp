@@ -23,13 +23,13 @@ static VN_Vector axisOf(const float matrix[4][4], int axis)
 // Relative to the model's own rotation, so that the shear turns with the model
 static VN_Vector deltaOf(const float matrix[4][4], const __VN_Model *model, int axis, float scaling)
 {
-    VN_Vector way = axisOf(matrix, axis);
-    const float size = length(way);
+    VN_Vector direction = axisOf(matrix, axis);
+    const float size = length(direction);
     if (size == 0)
         return {};
 
-    way = way * (scaling < 0 ? -1 / size : 1 / size);
-    const VN_Vector along = axisOf(model->mrot, axis), delta = way - along;
+    direction = direction * (scaling < 0 ? -1 / size : 1 / size);
+    const VN_Vector along = axisOf(model->mrot, axis), delta = direction - along;
     if (length(delta) < 0.00001f)
         return {};
     return {dot(delta, axisOf(model->mrot, 0)), dot(delta, axisOf(model->mrot, 1)),
@@ -44,10 +44,10 @@ void VN_modelCompensateAngle(const float matrix[4][4], __VN_Model *model)
 
 static VN_Vector shearedAxis(const __VN_Model *model, int axis, VN_Vector delta, float scaling)
 {
-    const VN_Vector way = axisOf(model->mrot, axis) + delta.x * axisOf(model->mrot, 0) +
-                          delta.y * axisOf(model->mrot, 1) + delta.z * axisOf(model->mrot, 2);
-    const float size = length(way);
-    return size > 0 ? way * (scaling / size) : VN_Vector{};
+    const VN_Vector sheared = axisOf(model->mrot, axis) + delta.x * axisOf(model->mrot, 0) +
+                              delta.y * axisOf(model->mrot, 1) + delta.z * axisOf(model->mrot, 2);
+    const float size = length(sheared);
+    return size > 0 ? sheared * (scaling / size) : VN_Vector{};
 }
 
 // ---- Keys of the shear
@@ -99,9 +99,9 @@ static void keep(__VN_Model *model, const VN_CompInfoItem &item)
     if (!list)
         return;
 
-    const auto place = findFrom(*list, float(item.frame)) - list->items;
-    if (place < list->count && list->items[place].frame == item.frame) {
-        list->items[place] = item;
+    const auto index = findFrom(*list, float(item.frame)) - list->items;
+    if (index < list->count && list->items[index].frame == item.frame) {
+        list->items[index] = item;
         return;
     }
 
@@ -109,8 +109,8 @@ static void keep(__VN_Model *model, const VN_CompInfoItem &item)
     auto *items = static_cast<VN_CompInfoItem *>(VN_realloc(list->items, size));
     if (!items)
         return;
-    std::copy_backward(items + place, items + list->count, items + list->count + 1);
-    items[place] = item;
+    std::copy_backward(items + index, items + list->count, items + list->count + 1);
+    items[index] = item;
     list->items = items;
     ++list->count;
 }

@@ -45,7 +45,7 @@ class ShearedLimb
     };
 
     VN_Dvector measure();
-    void turnJoints(VN_Dvector way, double damping);
+    void turnJoints(VN_Dvector offset, double damping);
 
     // In a planar limb, only the first joint turns about all axes.
     int firstAxis(size_t joint) const { return limb.spatial || joint == 0 ? 0 : 2; }
@@ -84,13 +84,13 @@ VN_Dvector ShearedLimb::measure()
     return arm;
 }
 
-void ShearedLimb::turnJoints(VN_Dvector way, double damping)
+void ShearedLimb::turnJoints(VN_Dvector offset, double damping)
 {
     LimbMovements movements;
     for (size_t i = 0; i < joints.size(); ++i)
         for (int axis = firstAxis(i); axis < 3; ++axis)
             movements.add(movement(i, axis));
-    const VN_Dvector pull = movements.pull(way, damping);
+    const VN_Dvector pull = movements.pull(offset, damping);
 
     for (size_t i = 0; i < joints.size(); ++i) {
         LimbJoint &joint = limb.joints[i];

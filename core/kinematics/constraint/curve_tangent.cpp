@@ -35,14 +35,14 @@ class Curve
     // At a corner, returns the direction of the segment ahead, or at the end of the curve of the one behind.
     VN_Vector directionAt(float distance, float step) const
     {
-        const float way = length() - distance <= AT_END ? -step : step;
-        const VN_Vector tangent = tangentAt(distance + 0.5f * way);
+        const float signedStep = length() - distance <= AT_END ? -step : step;
+        const VN_Vector tangent = tangentAt(distance + 0.5f * signedStep);
         if (tangent.x != 0.0f || tangent.y != 0.0f || tangent.z != 0.0f)
             return tangent;
-        return (pointAt(distance + way) - pointAt(distance)) * (way < 0.0f ? -1.0f : 1.0f);
+        return (pointAt(distance + signedStep) - pointAt(distance)) * (signedStep < 0.0f ? -1.0f : 1.0f);
     }
 
-    float nearestTo(VN_Vector place) const
+    float nearestTo(VN_Vector position) const
     {
         const int steps = spline && spline->type == VN_SPLINETYPE_LINEAR ? 1 : 100;
         const int count = spline ? VN_splineNbSegment(spline) * steps : nurbs->noLengths - 1;
@@ -52,12 +52,14 @@ class Curve
         VN_Vector from = valueAt(nearest);
         for (int i = 0; i < count; ++i) {
             const VN_Vector to = valueAt(parameter(i + 1)), chord = to - from;
-            const float whole = dot(chord, chord);
-            const float part = whole > 0.0f ? std::clamp(dot(place - from, chord) / whole, 0.0f, 1.0f) : 0.0f;
-            const VN_Vector away = place - (from + chord * part);
+            const float squaredLength = dot(chord, chord);
+            const float fraction = squaredLength > 0.0f
+                                       ? std::clamp(dot(position - from, chord) / squaredLength, 0.0f, 1.0f)
+                                       : 0.0f;
+            const VN_Vector away = position - (from + chord * fraction);
             if (dot(away, away) < least) {
                 least = dot(away, away);
-                nearest = parameter(i) + part * (parameter(i + 1) - parameter(i));
+                nearest = parameter(i) + fraction * (parameter(i + 1) - parameter(i));
             }
             from = to;
         }
@@ -115,21 +117,21 @@ int vn_tanConstrComputeTanVector(__VN_Model *model, __VN_Model *curveModel, VN_V
 {
     const Curve curve(curveModel);
     float inverse[4][4];
-    VN_Vector place;
-    if (!(curve.length() > 0.0f) || !vn_placeSeenFrom(curveModel, model, inverse, &place))
+    VN_Vector position;
+    if (!(curve.length() > 0.0f) || !vn_placeSeenFrom(curveModel, model, inverse, &position))
         return 0;
 
-    return tellWorld(curveModel, curve.directionAt(curve.nearestTo(place), SMALLEST_STEP), tangent);
+    return tellWorld(curveModel, curve.directionAt(curve.nearestTo(position), SMALLEST_STEP), tangent);
 }
 
 int vn_tanVectorFromPath(tangent_data *data, __VN_Model *curveModel, VN_Vector *tangent)
 {
     const Curve curve(curveModel);
-    const float whole = curve.length();
-    if (!data || !(whole > 0.0f))
+    const float curveLength = curve.length();
+    if (!data || !(curveLength > 0.0f))
         return 0;
 
-    const float distance = data->samePath ? data->distance : float(data->percent * 0.01 * whole);
-    const float step = std::max(float(whole / 10000.0), SMALLEST_STEP);
+    const float distance = data->samePath ? data->distance : float(data->percent * 0.01 * curveLength);
+    const float step = std::max(float(curveLength / 10000.0), SMALLEST_STEP);
     return tellWorld(curveModel, curve.directionAt(distance, step), tangent);
 }

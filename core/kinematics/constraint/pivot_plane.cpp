@@ -57,7 +57,7 @@ void vn_animPivotConstrInit(VN_UpdNode *node)
             continue;
         state->contactModel = contact.model;
         state->contactIndex = contact.index;
-        state->pivot = {contact.place.x, topOf(plane), contact.place.z};
+        state->pivot = {contact.position.x, topOf(plane), contact.position.z};
         state->plane = state->prevPlane = plane;
     }
 }
@@ -81,10 +81,10 @@ static float frictionBetween(const __VN_Model *a, const __VN_Model *b)
     return matter ? matter->mu_s : 1.0f;
 }
 
-static void moveInPlane(__VN_Model *model, const vn_PlaneAxes &axes, VN_Vector way)
+static void moveInPlane(__VN_Model *model, const vn_PlaneAxes &axes, VN_Vector offset)
 {
-    const VN_Vector place = model->gtrs + axes.turned(way);
-    VN_modelSetGlobalTranslation(model, &place, VN_SELECT_BRANCH, 0);
+    const VN_Vector position = model->gtrs + axes.turned(offset);
+    VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, 0);
 }
 
 static void takePlane(VN_AnimPivotData *state, __VN_Model *plane)
@@ -107,14 +107,14 @@ static float elevation(VN_Vector from, VN_Vector point)
 // plane.
 static void passOn(VN_AnimPivotData *state, const vn_Contact &contact, VN_Vector oldPlace)
 {
-    const VN_Vector way = contact.place - oldPlace;
+    const VN_Vector offset = contact.position - oldPlace;
     state->prevPivot = state->pivot;
     if (state->prevPlane == state->plane) {
-        const float flat = float(std::hypot(way.x, way.z));
-        const float longer = flat > NO_WAY ? length(way) / flat : 1.0f;
-        state->pivot += {way.x * longer, 0, way.z * longer};
+        const float flat = float(std::hypot(offset.x, offset.z));
+        const float longer = flat > NO_WAY ? length(offset) / flat : 1.0f;
+        state->pivot += {offset.x * longer, 0, offset.z * longer};
     } else {
-        state->pivot += way;
+        state->pivot += offset;
         state->pivot.y = topOf(state->plane);
     }
 
@@ -151,11 +151,11 @@ int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int, VN_U
         passOn(state, contact, axes.from(touching));
 
     if (friction < 1.0f) {
-        state->pivot.x = contact.place.x + (state->pivot.x - contact.place.x) * friction;
-        state->pivot.z = contact.place.z + (state->pivot.z - contact.place.z) * friction;
+        state->pivot.x = contact.position.x + (state->pivot.x - contact.position.x) * friction;
+        state->pivot.z = contact.position.z + (state->pivot.z - contact.position.z) * friction;
         state->pivot.y = topOf(plane);
     }
-    moveInPlane(model, axes, state->pivot - contact.place);
+    moveInPlane(model, axes, state->pivot - contact.position);
     return 1;
 }
 

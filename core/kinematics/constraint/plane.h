@@ -24,13 +24,13 @@ struct vn_PlaneAxes {
                 v.x * axes[0][2] + v.y * axes[1][2] + v.z * axes[2][2]};
     }
     VN_Vector from(VN_Vector world) const { return turnedBack(world - plane->gtrs); }
-    VN_Vector toWorld(VN_Vector place) const { return turned(place) + plane->gtrs; }
+    VN_Vector toWorld(VN_Vector position) const { return turned(position) + plane->gtrs; }
 };
 
 struct vn_Contact {
     __VN_Model *model = nullptr; // null: no point is above the plane
     int32_t index = -1;          // point number as in VN_modelTraversePnts
-    VN_Vector place = {};        // in the axes of the plane
+    VN_Vector position = {};     // in the axes of the plane
 };
 
 // The lowest point of a model and all models below it, within the rectangle of the plane and not above `ceiling`. For

@@ -19,7 +19,7 @@ struct Search {
     VN_Vector low, high; // the plane's rectangle: X and Z are used
     float height;
     __VN_Model *visited;
-    vn_Contact found;
+    vn_Contact lowest;
 };
 } // namespace
 
@@ -34,11 +34,11 @@ vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float
                      {}};
     const auto look = [](VN_Vector *world, int index, void **data) {
         Search &s = *static_cast<Search *>(*data);
-        const VN_Vector place = s.axes.from(*world);
-        if (place.y <= s.height && place.x >= s.low.x && place.x <= s.high.x && place.z >= s.low.z &&
-            place.z <= s.high.z) {
-            s.height = place.y;
-            s.found = {s.visited, index, place};
+        const VN_Vector position = s.axes.from(*world);
+        if (position.y <= s.height && position.x >= s.low.x && position.x <= s.high.x &&
+            position.z >= s.low.z && position.z <= s.high.z) {
+            s.height = position.y;
+            s.lowest = {s.visited, index, position};
         }
     };
 
@@ -46,7 +46,7 @@ vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float
     for (; search.visited; search.visited = VN_modelNextSon(model, search.visited))
         if (!ofSurfaces || vn_modelHasSurface(search.visited))
             VN_modelTraversePnts(search.visited, look, &data, 0);
-    return search.found;
+    return search.lowest;
 }
 
 bool vn_tracedPoint(__VN_Model *model, int index, VN_Vector *world)
@@ -99,9 +99,9 @@ static __VN_Model *liftedModel(__VN_Model *model, __VN_Model *touching, VN_Selec
 }
 
 // Allows for rounding, by which the model would otherwise creep with each evaluation
-static bool restsThere(float distance, const VN_Vector &place, const VN_Vector &plane)
+static bool restsThere(float distance, const VN_Vector &position, const VN_Vector &plane)
 {
-    return std::fabs(distance) <= 1e-6f * (1 + length(place) + length(plane));
+    return std::fabs(distance) <= 1e-6f * (1 + length(position) + length(plane));
 }
 
 int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode)
@@ -109,12 +109,12 @@ int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float off
     const vn_PlaneAxes axes = {plane};
     const float top = plane->bmax.y * plane->gscl.y;
     const vn_Contact contact = vn_planeLowestPoint(model, plane, offset + top);
-    if (!contact.model || restsThere(top - contact.place.y, model->gtrs, plane->gtrs))
+    if (!contact.model || restsThere(top - contact.position.y, model->gtrs, plane->gtrs))
         return 0;
 
     VN_SelectMode children = VN_SELECT_BRANCH;
     __VN_Model *moved = mode < 0 ? model : liftedModel(model, contact.model, &children);
-    const VN_Vector place = moved->gtrs + axes.turned({0, top - contact.place.y, 0});
-    VN_modelSetGlobalTranslation(moved, &place, children, 0);
+    const VN_Vector position = moved->gtrs + axes.turned({0, top - contact.position.y, 0});
+    VN_modelSetGlobalTranslation(moved, &position, children, 0);
     return 1;
 }

@@ -57,11 +57,11 @@ void VN_symmetryCheckTagPropagation(__VN_Model *model)
     }
 }
 
-static void move(VN_SplineKey &key, VN_Vector way)
+static void move(VN_SplineKey &key, VN_Vector offset)
 {
-    key.inHandle += way;
-    key.position += way;
-    key.outHandle += way;
+    key.inHandle += offset;
+    key.position += offset;
+    key.outHandle += offset;
 }
 
 void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement)
@@ -79,8 +79,9 @@ void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement
 
     // Along the direction of the cycle, keys aren't mirrored. So the motion in one half cycle also moves all that
     // follow.
-    VN_Vector way = *displacement;
-    VN_Vector carried = {data->plane == VN_MIRROR_XY ? way.x : 0, 0, data->plane == VN_MIRROR_YZ ? way.z : 0};
+    VN_Vector offset = *displacement;
+    VN_Vector carried = {data->plane == VN_MIRROR_XY ? offset.x : 0, 0,
+                         data->plane == VN_MIRROR_YZ ? offset.z : 0};
     bool odd = isInOddHalf(*data, firstTagged), seen = false;
     for (int i = 0; i < spline->nbKey; ++i) {
         VN_SplineKey &key = spline->keys[i];
@@ -91,15 +92,15 @@ void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement
                 odd = !odd;
                 if (data->plane == VN_MIRROR_XY) {
                     carried.x += displacement->x;
-                    way = {carried.x, way.y, -way.z};
+                    offset = {carried.x, offset.y, -offset.z};
                 } else if (data->plane == VN_MIRROR_XZ) {
-                    way.y = -way.y;
+                    offset.y = -offset.y;
                 } else {
                     carried.z += displacement->z;
-                    way = {-way.x, way.y, carried.z};
+                    offset = {-offset.x, offset.y, carried.z};
                 }
             }
-            move(key, way);
+            move(key, offset);
         } else if (seen) {
             move(key, carried);
         }

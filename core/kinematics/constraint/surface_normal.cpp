@@ -95,8 +95,8 @@ namespace
 class Search
 {
   public:
-    Search(const VN_Mesh *searched, VN_Vector place, float farthest)
-        : mesh(searched), point(place), nearest(farthest)
+    Search(const VN_Mesh *searched, VN_Vector position, float farthest)
+        : mesh(searched), point(position), nearest(farthest)
     {
     }
 
@@ -112,7 +112,7 @@ class Search
         if (std::fabs(height) > reach() || !coversPoint(mesh, polygon, point))
             return;
         nearest = std::min(nearest, std::fabs(height));
-        found.push_back({index, height});
+        polygons.push_back({index, height});
     }
 
     // If several planes are equally near, chooses the polygon with the nearest corners. False: none was found
@@ -120,7 +120,7 @@ class Search
     {
         float least = INFINITY;
         int chosen = -1;
-        for (const auto &[index, height] : found) {
+        for (const auto &[index, height] : polygons) {
             if (std::fabs(height) > reach())
                 continue;
             const VN_Polygon &polygon = mesh->polygons[index];
@@ -139,7 +139,7 @@ class Search
     const VN_Mesh *mesh;
     VN_Vector point;
     float nearest;
-    std::vector<std::pair<int, float>> found; // polygons, and the height of the point above them
+    std::vector<std::pair<int, float>> polygons; // with the height of the point above them
 };
 
 // Finds the nearest side of a polygon. Above a ridge, where polygons bend away from each other, a point is above none
@@ -147,7 +147,7 @@ class Search
 class RidgeSearch
 {
   public:
-    RidgeSearch(const VN_Mesh *searched, VN_Vector place) : mesh(searched), point(place) {}
+    RidgeSearch(const VN_Mesh *searched, VN_Vector position) : mesh(searched), point(position) {}
 
     float reach() const { return nearest + AS_NEAR; }
 
@@ -165,11 +165,11 @@ class RidgeSearch
 
             if (distance < nearest) {
                 nearest = distance;
-                way = facing = VN_origin;
+                offset = facing = VN_origin;
                 isRidge = true;
             }
             // At a corner, several sides are equally near.
-            way += wayHere;
+            offset += wayHere;
             facing += polygon.normal;
             isRidge = isRidge && goesOn(edge) && !coversPoint(mesh, polygon, point);
         }
@@ -179,10 +179,10 @@ class RidgeSearch
 
     bool choose(VN_Vector *normal, float *above) const
     {
-        const bool isBelow = dot(way, facing) < 0.0f;
-        const float size = length(way);
+        const bool isBelow = dot(offset, facing) < 0.0f;
+        const float size = length(offset);
         *above = isBelow ? -nearest : nearest;
-        *normal = size < AS_NEAR ? facing : way * ((isBelow ? -1.0f : 1.0f) / size);
+        *normal = size < AS_NEAR ? facing : offset * ((isBelow ? -1.0f : 1.0f) / size);
         return isRidge;
     }
 
@@ -191,10 +191,10 @@ class RidgeSearch
     {
         const VN_Vector start = mesh->vertices[edge.vertex1].position;
         const VN_Vector end = mesh->vertices[edge.vertex2].position, along = end - start;
-        const float part = dot(point - start, along) / dot(along, along);
-        if (part >= 1.0f)
+        const float fraction = dot(point - start, along) / dot(along, along);
+        if (fraction >= 1.0f)
             return point - end;
-        return part > 0.0f ? point - start - along * part : point - start;
+        return fraction > 0.0f ? point - start - along * fraction : point - start;
     }
 
     // How far the polygon reaches away from the edge
@@ -226,7 +226,7 @@ class RidgeSearch
     const VN_Mesh *mesh;
     VN_Vector point;
     float nearest = INFINITY;
-    VN_Vector way = VN_origin;    // sum of the ways from the nearest sides to the point
+    VN_Vector offset = VN_origin; // sum of the offsets of the point from the nearest sides
     VN_Vector facing = VN_origin; // sum of the normals there
     bool isRidge = false;
 };
@@ -254,10 +254,10 @@ static uint64_t shapeOf(const VN_Mesh *mesh, VN_Vector point, int *touched)
         weight += 0x9e3779b97f4a7c16;
     };
     for (int i = 0; i < mesh->nbVertices; ++i) {
-        const VN_Vector &place = mesh->vertices[i].position, away = place - point;
+        const VN_Vector &position = mesh->vertices[i].position, away = position - point;
         if (*touched < 0 && dot(away, away) < AS_NEAR * AS_NEAR)
             *touched = i;
-        add(place);
+        add(position);
     }
     for (int i = 0; i < mesh->nbPolygons; ++i)
         add(mesh->polygons[i].normal);
@@ -272,14 +272,14 @@ static const vn_PolygonBoxes *boxesOf(const VN_Mesh *mesh, uint64_t shape)
 
     static thread_local std::array<MeshBoxes, 8> known;
     static thread_local size_t oldest = 0;
-    auto *place = std::ranges::find(known, mesh, &MeshBoxes::mesh);
-    if (place == known.end())
-        place = &known[oldest++ % known.size()];
-    if (place->mesh != mesh || place->shape != shape)
-        *place = {mesh, shape, 0, nullptr};
-    if (++place->asked == OFTEN)
-        place->boxes = std::make_unique<vn_PolygonBoxes>(mesh);
-    return place->boxes.get();
+    auto *entry = std::ranges::find(known, mesh, &MeshBoxes::mesh);
+    if (entry == known.end())
+        entry = &known[oldest++ % known.size()];
+    if (entry->mesh != mesh || entry->shape != shape)
+        *entry = {mesh, shape, 0, nullptr};
+    if (++entry->asked == OFTEN)
+        entry->boxes = std::make_unique<vn_PolygonBoxes>(mesh);
+    return entry->boxes.get();
 }
 
 static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal, float *above)
@@ -333,18 +333,18 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
         surface->type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(surface->definition) : nullptr;
 
     float inverse[4][4];
-    VN_Vector point, found = VN_origin;
+    VN_Vector point, localNormal = VN_origin;
     float above = 0.0f;
     if (!mesh || !vn_placeSeenFrom(surface, model, inverse, &point) ||
-        !normalUnder(mesh, point, &found, &above))
+        !normalUnder(mesh, point, &localNormal, &above))
         return 0;
 
     // Normals are transformed by the transposed inverse matrix.
     float carry[4][4];
     VN_matrixTranspose(inverse, carry);
-    const VN_Vector turned = vn_alongRows(found, carry);
+    const VN_Vector turned = vn_alongRows(localNormal, carry);
     const float size = length(turned);
-    *normal = size > 0.0f ? turned * (length(found) / size) : VN_origin;
+    *normal = size > 0.0f ? turned * (length(localNormal) / size) : VN_origin;
     if (above < -BEHIND && above < -size * mayDip(model))
         *normal = -*normal;
     return 1;

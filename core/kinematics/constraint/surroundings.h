@@ -27,10 +27,10 @@ inline const float (*vn_geometryPlacement(const __VN_Model *model))[4]
 
 // The position of a model in the space of another model's geometry. False: that model is scaled to 0 along an axis
 inline bool vn_placeSeenFrom(const __VN_Model *geometry, const __VN_Model *model, float inverse[4][4],
-                             VN_Vector *place)
+                             VN_Vector *position)
 {
     if (!vn_placementInverse(vn_geometryPlacement(geometry), inverse))
         return false;
-    VN_vectorMultiplyMatrix(&model->gtrs, inverse, place, 1);
+    VN_vectorMultiplyMatrix(&model->gtrs, inverse, position, 1);
     return true;
 }

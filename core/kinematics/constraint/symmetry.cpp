@@ -53,12 +53,12 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
                      : nullptr;
     }
 
-    auto *found = rel ? static_cast<VN_RelSymmData *>(rel->data) : nullptr;
-    if (!rel || !other || !rel->active || (propagatingOnly && found && found->hcLen <= 0))
+    auto *relationData = rel ? static_cast<VN_RelSymmData *>(rel->data) : nullptr;
+    if (!rel || !other || !rel->active || (propagatingOnly && relationData && relationData->hcLen <= 0))
         return nullptr;
 
     if (data)
-        *data = found;
+        *data = relationData;
     __VN_Elem *result = own ? holder : other;
     if (index)
         *index = result->index;
@@ -243,9 +243,10 @@ static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_
             outOf(result, model->father->grot);
     }
 
-    VN_Vector found = local ? model->vrot : VN_Vector{}; // the solution nearest to these angles is returned
-    VN_matrixExtractXyzRotation(result, &found);
-    return found;
+    VN_Vector solution =
+        local ? model->vrot : VN_Vector{}; // the solution nearest to these angles is returned
+    VN_matrixExtractXyzRotation(result, &solution);
+    return solution;
 }
 
 void vn_symmetryVector(__VN_Model *model, __VN_Model *reference, int transfo, VN_RelSymmData *data, int local,

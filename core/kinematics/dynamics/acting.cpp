@@ -24,14 +24,14 @@ static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, std
     const VN_Vector scaling = model->gscl * 0.5f;
     const VN_Vector middle = vn_scaleTimes(model->bmin + model->bmax, scaling),
                     side = vn_scaleTimes(model->bmax - model->bmin, scaling);
-    const VN_Dvector place = toDouble(vn_pointInto(body, vn_pointOutOf(model, middle)));
+    const VN_Dvector position = toDouble(vn_pointInto(body, vn_pointOutOf(model, middle)));
     const vn_Matrix3 axes = transposed(turnBetween(model, body));
     const VN_Dvector out[3] = {axes.x, axes.y, axes.z};
     const double half[3] = {fabs(side.x), fabs(side.y), fabs(side.z)};
     for (int axis = 0; axis < 3; ++axis)
         for (const double face : {-1.0, 1.0}) {
             const int u = (axis + 1) % 3, v = (axis + 2) % 3;
-            const VN_Dvector centre = place + out[axis] * (face * half[axis]), along = out[u] * half[u],
+            const VN_Dvector centre = position + out[axis] * (face * half[axis]), along = out[u] * half[u],
                              across = out[v] * half[v];
             patches.push_back({{centre - along - across, centre + along - across, centre + along + across,
                                 centre - along + across},
@@ -152,7 +152,7 @@ class Wind
   public:
     explicit Wind(const __VN_DynaConstrInfo &entry)
         : fan(entry.type == VN_DYNCONS_FAN), turn(vn_matrixFrom<4>(entry.model->grot)),
-          place(toDouble(entry.model->gtrs)), reach(fabs(entry.model->scal.x)),
+          position(toDouble(entry.model->gtrs)), reach(fabs(entry.model->scal.x)),
           strength(fabs(entry.model->scal.y)), halfWidth(fabs(entry.model->scal.z))
     {
     }
@@ -168,7 +168,7 @@ class Wind
 
         std::vector<VN_Dvector> blown;
         for (const VN_Dvector &corner : patch.corners)
-            blown.push_back(turn * (vn_pointOf(body, corner) - place));
+            blown.push_back(turn * (vn_pointOf(body, corner) - position));
         const double limits[3][2] = {{0, reach}, {-halfWidth, halfWidth}, {-halfWidth, halfWidth}};
         for (int axis = 0; axis < 3; ++axis)
             for (const int side : {0, 1})
@@ -186,14 +186,14 @@ class Wind
         if (!(area > 0))
             return 0;
         middle = middle * (1 / area);
-        *point = place + timesTransposed(middle, turn);
+        *point = position + timesTransposed(middle, turn);
         return strength * (1 - middle.x / reach) * area;
     }
 
   private:
     bool fan;
     vn_Matrix3 turn; // its rows are the axes of the icon
-    VN_Dvector place;
+    VN_Dvector position;
     double reach, strength, halfWidth;
 };
 } // namespace
@@ -201,7 +201,7 @@ class Wind
 static void addForce(vn_Body &body, VN_Dvector point, VN_Dvector force)
 {
     body.force += force;
-    body.torque += cross(point - body.place, force);
+    body.torque += cross(point - body.position, force);
 }
 
 static void blow(vn_ActedBody &acted, const Wind &wind)
@@ -221,7 +221,7 @@ static void blow(vn_ActedBody &acted, const Wind &wind)
 void vn_gatherForces(vn_ActedBody &acted)
 {
     vn_Body &body = acted.body();
-    const VN_Dvector centre = body.place + body.turn * body.centre;
+    const VN_Dvector centre = body.position + body.turn * body.centre;
     body.force = body.torque = {0, 0, 0};
     addForce(body, centre, acted.gravity * body.mass);
     for (const __VN_DynaConstrInfo *entry : acted.forces) {
@@ -255,14 +255,14 @@ void vn_holdNails(vn_ActedBody &acted, double step)
         const double along = end ? length(vn_pointInto(model, end->gtrs)) : 0;
         const float share = entry->model->gscl.x > NO_SIZE ? std::min(entry->model->gscl.x, 1.0f) : 0;
         const VN_Dvector held = vn_pointOf(body, {share * along, 0, 0});
-        const VN_Dvector way = toDouble(entry->model->gtrs) - held;
+        const VN_Dvector offset = toDouble(entry->model->gtrs) - held;
         const VN_Dvector nailSpeed =
             entry->model->kineInfo ? toDouble(entry->model->kineInfo->v) : VN_Dvector{0, 0, 0};
         // Bones that turn too far in a step fly apart or tremble, so a nail far away pulls only by a small part of the
         // bone in each step.
-        const double slowest = along > 0 ? 40 * step * length(way) / along : 0;
+        const double slowest = along > 0 ? 40 * step * length(offset) / along : 0;
         const double time = std::max(0.004 / stiffness + step, slowest);
-        const VN_Dvector wanted = nailSpeed + way * (1 / time) - vn_speedAt(body, held);
+        const VN_Dvector wanted = nailSpeed + offset * (1 / time) - vn_speedAt(body, held);
         const vn_Matrix3 gives =
             vn_chainResponse(*acted.chain, acted.index, held) + vn_diagonal(YIELD / body.mass);
         vn_chainPush(*acted.chain, acted.index, held, inverse(gives) * wanted);

@@ -172,10 +172,10 @@ void vn_chainMove(vn_Chain &chain, double step)
             // late.
             const VN_Dvector ahead =
                 chain.touches || chain.held ? VN_Dvector{0, 0, 0} : body.a * (0.5 * step);
-            body.place += (body.v - ahead) * step;
+            body.position += (body.v - ahead) * step;
         } else {
             const vn_Body &parent = chain.bodies[body.parent];
-            body.place = parent.place + parent.turn * body.offset;
+            body.position = parent.position + parent.turn * body.offset;
             body.v = parent.v + cross(parent.w, parent.turn * body.offset);
         }
     }
@@ -189,7 +189,7 @@ static void answerImpulse(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector
         body.push = body.twist = body.swing = {0, 0, 0};
     vn_Body &body = chain.bodies[hit];
     body.push = impulse;
-    body.twist = cross(point - body.place, impulse);
+    body.twist = cross(point - body.position, impulse);
     solve(chain, {0, 0, 0});
 }
 
@@ -217,7 +217,7 @@ vn_Matrix3 vn_chainResponse(vn_Chain &chain, int hit, VN_Dvector point)
     const auto along = [&](VN_Dvector direction) {
         answerImpulse(chain, hit, point, direction);
         const vn_Body &body = chain.bodies[hit];
-        return body.dv + cross(body.dturn, point - body.place);
+        return body.dv + cross(body.dturn, point - body.position);
     };
     return byColumns(along({1, 0, 0}), along({0, 1, 0}), along({0, 0, 1}));
 }

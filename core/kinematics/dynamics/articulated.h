@@ -12,26 +12,26 @@ struct __VN_Model;
 // number of bodies.
 
 struct vn_Body {
-    VN_Dvector place = {0, 0, 0}; // position of its joint; for a free single body of its centre of mass
+    VN_Dvector position = {0, 0, 0}; // of its joint; for a free single body of its centre of mass
     vn_Matrix3 turn = {};         // rotation from the body's axes to the world
-    VN_Dvector v = {0, 0, 0};     // velocity of `place`
+    VN_Dvector v = {0, 0, 0};     // velocity of `position`
     VN_Dvector w = {0, 0, 0};     // angular velocity in radians
 
     __VN_Model *model = nullptr;
     int parent = -1; // index in the chain, lower than its own; -1: the first body
 
     double mass = 0;
-    VN_Dvector centre = {0, 0, 0}; // centre of mass relative to `place`, in the body's axes
-    vn_Matrix3 inertia = {};       // about `place`, in the body's axes
-    VN_Dvector origin = {0, 0, 0}; // origin of its model relative to `place`, in the body's axes
+    VN_Dvector centre = {0, 0, 0}; // centre of mass relative to `position`, in the body's axes
+    vn_Matrix3 inertia = {};       // about `position`, in the body's axes
+    VN_Dvector origin = {0, 0, 0}; // origin of its model relative to `position`, in the body's axes
     VN_Dvector offset = {0, 0, 0}; // position of its joint in the parent's axes
     // Friction of its joint about the body's axes: torque per radian per second. vn_chainBrake sets it
     VN_Dvector friction = {0, 0, 0};
 
-    VN_Dvector force = {0, 0, 0}, torque = {0, 0, 0}; // input of a step, acting at `place`
+    VN_Dvector force = {0, 0, 0}, torque = {0, 0, 0}; // input of a step, acting at `position`
     VN_Dvector a = {0, 0, 0}, dw = {0, 0, 0};         // accelerations in the last step
 
-    // Inertia of the body with everything attached to it, at `place`: torque = rotary dw + coupling a, force =
+    // Inertia of the body with everything attached to it, at `position`: torque = rotary dw + coupling a, force =
     // transposed(coupling) dw + linear a
     vn_Matrix3 rotary, coupling, linear;
     vn_Matrix3 brake;       // friction for the present step
@@ -45,12 +45,12 @@ struct vn_Body {
 // Converts a point from the model's axes to the world
 inline VN_Dvector vn_pointOf(const vn_Body &body, VN_Dvector point)
 {
-    return body.place + body.turn * (body.origin + point);
+    return body.position + body.turn * (body.origin + point);
 }
 
 inline VN_Dvector vn_speedAt(const vn_Body &body, VN_Dvector point)
 {
-    return body.v + cross(body.w, point - body.place);
+    return body.v + cross(body.w, point - body.position);
 }
 
 struct vn_Chain {

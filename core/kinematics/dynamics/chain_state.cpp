@@ -19,7 +19,7 @@ static vn_Body bodyOf(__VN_Model *model)
     const __VN_KineInfo &state = *model->kineInfo;
     vn_Body body;
     body.model = model;
-    body.place = toDouble(state.pos);
+    body.position = toDouble(state.pos);
     body.turn = transposed(vn_matrixFrom<3>(state.rot));
     body.v = toDouble(state.v);
     body.w = inWorld(model, state.w);
@@ -27,10 +27,10 @@ static vn_Body bodyOf(__VN_Model *model)
 
     // A dynamic model has the mass of its whole hierarchy.
     const __VN_DynaMatterInfo &matter = *model->phyProps;
-    const __VN_DynaChnVars *whole = model->chnVars;
-    body.mass = whole ? whole->mass : matter.mass;
-    body.centre = toDouble(whole ? whole->cdm : matter.cdm);
-    body.inertia = vn_matrixFrom<3>(whole ? whole->inertie : matter.inertie);
+    const __VN_DynaChnVars *chainVars = model->chnVars;
+    body.mass = chainVars ? chainVars->mass : matter.mass;
+    body.centre = toDouble(chainVars ? chainVars->cdm : matter.cdm);
+    body.inertia = vn_matrixFrom<3>(chainVars ? chainVars->inertie : matter.inertie);
     return body;
 }
 
@@ -55,10 +55,10 @@ static void lockTurns(vn_Chain &chain, double duration)
 static void hold(vn_Chain &chain, double duration)
 {
     vn_Body &first = chain.bodies[0];
-    const VN_Dvector former = first.place;
-    first.place = toDouble(first.model->gtrs);
+    const VN_Dvector former = first.position;
+    first.position = toDouble(first.model->gtrs);
     if (chain.vars->followTrans)
-        chain.heldBy = ((first.place - former) * (1 / duration) - first.v) * (1 / duration);
+        chain.heldBy = ((first.position - former) * (1 / duration) - first.v) * (1 / duration);
     else
         first.v = {0, 0, 0};
 }
@@ -67,7 +67,7 @@ static void hold(vn_Chain &chain, double duration)
 static void takeCentreForPlace(vn_Body &body)
 {
     const VN_Dvector lever = body.turn * body.centre;
-    body.place += lever;
+    body.position += lever;
     body.v += cross(body.w, lever);
     body.origin = -body.centre;
     body.centre = {0, 0, 0};
@@ -107,7 +107,7 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
         takeCentreForPlace(chain.bodies[0]);
     for (vn_Body &body : chain.bodies)
         if (body.parent >= 0)
-            body.place = chain.bodies[body.parent].place + chain.bodies[body.parent].turn * body.offset;
+            body.position = chain.bodies[body.parent].position + chain.bodies[body.parent].turn * body.offset;
     vn_chainBrake(chain, shares);
     return chain;
 }
@@ -153,8 +153,8 @@ static bool isSound(const vn_Chain &chain)
 {
     double sum = 0;
     for (const vn_Body &body : chain.bodies)
-        sum += dot(body.place, body.place) + dot(body.v, body.v) + dot(body.w, body.w) + length(body.turn.x) +
-               length(body.turn.y) + length(body.turn.z);
+        sum += dot(body.position, body.position) + dot(body.v, body.v) + dot(body.w, body.w) +
+               length(body.turn.x) + length(body.turn.y) + length(body.turn.z);
     return std::isfinite(float(sum)); // in single precision, as models store it
 }
 
@@ -183,7 +183,7 @@ void vn_chainEnd(const vn_Chain &chain)
 
         __VN_KineInfo &state = *body.model->kineInfo;
         const VN_Dvector lever = body.turn * body.origin;
-        state.pos = body.parent < 0 && chain.held ? body.model->gtrs : toFloat(body.place + lever);
+        state.pos = body.parent < 0 && chain.held ? body.model->gtrs : toFloat(body.position + lever);
         vn_matrixTo<3>(world, state.rot);
         state.v = toFloat(body.v + cross(body.w, lever));
         state.a = toFloat(body.a + cross(body.dw, lever) + cross(body.w, cross(body.w, lever)));

@@ -11,6 +11,7 @@
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
+#include "core/model/present_frame.h"
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/progress.h"
@@ -181,7 +182,7 @@ void vn_doOperationDynamics(int operation)
             vn_dynaTransitionsClear(chain);
         return true;
     });
-    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent)); // other models may depend on the bodies
+    vn_evaluatePresentFrame(); // other models may depend on the bodies
 }
 
 // ---- Removing properties
@@ -239,7 +240,7 @@ void vn_dodynamicInfoRemove()
     bool any = false;
     for (__VN_Model *model : owners)
         any |= removeProperties(model);
-    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    vn_evaluatePresentFrame();
     if (any && std::any_of(selected.begin(), selected.end(),
                            [](const __VN_Model *model) { return model->phyProps; }))
         VN_dialogRequest("Some items among those selected", "were invalid. Properties have been kept",

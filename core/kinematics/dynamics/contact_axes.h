@@ -127,9 +127,9 @@ class vn_RelativeMotion
     {
         const VN_Vector centre = body->chnVars ? body->chnVars->cdm : VN_Vector{};
         // If two bodies rest on each other, neither carries the other, but something else may carry both.
-        const VN_Vector place = vn_pointOutOf(body, centre);
+        const VN_Vector position = vn_pointOutOf(body, centre);
         const vn_GroundMotion motion =
-            entry.partner ? vn_groundMotionOf(entry.partner, place) : vn_motionOf(entry.model, place);
+            entry.partner ? vn_groundMotionOf(entry.partner, position) : vn_motionOf(entry.model, position);
         ground = {axes.worldToContact(motion.v), axes.worldToContact(motion.w)};
         lever = vn_bodyToChain(body, centre);
         turning = vn_bodyToChain(body, body->kineInfo->w);

@@ -28,14 +28,14 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
     if (!vn_sphereMeetsBox(centre, sphere.radius, box, &offset, &angles))
         return 0;
 
-    const VN_Vector way = vn_directionInto(obstacle, vn_directionOutOf(boxed, offset));
+    const VN_Vector direction = vn_directionInto(obstacle, vn_directionOutOf(boxed, offset));
     if (addPoint)
-        vn_dynaContactAddPoint(vn_pointInto(body, vn_pointOutOf(obstacle, sphere.centre + way)),
+        vn_dynaContactAddPoint(vn_pointInto(body, vn_pointOutOf(obstacle, sphere.centre + direction)),
                                shape && shape->phyProps ? shape : body, record);
-    record->normal = record->obstacleAxis = way;
+    record->normal = record->obstacleAxis = direction;
     record->area = 0;
     record->depth = vn_depthInBox(centre, offset, box);
-    vn_dynaFaceContact(way, record);
+    vn_dynaFaceContact(direction, record);
     return 1;
 }
 
@@ -57,20 +57,20 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
     record->depth = 0;
     for (const auto &[x, y, z] : vn_boxCorners) {
         const VN_Vector point = vn_boxCorner(chain, shape, body, x, y, z),
-                        place = vn_pointInto(obstacle, vn_bodyToWorld(chain, body, point));
-        if (!(double(place.y) <= height + near))
+                        position = vn_pointInto(obstacle, vn_bodyToWorld(chain, body, point));
+        if (!(double(position.y) <= height + near))
             continue;
         VN_Vector speed;
         vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
         // By rounding, the corners of a resting or sliding body move up and down a little, more so if it is fast or if
         // its origin is far away.
         const float rounding = 1e-3f + 1e-5f * length(speed) + 1e-6f * length(body->kineInfo->v) + shaking;
-        const VN_Vector ground = vn_motionOf(obstacle, vn_pointOutOf(obstacle, place)).v;
+        const VN_Vector ground = vn_motionOf(obstacle, vn_pointOutOf(obstacle, position)).v;
         if (!(vn_directionInto(obstacle, vn_directionOutOf(axes, speed) - ground).y <= rounding))
             continue;
 
         ++count;
-        record->depth = fmaxf(record->depth, height - place.y);
+        record->depth = fmaxf(record->depth, height - position.y);
         if (addPoint) {
             sum += VN_Vector{x ? 1.0f : -1.0f, y ? 1.0f : -1.0f, z ? 1.0f : -1.0f};
             vn_dynaContactAddPoint(point, shape && shape->phyProps ? shape : body, record);

@@ -36,19 +36,19 @@ static vn_PlacedShape surfaceOf(__VN_Model *model)
     if (isNew)
         entry->second = vn_surfaceShape(VN_modelConvertToMesh(model));
     vn_PlacedShape surface = {&entry->second, {}};
-    VN_matrixCopy(model->gmat, surface.place);
+    VN_matrixCopy(model->gmat, surface.matrix);
     return surface;
 }
 
 // A matrix from the axes of the model. scaling: length of each axis, origin: in the model's axes
-static void placeIn(const __VN_Model *model, VN_Vector scaling, VN_Vector origin, float place[4][4])
+static void placeIn(const __VN_Model *model, VN_Vector scaling, VN_Vector origin, float matrix[4][4])
 {
     const VN_Vector at = vn_pointOutOf(model, origin);
-    VN_matrixCopy(model->grot, place);
+    VN_matrixCopy(model->grot, matrix);
     for (int i = 0; i < 3; ++i) {
         for (int j = 0; j < 3; ++j)
-            place[i][j] *= (&scaling.x)[i];
-        place[3][i] = (&at.x)[i];
+            matrix[i][j] *= (&scaling.x)[i];
+        matrix[3][i] = (&at.x)[i];
     }
 }
 
@@ -61,7 +61,7 @@ static vn_PlacedShape boxOf(const __VN_Model *model)
     VN_Vector size = vn_scaleTimes(model->bmax - model->bmin, model->gscl);
     for (float *side : {&size.x, &size.y, &size.z})
         *side = fmaxf(fabsf(*side), 0.001f);
-    placeIn(model, size, vn_scaleTimes((model->bmin + model->bmax) * 0.5f, model->gscl), box.place);
+    placeIn(model, size, vn_scaleTimes((model->bmin + model->bmax) * 0.5f, model->gscl), box.matrix);
     return box;
 }
 
@@ -72,7 +72,7 @@ static vn_PlacedShape ballOf(const __VN_Model *model)
     vn_PlacedShape ball = {&sphere, {}};
     const auto farther = [](float a, float b) { return fmaxf(fmaxf(fabsf(a), fabsf(b)), 0.001f); };
     const VN_Vector a = vn_scaleTimes(model->bmin, model->gscl), b = vn_scaleTimes(model->bmax, model->gscl);
-    placeIn(model, {farther(a.x, b.x), farther(a.y, b.y), farther(a.z, b.z)}, {}, ball.place);
+    placeIn(model, {farther(a.x, b.x), farther(a.y, b.y), farther(a.z, b.z)}, {}, ball.matrix);
     return ball;
 }
 
@@ -83,7 +83,7 @@ static vn_PlacedShape planeOf(const __VN_Model *model, const __VN_Model *part)
     vn_PlacedShape plane = {&ground, {}};
     const float top = fmaxf(model->bmin.y * model->gscl.y, model->bmax.y * model->gscl.y);
     const VN_Vector below = vn_pointInto(model, part->gtrs);
-    placeIn(model, {1, 1, 1}, {below.x, top, below.z}, plane.place);
+    placeIn(model, {1, 1, 1}, {below.x, top, below.z}, plane.matrix);
     return plane;
 }
 
@@ -91,7 +91,7 @@ static vn_PlacedShape planeOf(const __VN_Model *model, const __VN_Model *part)
 
 static VN_Vector rowOf(const vn_PlacedShape &shape, int row)
 {
-    return {shape.place[row][0], shape.place[row][1], shape.place[row][2]};
+    return {shape.matrix[row][0], shape.matrix[row][1], shape.matrix[row][2]};
 }
 
 // Tests two boxes by the axes that could separate them: the normals of their faces, and the cross products of their
@@ -99,13 +99,13 @@ static VN_Vector rowOf(const vn_PlacedShape &shape, int row)
 // hardly touch, since boolean operations have problems with thin slivers
 static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vector *out, float *depth)
 {
-    const VN_Vector way = rowOf(a, 3) - rowOf(b, 3);
+    const VN_Vector offset = rowOf(a, 3) - rowOf(b, 3);
     *depth = INFINITY;
     const auto separates = [&](VN_Vector axis, float share) {
         float reach = 0;
         for (int row = 0; row < 3; ++row)
             reach += fabsf(dot(rowOf(a, row), axis)) + fabsf(dot(rowOf(b, row), axis));
-        const float apart = dot(way, axis), size = length(axis),
+        const float apart = dot(offset, axis), size = length(axis),
                     common = (0.5f * reach - fabsf(apart)) / size;
         if (common < *depth * share) {
             *depth = common;
@@ -146,10 +146,10 @@ static bool isSamePlace(const float a[4][4], const float b[4][4])
 struct Inside {
     float from = 0, to = 1;
 
-    Inside(VN_Vector start, VN_Vector way)
+    Inside(VN_Vector start, VN_Vector offset)
     {
         for (int axis = 0; axis < 3; ++axis) {
-            const float at = (&start.x)[axis], by = (&way.x)[axis];
+            const float at = (&start.x)[axis], by = (&offset.x)[axis];
             const float a = (-0.5f - at) / by, b = (0.5f - at) / by; // infinite if parallel to the face
             from = fmaxf(from, fminf(a, b));
             to = fminf(to, fmaxf(a, b));
@@ -160,8 +160,8 @@ struct Inside {
 // Whether no edges of the two boxes are parallel or perpendicular.
 static bool areOblique(const vn_PlacedShape &a, const vn_PlacedShape &b)
 {
-    for (const auto &p : {a.place[0], a.place[1], a.place[2]})
-        for (const auto &q : {b.place[0], b.place[1], b.place[2]}) {
+    for (const auto &p : {a.matrix[0], a.matrix[1], a.matrix[2]})
+        for (const auto &q : {b.matrix[0], b.matrix[1], b.matrix[2]}) {
             const VN_Vector v = {p[0], p[1], p[2]}, w = {q[0], q[1], q[2]};
             if (length(cross(v, w)) < 0.005f * length(v) * length(w) ||
                 fabsf(dot(v, w)) < 1e-5f * length(v) * length(w))
@@ -221,20 +221,20 @@ static std::vector<VN_Vector> commonCorners(const vn_PlacedShape &own, const vn_
 static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __VN_Model *part,
                      __VN_Model *body, const __VN_Model *obstacle, bool addPoint, VN_SurfOfContact *record)
 {
-    float place[4][4];
+    float matrix[4][4];
     VN_Vector out = {};
-    if (!findWayOut(own, other, &out, &record->depth) || !vn_placeBetween(other, own, place))
+    if (!findWayOut(own, other, &out, &record->depth) || !vn_placeBetween(other, own, matrix))
         return 0;
     vn_dynaFaceContact(vn_directionInto(obstacle, out), record);
 
     vn_BoxMeeting &last = record->lastCut;
-    if (last.part != part || !isSamePlace(place, last.place)) {
+    if (last.part != part || !isSamePlace(matrix, last.matrix)) {
         last = {part, {}, 0, {}};
-        VN_matrixCopy(place, last.place);
+        VN_matrixCopy(matrix, last.matrix);
         const std::vector<VN_Vector> corners = commonCorners(own, other);
         if (!corners.empty()) {
             VN_Vector mean = vn_meanOf(corners);
-            VN_vectorMultiplyMatrix(&mean, own.place, &mean, 1);
+            VN_vectorMultiplyMatrix(&mean, own.matrix, &mean, 1);
             last.touches = 1;
             last.point = vn_pointInto(body, mean);
         }
@@ -288,12 +288,12 @@ static VN_Vector normalOnBox(const std::vector<VN_Vector> &corners, const __VN_M
 }
 
 // The normal of an ellipsoid at a place in the world, in the axes of the obstacle
-static VN_Vector normalOnBall(VN_Vector place, const vn_PlacedShape &ball)
+static VN_Vector normalOnBall(VN_Vector position, const vn_PlacedShape &ball)
 {
     VN_Vector normal;
     for (int axis = 0; axis < 3; ++axis) {
         const VN_Vector side = rowOf(ball, axis);
-        (&normal.x)[axis] = dot(place - rowOf(ball, 3), side) / (dot(side, side) * length(side));
+        (&normal.x)[axis] = dot(position - rowOf(ball, 3), side) / (dot(side, side) * length(side));
     }
     return normal;
 }
@@ -322,30 +322,30 @@ int vn_dynaMeshIntersectionContact(__VN_Model *shape, __VN_Model *body, __VN_Mod
     // Both surfaces together enclose a volume, so that of the obstacle has the opposite area.
     if (kind == VN_OBSTACLE_GEOMETRY && length(overlap.area) > 0) {
         float turn[4][4];
-        VN_matrixTransposeInverse(own.place, turn);
+        VN_matrixTransposeInverse(own.matrix, turn);
         vn_dynaFaceContact(vn_directionInto(obstacle, vn_turnedBack<4>(turn, -overlap.area)), record);
     }
     for (VN_Vector &corner : overlap.corners)
-        VN_vectorMultiplyMatrix(&corner, own.place, &corner, 1);
+        VN_vectorMultiplyMatrix(&corner, own.matrix, &corner, 1);
     if (kind == VN_OBSTACLE_BOX)
         vn_dynaFaceContact(normalOnBox(overlap.corners, part, other, obstacle), record);
     if (kind == VN_OBSTACLE_SPHERE)
         vn_dynaFaceContact(normalOnBall(vn_meanOf(overlap.corners), other), record);
 
-    const auto heightOf = [&](VN_Vector place) { // along the normal of the contact
-        return vn_turned<4>(record->frame, vn_pointInto(obstacle, place)).y;
+    const auto heightOf = [&](VN_Vector position) { // along the normal of the contact
+        return vn_turned<4>(record->frame, vn_pointInto(obstacle, position)).y;
     };
     std::vector<float> heights;
     for (const VN_Vector &corner : overlap.corners)
         heights.push_back(heightOf(corner));
     const auto [lowest, highest] = std::ranges::minmax(heights);
-    const float *origin = other.place[3]; // on the plane
+    const float *origin = other.matrix[3]; // on the plane
     record->depth =
         (kind == VN_OBSTACLE_PLANE ? heightOf({origin[0], origin[1], origin[2]}) : highest) - lowest;
 
     // The deepest points support the body. With a sphere, the contact is a single point in the middle.
-    const auto add = [&](VN_Vector place) {
-        vn_dynaContactAddPoint(vn_pointInto(body, place), part->phyProps ? part : body, record);
+    const auto add = [&](VN_Vector position) {
+        vn_dynaContactAddPoint(vn_pointInto(body, position), part->phyProps ? part : body, record);
     };
     if (kind == VN_OBSTACLE_SPHERE) {
         add(vn_meanOf(overlap.corners));

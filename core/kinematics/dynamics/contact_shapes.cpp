@@ -80,25 +80,25 @@ int vn_dynaSphereBoxContact(VN_Vector centre, float radius, VN_Vector min, VN_Ve
     }
 
     // Contact with an edge or a corner
-    VN_Vector way = centre - VN_Vector{x.face, y.face, z.face}, turn;
+    VN_Vector gap = centre - VN_Vector{x.face, y.face, z.face}, turn;
     if (x.sign && y.sign && z.within) {
-        way.z = 0;
-        turn = {0, 0, -atan2f(way.x, way.y)};
+        gap.z = 0;
+        turn = {0, 0, -atan2f(gap.x, gap.y)};
     } else if (y.sign && z.sign && x.within) {
-        way.x = 0;
-        turn = {atan2f(way.z, way.y), 0, 0};
+        gap.x = 0;
+        turn = {atan2f(gap.z, gap.y), 0, 0};
     } else if (x.sign && z.sign && y.within) {
-        way.y = 0;
-        turn = {float(z.sign) * QUARTER_TURN, 0, -atan2f(way.z, way.x)};
+        gap.y = 0;
+        turn = {float(z.sign) * QUARTER_TURN, 0, -atan2f(gap.z, gap.x)};
     } else if (x.sign && y.sign && z.sign) {
-        turn = {0, -atan2f(way.x, way.z), -atan2f(way.x, way.y)};
+        turn = {0, -atan2f(gap.x, gap.z), -atan2f(gap.x, gap.y)};
     } else {
         return 0;
     }
-    const float distance = length(way);
+    const float distance = length(gap);
     if (distance > radius)
         return 0;
-    *offset = (double(distance) > 0.0001 ? way * (1 / distance) : way) * -radius;
+    *offset = (double(distance) > 0.0001 ? gap * (1 / distance) : gap) * -radius;
     *angles = turn;
     return 1;
 }
@@ -110,10 +110,10 @@ int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Ve
     *entry = start;
     *exit = end;
     *normal = {};
-    const VN_Vector way = end - start;
+    const VN_Vector offset = end - start;
     float first = 0, last = 1;
     for (int axis = 0; axis < 3; ++axis) {
-        const float along = (&way.x)[axis], from = (&start.x)[axis];
+        const float along = (&offset.x)[axis], from = (&start.x)[axis];
         const struct {
             float denominator, numerator; // of the crossing's parameter; denominator above 0: enters the box
         } planes[] = {{along, (&min.x)[axis] - from}, {-along, from - (&max.x)[axis]}};
@@ -131,9 +131,9 @@ int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Ve
 
     const int length = double(last) - first < 0.08 ? 1 : 2;
     if (last < 1)
-        *exit = start + way * last;
+        *exit = start + offset * last;
     if (first > 0)
-        *entry = start + way * first;
+        *entry = start + offset * first;
     if (length == 1 && first > 0.5f)
         *entry = *exit;
     return length;

@@ -13,7 +13,7 @@
 
 // Clips a segment to the polygon of the contact points, which is convex, by the Cyrus-Beck algorithm. 0: no part is
 // inside
-static int vn_dynaClipToContactPolygon(VN_Vector start, VN_Vector way, VN_SurfOfContact *record,
+static int vn_dynaClipToContactPolygon(VN_Vector start, VN_Vector direction, VN_SurfOfContact *record,
                                        int *startInside, int *endInside, VN_Vector *entryPoint,
                                        VN_Vector *exitPoint)
 {
@@ -27,7 +27,7 @@ static int vn_dynaClipToContactPolygon(VN_Vector start, VN_Vector way, VN_SurfOf
         if (dot(inward, points[(i + 2) % count] - points[i]) < 0)
             inward = -inward;
 
-        const float denominator = dot(way, inward), numerator = dot(start - points[i], inward);
+        const float denominator = dot(direction, inward), numerator = dot(start - points[i], inward);
         if (denominator > 0)
             first = fmaxf(first, -numerator / denominator);
         else if (denominator < 0)
@@ -40,8 +40,8 @@ static int vn_dynaClipToContactPolygon(VN_Vector start, VN_Vector way, VN_SurfOf
 
     *startInside = first <= 0;
     *endInside = last >= 1;
-    *entryPoint = start + way * first;
-    *exitPoint = start + way * last;
+    *entryPoint = start + direction * first;
+    *exitPoint = start + direction * last;
     return 1;
 }
 
@@ -94,9 +94,9 @@ static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Mod
     std::vector<VN_Vector> polygon;
     for (const auto &[x, y, z] : vn_boxCorners) {
         const VN_Vector corner = vn_boxCorner(chain, shape, body, x, y, z);
-        const VN_Vector place = vn_pointInto(entry.model, vn_bodyToWorld(chain, body, corner));
-        if (normal[up] * (&place.x)[up] <= height + near)
-            polygon.push_back(place);
+        const VN_Vector position = vn_pointInto(entry.model, vn_bodyToWorld(chain, body, corner));
+        if (normal[up] * (&position.x)[up] <= height + near)
+            polygon.push_back(position);
     }
     if (polygon.size() != 4)
         return {};
@@ -144,15 +144,15 @@ static bool isEdge(const Ground &ground, float depth, float height)
 }
 
 // Whether points surround the place from which they are seen, along the normal. ways: from that place to the points
-static bool areAllRound(const std::vector<VN_Vector> &ways, VN_Vector normal)
+static bool areAllRound(const std::vector<VN_Vector> &directions, VN_Vector normal)
 {
-    if (ways.empty())
+    if (directions.empty())
         return false;
     const VN_Vector along = cross(normal, fabsf(normal.x) < 0.7f ? VN_xAxis : VN_yAxis),
                     across = cross(normal, along);
     std::vector<float> angles;
-    for (const VN_Vector &way : ways)
-        angles.push_back(atan2f(dot(way, across), dot(way, along)));
+    for (const VN_Vector &direction : directions)
+        angles.push_back(atan2f(dot(direction, across), dot(direction, along)));
     std::sort(angles.begin(), angles.end());
     float gap = angles.front() + 2 * float(M_PI) - angles.back();
     for (size_t i = 1; i < angles.size(); ++i)
@@ -176,16 +176,16 @@ bool vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaCons
     // The body is stable if there is support in all directions around the point where the line of its weight meets the
     // ground.
     const VN_Vector met = centre + push * (height / press);
-    std::vector<VN_Vector> ways;
+    std::vector<VN_Vector> directions;
     vn_eachObstacle(body, [&](const __VN_DynaConstrInfo &each) {
         if (each.contactState == VN_CONTACT_NONE)
             return;
         const Ground beside = &each == entry ? ground : groundOf(chain, body, each);
         if (dot(beside.normal, ground.normal) > 0.99f)
             for (const VN_Vector &point : beside.points)
-                ways.push_back(point - met);
+                directions.push_back(point - met);
     });
-    return areAllRound(ways, ground.normal);
+    return areAllRound(directions, ground.normal);
 }
 
 VN_Vector vn_dynaMiddleOfContact(const __VN_Model *body, const VN_SurfOfContact &record, VN_Vector normal)
@@ -193,8 +193,8 @@ VN_Vector vn_dynaMiddleOfContact(const __VN_Model *body, const VN_SurfOfContact 
     const VN_Vector *first = record.points, *end = first + record.nbPoints;
     const VN_Vector mean = std::accumulate(first, end, VN_Vector{}) * float(1.0 / record.nbPoints),
                     centre = vn_centreOfMass(body), below = centre + normal * dot(mean - centre, normal);
-    std::vector<VN_Vector> ways;
+    std::vector<VN_Vector> directions;
     for (const VN_Vector *point = first; point != end; ++point)
-        ways.push_back(*point - below);
-    return areAllRound(ways, normal) ? below : mean;
+        directions.push_back(*point - below);
+    return areAllRound(directions, normal) ? below : mean;
 }

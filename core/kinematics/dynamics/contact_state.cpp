@@ -185,13 +185,13 @@ void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
 // The change of the body's velocities in a step by a force and a torque about its origin
 static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector torque, float step)
 {
-    const __VN_DynaChnVars *whole = body->chnVars;
+    const __VN_DynaChnVars *chainVars = body->chnVars;
     const __VN_DynaMatterInfo &matter = *body->phyProps;
-    const float mass = whole ? whole->mass : matter.mass;
+    const float mass = chainVars ? chainVars->mass : matter.mass;
     if (!(mass > 0))
         return {};
-    const VN_Vector centre = whole ? whole->cdm : matter.cdm;
-    const vn_Matrix3 inertia = vn_matrixFrom<3>(whole ? whole->inertieCdm : matter.inertieCdm);
+    const VN_Vector centre = chainVars ? chainVars->cdm : matter.cdm;
+    const vn_Matrix3 inertia = vn_matrixFrom<3>(chainVars ? chainVars->inertieCdm : matter.inertieCdm);
     const VN_Vector about = torque - cross(centre, vn_chainToBody(body, force));
     return {force * (step / mass), toFloat(inverse(inertia) * toDouble(about) * step)};
 }
@@ -226,14 +226,15 @@ static void rollOn(const __VN_Model *chain, __VN_Model *body, __VN_DynaConstrInf
     VN_Vector slip = slipOf(axes, body, entry) + changeOf(force, torque);
     slip.y = 0;
 
-    const VN_Vector way = axes.down(slip);
+    const VN_Vector direction = axes.down(slip);
     const float speed = length(slip),
-                yielding = dot(slip, changeOf(way, cross(point, vn_chainToBody(body, way))));
+                yielding = dot(slip, changeOf(direction, cross(point, vn_chainToBody(body, direction))));
     if (!(yielding > 0 && press > 0))
         return;
     const __VN_DynaMatterInfo &matter = *body->phyProps;
     const float stop = speed * speed / yielding, most = press / speed;
-    const VN_Vector friction = way * -(stop <= matter.mu_s * most ? stop : fminf(stop, matter.mu_k * most));
+    const VN_Vector friction =
+        direction * -(stop <= matter.mu_s * most ? stop : fminf(stop, matter.mu_k * most));
     entry.force += friction;
     entry.moment += cross(point - entry.point, vn_chainToBody(body, friction));
 }

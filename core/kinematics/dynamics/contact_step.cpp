@@ -19,7 +19,7 @@ static void tell(const vn_Body &body, const __VN_Model *chain)
     const vn_Matrix3 turn = intoChain * body.turn;
     vn_matrixTo<3>(turn, vars.absRot);
     vn_matrixTo<3>(transposed(turn), vars.RIt);
-    vars.chnpos = vn_isRootOfJoints(chain) ? vn_pointInto(chain, toFloat(body.place)) : VN_Vector{};
+    vars.chnpos = vn_isRootOfJoints(chain) ? vn_pointInto(chain, toFloat(body.position)) : VN_Vector{};
 
     __VN_KineInfo &state = *body.model->kineInfo;
     state.v = toFloat(intoChain * speedOfOrigin(body));
@@ -59,20 +59,20 @@ static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
         const VN_SurfOfContact &record = *entry.surfContact;
         const float *row = record.frame[1];
         const VN_Dvector normal = toDouble(vn_directionOutOf(entry.model, {row[0], row[1], row[2]}));
-        const double way = 0.02 * (record.depth - little);
-        if (way <= 0 || dot(load, normal) > 0.01 * length(load) || isTwin(model, entry.partner))
+        const double lift = 0.02 * (record.depth - little);
+        if (lift <= 0 || dot(load, normal) > 0.01 * length(load) || isTwin(model, entry.partner))
             return;
         if (isAlone) {
-            body.place += normal * way;
+            body.position += normal * lift;
             return;
         }
         VN_Dvector point = {0, 0, 0};
         for (int i = 0; i < record.nbPoints; ++i)
             point += toDouble(record.points[i]) * (1.0 / record.nbPoints);
         const VN_Dvector lever = body.turn * point;
-        const double speed = dot(normal, vn_speedAt(body, body.place + lever));
+        const double speed = dot(normal, vn_speedAt(body, body.position + lever));
         // The push adds speed. It is weaker between bodies, or two that are stuck in each other would fly apart.
-        const double missing = (entry.partner ? 0.07 : 1) * way / step - speed;
+        const double missing = (entry.partner ? 0.07 : 1) * lift / step - speed;
         if (missing > 0 && speed > -10 * length(load) * step / body.mass) // otherwise an impact handles it
             push(body, lever, normal * (body.mass * missing / step));
     });
@@ -114,7 +114,7 @@ static void layFlat(vn_Body &body, const __VN_Model *chain)
                 lowest = point;
         }
         const vn_Matrix3 turn = vn_turnBy(tilt * 0.02);
-        body.place = lowest + turn * (body.place - lowest);
+        body.position = lowest + turn * (body.position - lowest);
         body.turn = turn * body.turn;
     });
 }

@@ -160,11 +160,11 @@ static vn_MovingObstacle motionOf(__VN_Model *model, const std::set<const void *
     if (!isSorted || followsBody) // its next position isn't known yet, so it continues as in the last frame
         return {model, model->kineInfo->v * duration, model->kineInfo->w * duration};
 
-    const VN_Vector place = model->gtrs;
+    const VN_Vector position = model->gtrs;
     float turn[3][3];
     vn_matrixTo<3>(vn_matrixFrom<4>(model->grot), turn);
     evaluateAt(VN_frameCurrent + 1, time + duration);
-    const vn_MovingObstacle motion = {model, model->gtrs - place, vn_turnBetween(turn, model->grot)};
+    const vn_MovingObstacle motion = {model, model->gtrs - position, vn_turnBetween(turn, model->grot)};
     evaluateAt(VN_frameCurrent, time);
     return motion;
 }
@@ -191,7 +191,7 @@ static std::vector<vn_MovingObstacle> movingObstacles(const std::vector<__VN_Mod
     for (__VN_Model *model : obstacles)
         if (!bodies.contains(model))
             if (const vn_MovingObstacle motion = motionOf(model, bodies, time, duration);
-                length(motion.way) > 0 || length(motion.turning) > 0)
+                length(motion.offset) > 0 || length(motion.turning) > 0)
                 moving.push_back(motion);
     return moving;
 }

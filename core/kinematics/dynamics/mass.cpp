@@ -69,10 +69,10 @@ static vn_Matrix3 inertiaOf(const vn_Matrix3 &products)
     return vn_diagonal(products.x.x + products.y.y + products.z.z) - products;
 }
 
-// The tensor about the origin of a point mass at `place`
-static vn_Matrix3 inertiaAt(double mass, VN_Dvector place)
+// The tensor about the origin of a point mass at `position`
+static vn_Matrix3 inertiaAt(double mass, VN_Dvector position)
 {
-    return inertiaOf({place * place.x, place * place.y, place * place.z}) * mass;
+    return inertiaOf({position * position.x, position * position.y, position * position.z}) * mass;
 }
 
 // The tensor of a box with density 1 about a point
@@ -331,8 +331,8 @@ static vn_Matrix3 inertiaOfPart(const __VN_Model *first, const __VN_Model *part,
 static MassProperties weighTogether(__VN_Model *first)
 {
     std::vector<const __VN_Model *> parts;
-    MassProperties whole;
-    auto &[mass, centre] = whole.solid;
+    MassProperties total;
+    auto &[mass, centre] = total.solid;
     vn_eachBeside(first, [&](__VN_Model *model) {
         if (model != first && vn_modelIsChainRoot(model))
             return false;
@@ -343,14 +343,14 @@ static MassProperties weighTogether(__VN_Model *first)
         parts.push_back(model);
         mass += part.amount;
         centre += toDouble(vn_pointInto(first, vn_pointOutOf(model, toFloat(part.centre)))) * part.amount;
-        whole.volume += model->phyProps->volume;
+        total.volume += model->phyProps->volume;
         return true;
     });
     if (mass > 0)
         centre *= 1 / mass;
     for (const __VN_Model *part : parts)
-        whole.inertia += inertiaOfPart(first, part, centre);
-    return whole;
+        total.inertia += inertiaOfPart(first, part, centre);
+    return total;
 }
 
 // Sets the box of a joint from the body attached to it
@@ -375,11 +375,11 @@ void VN_dynaGeometryUpdate(__VN_Model *model)
         return;
 
     if (model->type != VN_MODELTYPE_JOINT) {
-        const MassProperties whole = weighTogether(model);
+        const MassProperties total = weighTogether(model);
         if (__VN_DynaChnVars *chain = model->chnVars) {
-            chain->mass = float(whole.solid.amount);
-            chain->cdm = toFloat(whole.solid.centre);
-            writeTensors(whole.solid, whole.inertia, chain->inertie, chain->inertieCdm);
+            chain->mass = float(total.solid.amount);
+            chain->cdm = toFloat(total.solid.centre);
+            writeTensors(total.solid, total.inertia, chain->inertie, chain->inertieCdm);
         }
         return;
     }
@@ -389,17 +389,18 @@ void VN_dynaGeometryUpdate(__VN_Model *model)
         weighByItself(model);
         return;
     }
-    MassProperties whole = weighTogether(body);
+    MassProperties bodyTotal = weighTogether(body);
     const vn_Matrix3 turn = vn_matrixFrom<4>(model->grot) * transposed(vn_matrixFrom<4>(body->grot));
-    whole.solid.centre = toDouble(vn_pointInto(model, vn_pointOutOf(body, toFloat(whole.solid.centre))));
-    whole.inertia = turn * whole.inertia * transposed(turn);
+    bodyTotal.solid.centre =
+        toDouble(vn_pointInto(model, vn_pointOutOf(body, toFloat(bodyTotal.solid.centre))));
+    bodyTotal.inertia = turn * bodyTotal.inertia * transposed(turn);
 
     VN_dynamatterCopy(body->phyProps, model->phyProps);
     __VN_DynaMatterInfo &matter = *model->phyProps;
-    matter.volume = float(whole.volume);
-    matter.mass = float(whole.solid.amount);
-    matter.cdm = toFloat(whole.solid.centre);
-    writeTensors(whole.solid, whole.inertia, matter.inertie, matter.inertieCdm);
+    matter.volume = float(bodyTotal.volume);
+    matter.mass = float(bodyTotal.solid.amount);
+    matter.cdm = toFloat(bodyTotal.solid.centre);
+    writeTensors(bodyTotal.solid, bodyTotal.inertia, matter.inertie, matter.inertieCdm);
     model->changed |= VN_CHANGED_DYNAMICS;
     takeBox(model, body);
 }

@@ -50,21 +50,21 @@ vn_ContactShape vn_surfaceShape(VN_Mesh *mesh)
     return {vn_MeshPtr(mesh)};
 }
 
-bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4])
+bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float matrix[4][4])
 {
     float back[4][4];
-    if (!vn_placementInverse(to.place, back))
+    if (!vn_placementInverse(to.matrix, back))
         return false;
-    VN_matrixMultiply(from.place, back, place);
+    VN_matrixMultiply(from.matrix, back, matrix);
     return true;
 }
 
 // Adds a corner unless it is there, from this index on. Two polygons share each point at which an edge is cut.
-static void addCorner(VN_Vector place, size_t first, float tolerance, Places &corners)
+static void addCorner(VN_Vector position, size_t first, float tolerance, Places &corners)
 {
-    const auto isThere = [=](VN_Vector other) { return length(other - place) <= tolerance; };
+    const auto isThere = [=](VN_Vector other) { return length(other - position) <= tolerance; };
     if (std::none_of(corners.begin() + long(first), corners.end(), isThere))
-        corners.push_back(place);
+        corners.push_back(position);
 }
 
 // ---- Convex obstacles: the surface is clipped by their sides
@@ -94,15 +94,15 @@ static vn_Overlap clip(const VN_Mesh &mesh, std::vector<vn_Side> sides, float to
     vn_Overlap overlap;
     std::vector<int32_t> beyond; // for each vertex, the first side that it is in front of, or -1
     for (int i = 0; i < mesh.nbVertices; ++i) {
-        const VN_Vector place = mesh.vertices[i].position;
+        const VN_Vector position = mesh.vertices[i].position;
         const auto side =
-            std::ranges::find_if(sides, [&](const vn_Side &each) { return depthOf(place, each) < 0; });
+            std::ranges::find_if(sides, [&](const vn_Side &each) { return depthOf(position, each) < 0; });
         beyond.push_back(side == sides.end() ? -1 : int32_t(side - sides.begin()));
         if (side == sides.end())
-            overlap.corners.push_back(place);
+            overlap.corners.push_back(position);
     }
 
-    const size_t whole = overlap.corners.size();
+    const size_t start = overlap.corners.size();
     Places uncut;
     for (int i = 0; i < mesh.nbPolygons; ++i)
         vn_eachLoop(mesh.polygons[i], [&, nodes = mesh.polygons[i].nodes](int first, int last) {
@@ -123,7 +123,7 @@ static vn_Overlap clip(const VN_Mesh &mesh, std::vector<vn_Side> sides, float to
             for (size_t k = 0; isCut && k < inside.size(); ++k)
                 if (std::ranges::none_of(uncut,
                                          [&](VN_Vector corner) { return length(corner - inside[k]) == 0; }))
-                    addCorner(inside[k], whole, tolerance, overlap.corners);
+                    addCorner(inside[k], start, tolerance, overlap.corners);
             return true;
         });
     return overlap;
@@ -173,8 +173,8 @@ static bool isFlat(const VN_Mesh &mesh, const VN_Polygon &polygon, Places &corne
     readLoop(mesh, polygon, 0, corners);
     const VN_Vector area = areaOf(corners);
     return std::ranges::all_of(corners, [&](VN_Vector corner) {
-        const VN_Vector way = corner - corners[0];
-        return fabsf(dot(way, area)) <= 1e-4f * length(way) * length(area);
+        const VN_Vector offset = corner - corners[0];
+        return fabsf(dot(offset, area)) <= 1e-4f * length(offset) * length(area);
     });
 }
 
@@ -191,12 +191,12 @@ static void prepare(vn_ContactShape &shape)
         VN_meshTriangulate(&mesh, 1);
     shape.boxes = std::make_unique<vn_PolygonBoxes>(&mesh);
     VN_Vector sum = {};
-    float whole = 0;
+    float total = 0;
     for (int i = 0; i < mesh.nbPolygons; ++i) {
         readLoop(mesh, mesh.polygons[i], 0, corners);
         vn_Facet facet = {vn_meanOf(corners), 0, areaOf(corners)};
         sum += facet.normal;
-        whole += length(facet.normal);
+        total += length(facet.normal);
         for (const VN_Vector &corner : corners)
             facet.radius = fmaxf(facet.radius, length(corner - facet.centre));
         const float area = length(facet.normal);
@@ -206,18 +206,18 @@ static void prepare(vn_ContactShape &shape)
         shape.largest = fmaxf(shape.largest, facet.radius);
         shape.size = fmaxf(shape.size, length(facet.centre) + facet.radius);
     }
-    shape.isOpen = length(sum) > 0.001f * whole;
+    shape.isOpen = length(sum) > 0.001f * total;
 }
 
 // The greatest factor by which a matrix lengthens vectors, or somewhat more if its axes aren't perpendicular
-static float stretchOf(const float place[4][4])
+static float stretchOf(const float matrix[4][4])
 {
     float most = 0;
     for (int row = 0; row < 3; ++row) {
         float sum = 0;
         for (int other = 0; other < 3; ++other)
-            sum += fabsf(place[row][0] * place[other][0] + place[row][1] * place[other][1] +
-                         place[row][2] * place[other][2]);
+            sum += fabsf(matrix[row][0] * matrix[other][0] + matrix[row][1] * matrix[other][1] +
+                         matrix[row][2] * matrix[other][2]);
         most = fmaxf(most, sum);
     }
     return sqrtf(most);
@@ -265,11 +265,12 @@ static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const
             // Most neighbours are apart, or on one side of each other's planes: a polygon reaches as far from a plane as
             // its radius times the sine of the angle between both.
             const vn_Facet &other = obstacle.facets[size_t(polygon)];
-            const VN_Vector way = centre - other.centre;
+            const VN_Vector offset = centre - other.centre;
             const float cosine = dot(facing, other.normal),
                         sine = sqrtf(fmaxf(1 - cosine * cosine, 0)) + 0.1f;
-            if (fabsf(dot(way, other.normal)) > radius * sine + margin ||
-                fabsf(dot(way, facing)) > other.radius * sine + margin || length(way) > reach + other.radius)
+            if (fabsf(dot(offset, other.normal)) > radius * sine + margin ||
+                fabsf(dot(offset, facing)) > other.radius * sine + margin ||
+                length(offset) > reach + other.radius)
                 return;
             if (own.empty()) {
                 readLoop(*surface.mesh, surface.mesh->polygons[i], 0, own);
@@ -341,12 +342,12 @@ static void addInside(const VN_Mesh &mesh, const std::vector<Crossing> &crossing
             eachVertex(i, [&](int vertex, uint8_t &side) {
                 if (side != UNKNOWN)
                     return;
-                const VN_Vector place = mesh.vertices[vertex].position;
+                const VN_Vector position = mesh.vertices[vertex].position;
                 const auto distance = [=](const Crossing &each) {
-                    return length((each.from + each.to) * 0.5f - place);
+                    return length((each.from + each.to) * 0.5f - position);
                 };
                 const Crossing &nearest = *std::ranges::min_element(crossings, {}, distance);
-                side = dot(place - nearest.from, nearest.normal) < -tolerance ? INSIDE : OUTSIDE;
+                side = dot(position - nearest.from, nearest.normal) < -tolerance ? INSIDE : OUTSIDE;
             });
 
     for (bool grows = true; grows;) {

@@ -39,11 +39,11 @@ vn_ContactShape vn_surfaceShape(VN_Mesh *mesh); // of any form, also null
 
 struct vn_PlacedShape {
     vn_ContactShape *shape;
-    float place[4][4]; // matrix to the world
+    float matrix[4][4]; // to the world
 };
 
 // Computes a matrix from the axes of one shape to those of another. False: `to` is scaled to 0 along an axis
-bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float place[4][4]);
+bool vn_placeBetween(const vn_PlacedShape &from, const vn_PlacedShape &to, float matrix[4][4]);
 
 // All in the axes of the surface
 struct vn_Overlap {
@@ -59,10 +59,10 @@ vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obs
 // The same by a boolean operation, which is slow
 vn_Overlap vn_intersect(const vn_PlacedShape &surface, const vn_PlacedShape &obstacle);
 
-inline VN_Vector vn_meanOf(const std::vector<VN_Vector> &places)
+inline VN_Vector vn_meanOf(const std::vector<VN_Vector> &positions)
 {
     VN_Vector sum = {};
-    for (const VN_Vector &place : places)
-        sum += place;
-    return sum * float(1.0 / double(places.size()));
+    for (const VN_Vector &position : positions)
+        sum += position;
+    return sum * float(1.0 / double(positions.size()));
 }

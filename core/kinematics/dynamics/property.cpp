@@ -10,13 +10,13 @@
 // The first model with properties, in the order of vn_eachBeside; null: none
 static const __VN_Model *firstWithProperties(__VN_Model *start)
 {
-    const __VN_Model *found = nullptr;
+    const __VN_Model *result = nullptr;
     vn_eachBeside(start, [&](__VN_Model *model) {
         if (model->chnVars || model->phyProps)
-            found = model;
-        return !found;
+            result = model;
+        return !result;
     });
-    return found;
+    return result;
 }
 
 // Checks a hierarchy. The topmost solid is simulated or attached to a joint. Solids below it are part of its mass, down
@@ -46,8 +46,8 @@ int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, i
     if (vn_modelIsChainRoot(model))
         return 1;
 
-    const __VN_Model *found = firstWithProperties(model);
-    const bool free = !found || vn_modelIsChainRoot(found), alone = state == VN_SELECTED_NODE;
+    const __VN_Model *owner = firstWithProperties(model);
+    const bool free = !owner || vn_modelIsChainRoot(owner), alone = state == VN_SELECTED_NODE;
     if (copy)
         return model->phyProps || free || alone;
     if (!model->phyProps)

@@ -364,8 +364,8 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame)
     if (!model->kineInfo)
         return 0;
 
-    __VN_KineInfo found = *model->kineInfo;
-    found.v = found.a = found.w = found.dw = {};
+    __VN_KineInfo kineInfo = *model->kineInfo;
+    kineInfo.v = kineInfo.a = kineInfo.w = kineInfo.dw = {};
     int any = 0;
     const float time = VN_frameToSec(frame);
     const auto read = [&](int attribute, VN_Vector &speed, VN_Vector &acceleration) {
@@ -377,12 +377,12 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame)
                 any = 1;
             }
     };
-    read(VN_ATTR_MODEL_TRANSLATION, found.v, found.a);
-    read(VN_ATTR_MODEL_ROTATION, found.w, found.dw);
+    read(VN_ATTR_MODEL_TRANSLATION, kineInfo.v, kineInfo.a);
+    read(VN_ATTR_MODEL_ROTATION, kineInfo.w, kineInfo.dw);
     if (any) {
-        found.v = vn_speedOutOfFather(model, found.v);
-        found.a = vn_speedOutOfFather(model, found.a);
-        *model->kineInfo = found;
+        kineInfo.v = vn_speedOutOfFather(model, kineInfo.v);
+        kineInfo.a = vn_speedOutOfFather(model, kineInfo.a);
+        *model->kineInfo = kineInfo;
         VN_modelKineStateRecordState(model);
     }
     return any;

@@ -28,8 +28,8 @@ struct AnimatedObstacle {
     void placeAt(double share) const; // share: part of the frame that has passed
 
     __VN_Model *model;
-    VN_Dvector way, turning;
-    VN_Vector place; // position at the start
+    VN_Dvector offset, turning;
+    VN_Vector position; // at the start
     float turn[4][4], matrix[4][4];
 };
 
@@ -62,7 +62,7 @@ class Frame
     };
 
     void findMeetings();
-    bool areNear(const PossibleContact &contact, double way, double time) const;
+    bool areNear(const PossibleContact &contact, double distance, double time) const;
     double farthest(double time) const;
     void holdStill();
     std::vector<Island> findIslands(double time);
@@ -99,24 +99,24 @@ static double reachOfBody(__VN_Model *body)
 }
 
 AnimatedObstacle::AnimatedObstacle(const vn_MovingObstacle &obstacle, double duration)
-    : model(obstacle.model), way(toDouble(obstacle.way)), turning(toDouble(obstacle.turning)),
-      place(model->gtrs)
+    : model(obstacle.model), offset(toDouble(obstacle.offset)), turning(toDouble(obstacle.turning)),
+      position(model->gtrs)
 {
     VN_matrixCopy(model->grot, turn);
     VN_matrixCopy(model->gmat, matrix);
-    model->kineInfo->v = obstacle.way * float(1 / duration);
+    model->kineInfo->v = obstacle.offset * float(1 / duration);
     model->kineInfo->w = obstacle.turning * float(1 / duration);
 }
 
 void AnimatedObstacle::placeAt(double share) const
 {
-    model->gtrs = place + toFloat(way * share);
+    model->gtrs = position + toFloat(offset * share);
     vn_matrixTo<4>(vn_turnBy(turning * -share) * vn_matrixFrom<4>(turn), model->grot);
     for (int i = 0; i < 3; ++i) {
         const VN_Vector row = {matrix[i][0], matrix[i][1], matrix[i][2]},
                         turned = vn_directionOutOf(model, vn_turned<4>(turn, row));
         std::copy(&turned.x, &turned.x + 3, model->gmat[i]);
-        model->gmat[3][i] = matrix[3][i] + (&model->gtrs.x)[i] - (&place.x)[i];
+        model->gmat[3][i] = matrix[3][i] + (&model->gtrs.x)[i] - (&position.x)[i];
     }
 }
 
@@ -168,20 +168,20 @@ double Frame::farthest(double time) const
     return 0.1 + 2 * fastest * time + 2 * gravity * time * time;
 }
 
-bool Frame::areNear(const PossibleContact &contact, double way, double time) const
+bool Frame::areNear(const PossibleContact &contact, double distance, double time) const
 {
     const __VN_Model *obstacle = contact.entry->model;
-    const VN_Dvector place = bodies[contact.owner].body().place;
-    double size = reach[contact.owner] + way;
+    const VN_Dvector position = bodies[contact.owner].body().position;
+    double size = reach[contact.owner] + distance;
     if (contact.carrier < 0) {
-        const vn_GroundMotion motion = vn_motionOf(obstacle, toFloat(place));
+        const vn_GroundMotion motion = vn_motionOf(obstacle, toFloat(position));
         size += (length(motion.v) + length(motion.w) * size) * time;
     }
     if (contact.entry->surfContact->obstacleKind == VN_OBSTACLE_PLANE)
-        return vn_pointInto(obstacle, toFloat(place)).y - size <=
+        return vn_pointInto(obstacle, toFloat(position)).y - size <=
                fmaxf(obstacle->bmin.y * obstacle->gscl.y, obstacle->bmax.y * obstacle->gscl.y);
 
-    const VN_Dvector apart = toDouble(obstacle->gtrs) - place;
+    const VN_Dvector apart = toDouble(obstacle->gtrs) - position;
     const auto isWithin = [&](double radius) {
         return dot(apart, apart) < (size + radius) * (size + radius);
     };
@@ -191,7 +191,7 @@ bool Frame::areNear(const PossibleContact &contact, double way, double time) con
 
 void Frame::findMeetings()
 {
-    const double way = farthest(duration);
+    const double distance = farthest(duration);
     for (int owner = 0; owner < int(bodies.size()); ++owner) {
         const vn_ActedBody &acted = bodies[owner];
         for (__VN_DynaConstrInfo *entry = acted.body().model->consList; entry; entry = entry->next) {
@@ -206,7 +206,7 @@ void Frame::findMeetings()
                                              entry};
             entry->partner = nullptr;
             if (acted.chain->vars->collisionActive && contact.carrier != owner &&
-                areNear(contact, way, duration))
+                areNear(contact, distance, duration))
                 contacts.push_back(contact);
             else
                 entry->contactState = VN_CONTACT_NONE;
@@ -227,7 +227,7 @@ std::vector<Island> Frame::findIslands(double time)
     vn_Groups near(chains.size());
     const auto numberOf = [&](const vn_Chain *chain) { return int32_t(chain - chains.data()); };
 
-    const double way = farthest(time);
+    const double distance = farthest(time);
     std::vector<bool> isMet(chains.size());
     std::vector<const vn_Chain *> metBy(carried.size()); // chains with the same one share an island
     const auto meet = [&](size_t moving, const vn_Chain *chain) {
@@ -238,7 +238,7 @@ std::vector<Island> Frame::findIslands(double time)
         acted.body().model->jntVars->nearObstacles = nullptr;
     for (size_t i = contacts.size(); i-- > 0;) { // backwards, since entries are added at the start of lists
         const PossibleContact &contact = contacts[i];
-        if (!areNear(contact, way, time)) {
+        if (!areNear(contact, distance, time)) {
             contact.entry->contactState = VN_CONTACT_NONE;
             continue;
         }
@@ -259,14 +259,14 @@ std::vector<Island> Frame::findIslands(double time)
                     meet(i, acted.chain);
 
     std::vector<Island> islands;
-    std::vector<int> places(chains.size(), -1); // index of the island for each leading chain
+    std::vector<int> islandIndexes(chains.size(), -1); // index of the island for each leading chain
     const auto islandOf = [&](const vn_Chain *chain) -> Island & {
-        int &place = places[near.leader(numberOf(chain))];
-        if (place < 0) {
-            place = int(islands.size());
+        int &index = islandIndexes[near.leader(numberOf(chain))];
+        if (index < 0) {
+            index = int(islands.size());
             islands.emplace_back();
         }
-        return islands[place];
+        return islands[index];
     };
     for (vn_Chain &chain : chains) {
         islandOf(&chain).chains.push_back(&chain);
@@ -324,22 +324,22 @@ void Frame::stride(int done, int steps, int all)
 }
 
 // The distance between two positions of a body, for points at its surface
-static double wayBetween(const vn_Body &body, VN_Dvector place, const vn_Matrix3 &turn, double reach)
+static double wayBetween(const vn_Body &body, VN_Dvector position, const vn_Matrix3 &turn, double reach)
 {
-    double way = 0;
+    double distance = 0;
     for (const VN_Dvector point : {VN_Dvector{reach, 0, 0}, VN_Dvector{0, reach, 0}, VN_Dvector{0, 0, reach}})
-        way = std::max(way, length(body.place + body.turn * point - place - turn * point));
-    return way;
+        distance = std::max(distance, length(body.position + body.turn * point - position - turn * point));
+    return distance;
 }
 
 // The acceleration of a body by gravity, wind and other forces, if it were in this position
-static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector place, const vn_Matrix3 &turn)
+static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector position, const vn_Matrix3 &turn)
 {
     vn_Body &body = acted.body();
-    const VN_Dvector itsPlace = std::exchange(body.place, place);
+    const VN_Dvector itsPlace = std::exchange(body.position, position);
     const vn_Matrix3 itsTurn = std::exchange(body.turn, turn);
     vn_gatherForces(acted);
-    body.place = itsPlace;
+    body.position = itsPlace;
     body.turn = itsTurn;
     return body.force * (1 / body.mass);
 }
@@ -351,18 +351,19 @@ static bool trembles(vn_ActedBody &acted, double reach, double moved, double fal
 {
     const vn_Body &body = acted.body();
     vn_TrembleCheck &tremble = body.model->jntVars->tremble;
-    const VN_Dvector place = toDouble(tremble.pos);
+    const VN_Dvector position = toDouble(tremble.pos);
     const vn_Matrix3 turn = vn_matrixFrom<3>(tremble.rot);
-    const double apart = wayBetween(body, place, turn, reach);
+    const double apart = wayBetween(body, position, turn, reach);
     tremble.time += float(duration);
-    tremble.way += float(moved);
+    tremble.distance += float(moved);
     tremble.farthest = fmaxf(tremble.farthest, float(apart));
-    const bool leaves = apart > 0.2 * reach || length(pullAt(acted, place, turn) - toDouble(tremble.pull)) >
-                                                   0.02 * length(acted.gravity);
+    const bool leaves = apart > 0.2 * reach || length(pullAt(acted, position, turn) -
+                                                      toDouble(tremble.pull)) > 0.02 * length(acted.gravity);
     if (leaves || tremble.time > 0.9f) {
-        const bool isVisible = tremble.way * duration > 0.01 * fall * tremble.time;
-        const bool trembled = !leaves && isVisible && tremble.way > 4 * tremble.farthest;
-        tremble = {toFloat(body.place), {}, toFloat(pullAt(acted, body.place, body.turn)), 0, 0, 0, trembled};
+        const bool isVisible = tremble.distance * duration > 0.01 * fall * tremble.time;
+        const bool trembled = !leaves && isVisible && tremble.distance > 4 * tremble.farthest;
+        tremble = {
+            toFloat(body.position), {}, toFloat(pullAt(acted, body.position, body.turn)), 0, 0, 0, trembled};
         vn_matrixTo<3>(body.turn, tremble.rot);
     }
     return tremble.trembled;
@@ -386,14 +387,14 @@ void Frame::holdStill()
             const vn_Body &start = starts[i];
             const double fall = length(acted->gravity) * duration * duration / 2,
                          ahead = (length(body.v) + length(body.w) * reach[i]) * duration,
-                         moved = wayBetween(body, start.place, start.turn, reach[i]);
+                         moved = wayBetween(body, start.position, start.turn, reach[i]);
             const bool leans = chain.wasAmong && !chain.wasFree && !chain.rolls,
                        isSupported = chain.wasHeld || chain.wasHit,
                        shakes = trembles(*acted, reach[i], moved, fall, duration) && isSupported &&
                                 ahead < 2 * fall,
                        creeps = moved < fall / 18 && ahead < fall * 4 / 9;
             if (leans && (creeps || (shakes && moved < fall / 2))) {
-                body.place = start.place;
+                body.position = start.position;
                 body.turn = start.turn;
                 body.v = body.w = {0, 0, 0};
             } else if (shakes) {

@@ -51,7 +51,7 @@ void vn_addObstacleForces(vn_Chain &chain, double step);
 // An obstacle or a nail that animation moves during the frame
 struct vn_MovingObstacle {
     __VN_Model *model;
-    VN_Vector way;     // of its origin during the frame, in the world
+    VN_Vector offset;  // of its origin during the frame, in the world
     VN_Vector turning; // rotation during the frame in radians, about its own axes
 };
 

@@ -31,7 +31,7 @@ static constexpr float SHORTEST_BONE = 0.2f; // in scene units
 // ---- Parts
 
 // Adds a null model to the scene, as the first child of `father`, which may be null
-static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector place)
+static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector position)
 {
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *fatherNode = father ? VN_findGlData(list, father, VN_GRAF_MODEL) : nullptr;
@@ -39,7 +39,7 @@ static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector place
     if (!part)
         return nullptr;
 
-    part->trans = place;
+    part->trans = position;
     __VN_GrafNode *node = VN_graflistAddData(list, part, VN_GRAF_MODEL, 1);
     if (!node) {
         VN_modelDispose(&part, 0);

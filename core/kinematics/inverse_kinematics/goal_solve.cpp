@@ -115,10 +115,10 @@ static size_t findVanishing(std::span<const LimbJoint> joints)
 // below.
 static void reachInTwo(Limb limb, VN_Dvector goal, size_t vanishing)
 {
-    const VN_Dvector way = goal - limb.origin;
-    const double distance = length(way);
-    const double rest = length(limb.end - limb.joints[vanishing].place);
-    const VN_Dvector between = distance > 0 ? goal - way * (rest / distance) : goal;
+    const VN_Dvector offset = goal - limb.origin;
+    const double distance = length(offset);
+    const double rest = length(limb.end - limb.joints[vanishing].position);
+    const VN_Dvector between = distance > 0 ? goal - offset * (rest / distance) : goal;
 
     Limb upper = limb;
     upper.joints = limb.joints.first(vanishing);

@@ -29,9 +29,10 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
 
     if (aim) {
         const LimbAxes above = joint->father ? limbAxesOf(joint->father->grot) : LimbAxes();
-        const VN_Dvector way = above.in(bone);
-        const double across = std::hypot(way.x, way.y);
-        joint->vrot = toFloat({0, std::atan2(-way.z, across), across < 1e-6 ? 0 : std::atan2(way.y, way.x)});
+        const VN_Dvector direction = above.in(bone);
+        const double across = std::hypot(direction.x, direction.y);
+        joint->vrot = toFloat(
+            {0, std::atan2(-direction.z, across), across < 1e-6 ? 0 : std::atan2(direction.y, direction.x)});
     }
     const LimbAxes former = limbAxesOf(model->grot);
     VN_modelUpdateSonState(joint->father, joint, 0);
@@ -55,11 +56,11 @@ static void preferPresentPose(__VN_Model *joint)
         VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
 }
 
-void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, bool isBranch)
+void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *offset, bool aim, bool isBranch)
 {
     vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
-    *way += model->gtrs;
-    vn_skeMoveJointBranch(model, *way, aim, isBranch);
+    *offset += model->gtrs;
+    vn_skeMoveJointBranch(model, *offset, aim, isBranch);
 
     // Turns the moved joint towards the next one, which keeps its place in the world.
     __VN_Model *next = vn_modelIsEffector(model) ? nullptr : model->son;

@@ -49,13 +49,13 @@ VN_Vector limbAngles(const LimbAxes &turn, VN_Vector former)
 void limbPose(Limb &limb)
 {
     LimbAxes axes;
-    VN_Dvector place = {};
+    VN_Dvector position = {};
     for (LimbJoint &joint : limb.joints) {
         joint.axes = axes = joint.turn * axes;
-        joint.place = place;
-        place += axes.out(joint.bone);
+        joint.position = position;
+        position += axes.out(joint.bone);
     }
-    limb.end = place;
+    limb.end = position;
 }
 
 void limbTakeAngles(Limb &limb)
@@ -79,7 +79,7 @@ Limb limbBelow(const Limb &limb, size_t joint)
     Limb below = limb;
     below.joints = limb.joints.subspan(joint + 1);
     below.above = limb.joints[joint].axes * limb.above;
-    below.origin = limb.toWorld(last ? limb.end : limb.joints[joint + 1].place);
+    below.origin = limb.toWorld(last ? limb.end : limb.joints[joint + 1].position);
     below.held = VN_IKCNS_NONE;
     limbPose(below);
     return below;
@@ -94,7 +94,7 @@ void LimbMovements::add(VN_Dvector movement, double factor)
     z += movement * (movement.z * factor);
 }
 
-VN_Dvector LimbMovements::pull(VN_Dvector way, double damping) const
+VN_Dvector LimbMovements::pull(VN_Dvector offset, double damping) const
 {
     damping *= x.x + y.y + z.z;
     const VN_Dvector a = x + VN_Dvector{damping, 0, 0}, b = y + VN_Dvector{0, damping, 0},
@@ -102,7 +102,7 @@ VN_Dvector LimbMovements::pull(VN_Dvector way, double damping) const
     const double determinant = dot(a, cross(b, c));
     if (!(determinant > 0))
         return {};
-    return (way.x * cross(b, c) + way.y * cross(c, a) + way.z * cross(a, b)) * (1 / determinant);
+    return (offset.x * cross(b, c) + offset.y * cross(c, a) + offset.z * cross(a, b)) * (1 / determinant);
 }
 
 // ---- Reach
@@ -139,7 +139,7 @@ bool limbIsPulledOut(const Limb &limb, VN_Dvector target)
     constexpr double STRAIGHT = 0.00001; // in scene units, and in radians
     double left = limbLength(limb);
     for (const LimbJoint &joint : limb.joints) {
-        const VN_Dvector chord = limb.end - joint.place, wanted = target - joint.place;
+        const VN_Dvector chord = limb.end - joint.position, wanted = target - joint.position;
         const double size = length(chord), distance = length(wanted);
         const bool straight = std::fabs(left - size) < STRAIGHT;
         if (straight && distance > left - STRAIGHT && dot(chord, wanted) > 0 &&

@@ -50,7 +50,7 @@ struct LimbJoint {
 
     // Set by limbPose: axes and position of the joint, in the limb's axes
     LimbAxes axes;
-    VN_Dvector place;
+    VN_Dvector position;
 };
 
 struct Limb {
@@ -77,10 +77,10 @@ struct LimbMovements {
 
     void add(VN_Dvector movement, double factor = 1);
 
-    // Returns (J J^T + damping)^-1 way. J^T times this result gives the smallest turns that move the end by `way`, to
+    // Returns (J J^T + damping)^-1 offset. J^T times this result gives the smallest turns that move the end by `offset`, to
     // first order. The damping is relative to the size of the movements, and keeps the turns small if the end can
     // hardly move in that direction
-    VN_Dvector pull(VN_Dvector way, double damping) const;
+    VN_Dvector pull(VN_Dvector offset, double damping) const;
 };
 
 // Whether a limb can reach a target

@@ -206,7 +206,7 @@ class Stepper
 
   private:
     bool moveTo(VN_Dvector target, double precision, int depth);
-    double turnJoints(VN_Dvector way); // returns the largest turn
+    double turnJoints(VN_Dvector offset); // returns the largest turn
     void takeBack();
 
     Limb &limb;
@@ -215,11 +215,11 @@ class Stepper
 };
 } // namespace
 
-double Stepper::turnJoints(VN_Dvector way)
+double Stepper::turnJoints(VN_Dvector offset)
 {
     LimbMovements movements;
     for (const LimbJoint &joint : limb.joints) {
-        const VN_Dvector arm = limb.end - joint.place;
+        const VN_Dvector arm = limb.end - joint.position;
         if (limb.spatial) {
             // Turns about all three axes together
             const double square = dot(arm, arm);
@@ -231,13 +231,13 @@ double Stepper::turnJoints(VN_Dvector way)
             movements.add(cross(joint.axes.z, arm));
         }
     }
-    const VN_Dvector pull = movements.pull(way, 1e-6);
+    const VN_Dvector pull = movements.pull(offset, 1e-6);
 
     double largest = 0;
     for (LimbJoint &joint : limb.joints) {
         joint.formerTurn = joint.turn;
         joint.formerBend = joint.bend;
-        const VN_Dvector turn = joint.axes.in(cross(limb.end - joint.place, pull));
+        const VN_Dvector turn = joint.axes.in(cross(limb.end - joint.position, pull));
         largest = std::max(largest, limb.spatial ? length(turn) : std::fabs(turn.z));
         if (limb.spatial) {
             joint.turn = limbTurn(turn) * joint.turn;
@@ -283,13 +283,13 @@ bool Stepper::moveTo(VN_Dvector target, double precision, int depth)
 
 bool Stepper::approach(VN_Dvector target, double nearEnough, double share)
 {
-    VN_Dvector place = limb.end;
-    while (length(target - place) > nearEnough) {
-        place = share == 1 ? target : place + (target - place) * share;
-        if (!moveTo(place, tolerance, 0) && limb.spatial)
+    VN_Dvector position = limb.end;
+    while (length(target - position) > nearEnough) {
+        position = share == 1 ? target : position + (target - position) * share;
+        if (!moveTo(position, tolerance, 0) && limb.spatial)
             return false;
     }
-    return length(target - place) == 0 || moveTo(target, tolerance, 0);
+    return length(target - position) == 0 || moveTo(target, tolerance, 0);
 }
 
 // Moves the end exactly to the target. If it could stop anywhere within the tolerance, it would tremble while goal or
@@ -388,10 +388,10 @@ static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
         const LimbAxes frame = aimFrame(limb, target, !limb.spatial);
         takeStartPose(limb, startsPreferred);
         Stepper stepper(limb, tolerance);
-        const VN_Dvector place = {length(target), 0, 0};
-        if (!stepper.approach(place, nearEnough, share) && limb.spatial)
+        const VN_Dvector position = {length(target), 0, 0};
+        if (!stepper.approach(position, nearEnough, share) && limb.spatial)
             return false;
-        stepper.finish(place, closest);
+        stepper.finish(position, closest);
         limb.joints[0].turn = limb.joints[0].turn * frame;
     }
 

@@ -49,16 +49,16 @@ int limbLimit(LimbJoint &joint)
 // joint may turn out of the plane.
 static LimbAxes turnTowards(const Limb &limb, const LimbJoint &joint, VN_Dvector target)
 {
-    const VN_Dvector arm = limb.end - joint.place, way = target - joint.place;
-    VN_Dvector axis = cross(arm, way);
+    const VN_Dvector arm = limb.end - joint.position, offset = target - joint.position;
+    VN_Dvector axis = cross(arm, offset);
     if (!limb.spatial && &joint != &limb.joints[0]) {
         const VN_Dvector normal = limb.joints[0].axes.z;
-        const VN_Dvector flat = way - dot(way, normal) * normal;
+        const VN_Dvector flat = offset - dot(offset, normal) * normal;
         return limbTurn(std::atan2(dot(axis, normal), dot(arm, flat)), normal);
     }
 
     const double sine = length(axis);
-    return sine > 0 ? limbTurn(std::atan2(sine, dot(arm, way)), axis * (1 / sine)) : LimbAxes();
+    return sine > 0 ? limbTurn(std::atan2(sine, dot(arm, offset)), axis * (1 / sine)) : LimbAxes();
 }
 
 void limbApproachWithinLimits(Limb &limb, VN_Dvector target, double nearEnough)

@@ -193,19 +193,19 @@ static bool findPaths(Flight &flight)
 
 static void drawJitter(const VN_ParticleStatus &setup, float out[4][4])
 {
-    float part[4][4];
+    float jitter[4][4];
     VN_matrixCopy(VN_identite, out);
     if (setup.JitterScale) {
-        vn_particleJitterScaleMatrix(setup.JitterScaleAmp, part);
-        VN_matrixMultiply(out, part, out);
+        vn_particleJitterScaleMatrix(setup.JitterScaleAmp, jitter);
+        VN_matrixMultiply(out, jitter, out);
     }
     if (setup.JitterRotate) {
-        vn_particleJitterRotateMatrix(setup.JitterRotateAmp, part);
-        VN_matrixMultiply(out, part, out);
+        vn_particleJitterRotateMatrix(setup.JitterRotateAmp, jitter);
+        VN_matrixMultiply(out, jitter, out);
     }
     if (setup.JitterTrans) {
-        vn_particleJitterTranslateMatrix(setup.JitterTransAmp, part);
-        VN_matrixMultiply(out, part, out);
+        vn_particleJitterTranslateMatrix(setup.JitterTransAmp, jitter);
+        VN_matrixMultiply(out, jitter, out);
     }
 }
 
@@ -398,14 +398,14 @@ static __VN_Model *makeModels(const Flight &flight)
         motionSince(start, setup.ParticleModel, own);
         for (size_t i = 0; i < particles.size(); ++i) {
             vn_leaveIfGivenUp();
-            float place[4][4], jitter[4][4];
-            flight.matrix(int(i), key, place);
-            VN_matrixMultiply(place, own, place);
+            float matrix[4][4], jitter[4][4];
+            flight.matrix(int(i), key, matrix);
+            VN_matrixMultiply(matrix, own, matrix);
             if (flight.jitters()) {
                 drawJitter(setup, jitter);
-                VN_matrixMultiply(place, jitter, place);
+                VN_matrixMultiply(matrix, jitter, matrix);
             }
-            placeParticle(particles[i], place, key);
+            placeParticle(particles[i], matrix, key);
         }
         if (changesShape)
             keyShapes(setup.ParticleModel, particles, key == 0);
@@ -434,13 +434,13 @@ static void placeVertices(const Flight &flight, int key, const VN_ParticleData &
     vn_ParticleTable points;
     VN_Vertex *vertex = mesh->vertices;
     for (int i = 0; i < flight.path.count; ++i) {
-        float place[4][4], jitter[4][4];
-        flight.matrix(i, key, place);
+        float matrix[4][4], jitter[4][4];
+        flight.matrix(i, key, matrix);
         if (flight.jitters()) {
             drawJitter(setup, jitter);
-            VN_matrixMultiply(place, jitter, place);
+            VN_matrixMultiply(matrix, jitter, matrix);
         }
-        if (vn_particleDataSingleTransform(place, &shape, &points) != 1)
+        if (vn_particleDataSingleTransform(matrix, &shape, &points) != 1)
             return;
         if (setup.JitterShape)
             vn_particleDataJitter(&points, &setup.JitterShapeAmp.x);

@@ -159,9 +159,9 @@ static std::vector<float> cumulativeWeights(const VN_ParticleData *triangles, in
 {
     std::vector<float> weights(size_t(triangles->count));
     if (mode != 0) {
-        const auto part = float(1.0 / triangles->count);
+        const auto fraction = float(1.0 / triangles->count);
         for (size_t i = 0; i < weights.size(); ++i)
-            weights[i] = float(i + 1) * part;
+            weights[i] = float(i + 1) * fraction;
         return weights;
     }
 
@@ -187,8 +187,8 @@ void vn_particleTriSample(const VN_ParticleData *triangles, int mode, uint32_t s
     const std::vector<float> weights = cumulativeWeights(triangles, mode);
     for (int i = 0; i < points->count; ++i) {
         // If all triangles have area 0, the weights are NaN, and the search returns the first triangle.
-        const auto found = std::lower_bound(weights.begin(), weights.end(), draw());
-        const auto triangle = std::min(found - weights.begin(), std::ptrdiff_t(weights.size()) - 1);
+        const auto entry = std::lower_bound(weights.begin(), weights.end(), draw());
+        const auto triangle = std::min(entry - weights.begin(), std::ptrdiff_t(weights.size()) - 1);
         const auto *corner = reinterpret_cast<const VN_Vector *>(triangles->data) + 3 * triangle;
 
         float a = draw(), b = draw();
@@ -205,19 +205,19 @@ void vn_particleDataJitter(VN_ParticleData *data, const float *amplitude)
 {
     float *value = data->data;
     for (int row = 0; row < data->count; ++row) {
-        const float part = draw();
+        const float drawn = draw();
         for (int k = 0; k < data->width; ++k)
-            *value++ += part * amplitude[k];
+            *value++ += drawn * amplitude[k];
     }
 }
 
 void vn_particleJitterScaleMatrix(const VN_Vector &amplitude, float out[4][4])
 {
-    const float part = draw();
+    const float drawn = draw();
     VN_matrixCopy(VN_identite, out);
-    out[0][0] += part * amplitude.x;
-    out[1][1] += part * amplitude.y;
-    out[2][2] += part * amplitude.z;
+    out[0][0] += drawn * amplitude.x;
+    out[1][1] += drawn * amplitude.y;
+    out[2][2] += drawn * amplitude.z;
 }
 
 void vn_particleJitterTranslateMatrix(const VN_Vector &amplitude, float out[4][4])

@@ -23,9 +23,9 @@ static bool normalize(VN_Vector &v)
 static void fly(VN_Vector from, VN_Vector to, VN_Vector up, float gravity, float time, int samples,
                 VN_Vector *out)
 {
-    const VN_Vector way = to - from;
-    const float rise = dot(up, way);
-    VN_Vector across = way - rise * up;
+    const VN_Vector offset = to - from;
+    const float rise = dot(up, offset);
+    VN_Vector across = offset - rise * up;
     const float distance = length(across);
     if (double(distance) > 0.0001)
         across = {across.x / distance, across.y / distance, across.z / distance};
@@ -119,9 +119,9 @@ int vn_particlePath2Xfm(const VN_ParticleData *paths, VN_ParticleData *frames, c
                     x = {0, 1, 0};
             }
 
-            const VN_Vector z = cross(x, y), place = path[sample];
-            const float frame[16] = {x.x, y.x, z.x, place.x, x.y, y.y, z.y, place.y,
-                                     x.z, y.z, z.z, place.z, 0,   0,   0,   1};
+            const VN_Vector z = cross(x, y), position = path[sample];
+            const float frame[16] = {x.x, y.x, z.x, position.x, x.y, y.y, z.y, position.y,
+                                     x.z, y.z, z.z, position.z, 0,   0,   0,   1};
             out = std::copy(frame, frame + 16, out);
         }
     }

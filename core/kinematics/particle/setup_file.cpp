@@ -223,13 +223,13 @@ void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup)
     while (words.next() && words.word != "Particle") {
     }
     while (words.next() && words.word != "End") {
-        const Setting *found = nullptr;
+        const Setting *match = nullptr;
         for (const Setting &setting : settings)
             if (words.word == setting.keyword)
-                found = &setting;
+                match = &setting;
 
-        if (found)
-            readValue(words, *found, *setup);
+        if (match)
+            readValue(words, *match, *setup);
         else
             tellInvalid(words.word);
     }

@@ -8,15 +8,15 @@
 
 float VN_vectorDistancectCam(VN_Camera *camera, const VN_Vector *point)
 {
-    const VN_Vector way = *point - camera->position;
+    const VN_Vector offset = *point - camera->position;
     if (camera->mode != VN_CAMERA_ORTHOGRAPHIC)
-        return length(way);
+        return length(offset);
     if (camera->orientMode) {
         const float yaw = camera->rotation.x, pitch = camera->rotation.y;
-        return dot(way, {-sinf(yaw) * cosf(pitch), sinf(pitch), -cosf(yaw) * cosf(pitch)});
+        return dot(offset, {-sinf(yaw) * cosf(pitch), sinf(pitch), -cosf(yaw) * cosf(pitch)});
     }
 
-    float place[4][4];
-    VN_camMat(camera, place); // its third row points backward
-    return -dot(way, {place[2][0], place[2][1], place[2][2]});
+    float matrix[4][4];
+    VN_camMat(camera, matrix); // its third row points backward
+    return -dot(offset, {matrix[2][0], matrix[2][1], matrix[2][2]});
 }

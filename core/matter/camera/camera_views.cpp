@@ -24,9 +24,9 @@ VN_Camera vn_camDefaults[NB_DEFAULTS];
 
 int VN_camIdConvert(int viewType)
 {
-    const int *found = std::find(std::begin(viewTypes), std::end(viewTypes), viewType);
-    if (found != std::end(viewTypes))
-        return int(found - viewTypes);
+    const int *match = std::find(std::begin(viewTypes), std::end(viewTypes), viewType);
+    if (match != std::end(viewTypes))
+        return int(match - viewTypes);
 
     vn_printMessage(VN_SEVERITY_ERROR, "Unexpected default in file '%s' at line %d:\n   %s",
                     "system/sys_camera", __LINE__, "Camera unknown");
@@ -74,14 +74,14 @@ void vn_arbitraryView()
     const VN_Polygon &polygon = mesh->polygons[chosen % mesh->nbPolygons];
     const float(*toWorld)[4] = (model->latdep ? model->latdep : model)->gmat;
     float forNormals[4][4];
-    VN_Vector place, normal;
+    VN_Vector position, normal;
     VN_matrixTransposeInverse(toWorld, forNormals);
     VN_vectorMultiplyMatrix(&polygon.normal, forNormals, &normal, 1);
-    VN_vectorMultiplyMatrix(&mesh->vertices[polygon.nodes[0].vertex].position, toWorld, &place, 1);
+    VN_vectorMultiplyMatrix(&mesh->vertices[polygon.nodes[0].vertex].position, toWorld, &position, 1);
     if (!(length(normal) > 0))
         return VN_statusDisplayMessage("The polygon has no area.", VN_SEVERITY_WARNING);
 
     const float distance = length(camera->position - camera->interest);
-    camera->interest = place;
-    camera->position = place + normal * (distance / length(normal));
+    camera->interest = position;
+    camera->position = position + normal * (distance / length(normal));
 }

@@ -21,10 +21,11 @@ vn_LensFocus vn_lensFocus(float millimetres, float stop, float feet)
     stop = std::max(stop, 0.001f);
 
     const auto farAt = [=](float far) { return far * distance / (far - distance - length) / 12; };
-    const float whole = hyperfocal(length, stop, sharp);
+    const float hyperfocalDistance = hyperfocal(length, stop, sharp);
     vn_LensFocus focus;
-    focus.near = std::max(whole * distance / (whole + distance - length) / 12, 0.00001f);
-    focus.far = farAt(whole);
+    focus.near =
+        std::max(hyperfocalDistance * distance / (hyperfocalDistance + distance - length) / 12, 0.00001f);
+    focus.far = farAt(hyperfocalDistance);
     if (!(focus.far >= focus.near))
         focus.far = FARTHEST; // everything behind is sharp
 

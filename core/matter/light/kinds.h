@@ -11,7 +11,7 @@ struct vn_LightKind {
     const char *name;   // default name of new lights
     const char *symbol; // name by which effects ask for such lights
     VN_GrafType node;   // type of the graph node that shows it
-    VN_Vector place;    // position of a new light; for infinite lights and the sun, its direction
+    VN_Vector position; // of a new light; for infinite lights and the sun, its direction
 };
 bool vn_isLightType(int number);
 const vn_LightKind &vn_lightKind(int type); // VN_LightType; any other counts as a spot

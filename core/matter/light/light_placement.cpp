@@ -59,7 +59,7 @@ void VN_setBlbModel(light *lig)
     if (!VN_bulbIcon)
         return;
 
-    const VN_Vector place = lig->position;
-    const float row[3] = {place.x, place.y, place.z};
+    const VN_Vector position = lig->position;
+    const float row[3] = {position.x, position.y, position.z};
     memcpy(VN_bulbIcon->gmat[3], row, sizeof row);
 }

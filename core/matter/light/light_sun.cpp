@@ -50,8 +50,8 @@ static float clockCorrection(int day)
     // All other steps count as 30 days, including the first one
     const auto *last = next - 1;
     const int step = last->day == 30 ? 29 : last->day == 359 ? 6 : 30;
-    const float part = float(day - last->day) / float(step);
-    return part * next->degrees + (1 - part) * last->degrees;
+    const float fraction = float(day - last->day) / float(step);
+    return fraction * next->degrees + (1 - fraction) * last->degrees;
 }
 
 void VN_lightSunGetPosition(light *lig, VN_Vector *position)

@@ -102,9 +102,9 @@ int vn_locationListWrite(const std::vector<vn_Location> &list)
 void vn_locationListPut(std::vector<vn_Location> *list, const vn_Location &location)
 {
     const vn_Location shortened = {nameOf(location.name), location.latitude, location.longitude};
-    const auto place = std::lower_bound(list->begin(), list->end(), shortened, isBefore);
-    if (place != list->end() && place->name == shortened.name)
-        *place = shortened;
+    const auto entry = std::lower_bound(list->begin(), list->end(), shortened, isBefore);
+    if (entry != list->end() && entry->name == shortened.name)
+        *entry = shortened;
     else
-        list->insert(place, shortened);
+        list->insert(entry, shortened);
 }

@@ -69,15 +69,15 @@ static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, bool selectedOnly)
 // in a list, so two materials of one such model must not be merged.
 static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_Elem *material)
 {
-    std::vector<const __VN_Elem *> found;
+    std::vector<const __VN_Elem *> result;
     for (const __VN_Elem *model :
          vn_relationSources(dict, material, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL, chapters::models))
         for (const int forward : {0, 1})
             if (!vn_relatedElems(dict, model, forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
                                  chapters::models)
                      .empty())
-                found.push_back(model);
-    return found;
+                result.push_back(model);
+    return result;
 }
 
 // Stores in each element's workFlag the index of the element that it merges into, its own if it stays. Of three similar
@@ -117,14 +117,14 @@ static int group(VN_ElemDict *dict, const VN_ElemList &materials, bool selectedO
 static void shorten(__VN_Model *model)
 {
     std::vector<__VN_Material *> kept;
-    std::vector<int16_t> places;
+    std::vector<int16_t> indexes;
     for (int i = 0; i < model->nbMtrl; ++i) {
         const auto known = std::find(kept.begin(), kept.end(), model->mtrl[i]);
-        places.push_back(int16_t(known - kept.begin()));
+        indexes.push_back(int16_t(known - kept.begin()));
         if (known == kept.end())
             kept.push_back(model->mtrl[i]);
     }
-    if (kept.size() == places.size())
+    if (kept.size() == indexes.size())
         return;
 
     VN_modelTouchDefinition(model);
@@ -133,7 +133,7 @@ static void shorten(__VN_Model *model)
         const auto *mesh = static_cast<const VN_Mesh *>(shape);
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             int16_t &material = mesh->polygons[i].material;
-            material = material >= 0 && material < int(places.size()) ? places[material] : 0;
+            material = material >= 0 && material < int(indexes.size()) ? indexes[material] : 0;
         }
     }
     std::copy(kept.begin(), kept.end(), model->mtrl);

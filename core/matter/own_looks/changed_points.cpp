@@ -29,7 +29,7 @@ namespace
 {
 struct SharedCopy {
     const __VN_Material *source;
-    TexturePositions places;
+    TexturePositions positions;
     __VN_Material *copy;
 };
 } // namespace
@@ -116,18 +116,18 @@ class PictureMove
         for (const __VN_Material *material : materials)
             all = all + chainOf(material->texture2D);
         const bool wholly = isAnyStuck(over) && takeCorners(all, all, -1);
-        std::vector<TexturePositions> places;
+        std::vector<TexturePositions> positions;
         for (size_t i = 0; i < materials.size(); ++i) {
             const Pictures own = chainOf(materials[i]->texture2D);
-            places.push_back(
-                isOfMaster(materials[i])
-                    ? placesNow(materials[i])
-                    : placesOf(own, materials[i]->texture3D, wholly || takeCorners(own, own + over, int(i))));
+            positions.push_back(isOfMaster(materials[i])
+                                    ? placesNow(materials[i])
+                                    : positionsOf(own, materials[i]->texture3D,
+                                                  wholly || takeCorners(own, own + over, int(i))));
         }
-        const TexturePositions above = placesOf(over, nullptr, wholly);
+        const TexturePositions above = positionsOf(over, nullptr, wholly);
         for (__VN_LclMap *each : all) // so that their supports are measured again
             VN_texture2DSetDirty(each);
-        useMaterials(owner, materials, places);
+        useMaterials(owner, materials, positions);
         usePictures(painted, over, above);
         useSolid(filled);
         if (isAnyLeft)
@@ -143,8 +143,8 @@ class PictureMove
     // The model whose materials or textures are shown; null if an instance shares them with its master, and so follows it.
     __VN_Model *lookOwner(LookKind kind) const
     {
-        __VN_Model *found = lookOwnerOf(model, kind);
-        return model->role == VN_ALGO_INSTANCE && found == lookOwnerOf(source, kind) ? nullptr : found;
+        __VN_Model *owner = lookOwnerOf(model, kind);
+        return model->role == VN_ALGO_INSTANCE && owner == lookOwnerOf(source, kind) ? nullptr : owner;
     }
     bool isOfMaster(const __VN_Material *material) const
     {
@@ -182,36 +182,36 @@ class PictureMove
     }
 
     // The position of a texture after the change
-    TexturePosition placeOf(__VN_LclMap *picture, bool byCorners)
+    TexturePosition positionOf(__VN_LclMap *picture, bool byCorners)
     {
-        TexturePosition place = looks::placeOf(picture);
+        TexturePosition position = looks::positionOf(picture);
         if (!isProjected(picture))
-            return place;
-        const bool follows = !bends && turnBox(*picture, back, &place.rotation);
+            return position;
+        const bool follows = !bends && turnBox(*picture, back, &position.rotation);
         if (!follows && byCorners) {
             isAnyLeft |= changesByCorners(picture);
             return {VN_T2D_UV, picture->rot, {}, {}};
         }
-        const bool isTurned = !areSame(place.rotation, picture->rot);
+        const bool isTurned = !areSame(position.rotation, picture->rot);
         if (isTurned && isDriven(picture, VN_ATTR_TEXTURE2D_SUPPORT_ROTATION))
-            place.rotation = picture->rot;
-        isAnyLeft |= !follows || (isTurned && areSame(place.rotation, picture->rot));
-        return place;
+            position.rotation = picture->rot;
+        isAnyLeft |= !follows || (isTurned && areSame(position.rotation, picture->rot));
+        return position;
     }
-    TexturePosition placeOf(__VN_Texture3D *solid)
+    TexturePosition positionOf(__VN_Texture3D *solid)
     {
-        TexturePosition place = looks::placeOf(solid);
-        isAnyLeft |= bends || !findPlace(solid, back, &place);
-        return place;
+        TexturePosition position = looks::positionOf(solid);
+        isAnyLeft |= bends || !findPosition(solid, back, &position);
+        return position;
     }
-    TexturePositions placesOf(const Pictures &pictures, __VN_Texture3D *solid, bool byCorners)
+    TexturePositions positionsOf(const Pictures &pictures, __VN_Texture3D *solid, bool byCorners)
     {
-        TexturePositions places;
+        TexturePositions positions;
         for (__VN_LclMap *each : pictures)
-            places.push_back(placeOf(each, byCorners));
+            positions.push_back(positionOf(each, byCorners));
         if (solid)
-            places.push_back(placeOf(solid));
-        return places;
+            positions.push_back(positionOf(solid));
+        return positions;
     }
 
     // ---- Other models with the same looks
@@ -281,23 +281,23 @@ class PictureMove
     // ---- Materials and textures after the change
 
     void useMaterials(const __VN_Model *lookOwner, const Materials &materials,
-                      const std::vector<TexturePositions> &places)
+                      const std::vector<TexturePositions> &positions)
     {
         Materials now = materials;
         std::vector<__VN_Model *> alike = {model};
         for (size_t i = 0; i < materials.size(); ++i) {
             __VN_Material *const material = materials[i];
-            if (places[i] == placesNow(material))
+            if (positions[i] == placesNow(material))
                 continue;
             tellOfSons(MATERIALS);
             bool isOthers = !isOnlyMine(lookOwner, MATERIALS) || sharesTextures(material);
             const std::vector<__VN_Model *> instances = instancesWith(material, &isOthers);
             const auto known =
                 std::find_if(sharedCopies.begin(), sharedCopies.end(), [&](const SharedCopy &each) {
-                    return each.source == material && each.places == places[i];
+                    return each.source == material && each.positions == positions[i];
                 });
             if (!isOthers) {
-                put(material, places[i]);
+                put(material, positions[i]);
                 if (known != sharedCopies.end())
                     giveUpCopy(known->copy, material);
                 std::erase_if(sharedCopies, [=](const SharedCopy &each) { return each.source == material; });
@@ -307,9 +307,9 @@ class PictureMove
                 now[i] = known->copy;
             } else {
                 now[i] = vn_materialCopyWithTextures(material, lookOwner, model, VN_WITH_ANIMATION);
-                put(now[i], places[i]);
+                put(now[i], positions[i]);
                 if (sharing)
-                    sharedCopies.push_back({material, places[i], now[i]});
+                    sharedCopies.push_back({material, positions[i], now[i]});
             }
             alike.insert(alike.end(), instances.begin(), instances.end());
         }
@@ -324,8 +324,8 @@ class PictureMove
     static void exchange(__VN_Model *owner, Materials used, const Materials &former, const Materials &now)
     {
         for (__VN_Material *&material : used)
-            if (const auto found = std::find(former.begin(), former.end(), material); found != former.end())
-                material = now[size_t(found - former.begin())];
+            if (const auto match = std::find(former.begin(), former.end(), material); match != former.end())
+                material = now[size_t(match - former.begin())];
         assign(owner, used);
     }
 
@@ -345,11 +345,11 @@ class PictureMove
         return lookOwner && lookOwnerOf(model, kind) != lookOwner;
     }
 
-    void usePictures(const __VN_Model *lookOwner, const Pictures &pictures, const TexturePositions &places)
+    void usePictures(const __VN_Model *lookOwner, const Pictures &pictures, const TexturePositions &positions)
     {
         bool changes = false, isShared = !isOnlyMine(lookOwner, PICTURES);
         for (size_t i = 0; i < pictures.size(); ++i) {
-            changes |= !(places[i] == looks::placeOf(pictures[i]));
+            changes |= !(positions[i] == looks::positionOf(pictures[i]));
             isShared |= nbUsers(pictures[i]) > 1;
         }
         if (!changes && !hasLost(lookOwner, PICTURES))
@@ -360,8 +360,8 @@ class PictureMove
             useCopies(model, lookOwner, PICTURES, VN_WITH_ANIMATION);
         }
         __VN_LclMap *picture = model->txt;
-        for (const TexturePosition &place : places) {
-            put(picture, place);
+        for (const TexturePosition &position : positions) {
+            put(picture, position);
             picture = picture->next;
         }
     }
@@ -370,15 +370,15 @@ class PictureMove
     {
         if (!lookOwner)
             return;
-        const TexturePosition place = placeOf(lookOwner->txt3D);
-        if (place == looks::placeOf(lookOwner->txt3D) && !hasLost(lookOwner, SOLID))
+        const TexturePosition position = positionOf(lookOwner->txt3D);
+        if (position == looks::positionOf(lookOwner->txt3D) && !hasLost(lookOwner, SOLID))
             return;
         tellOfSons(SOLID);
         if (!isOnlyMine(lookOwner, SOLID) || nbUsers(lookOwner->txt3D) > 1) {
             leaveToSons(lookOwner, SOLID);
             useCopies(model, lookOwner, SOLID, VN_WITH_ANIMATION);
         }
-        put(model->txt3D, place);
+        put(model->txt3D, position);
     }
 };
 } // namespace

@@ -102,18 +102,18 @@ struct TexturePosition {
 };
 using TexturePositions = std::vector<TexturePosition>;
 
-TexturePosition placeOf(const __VN_LclMap *picture);
-TexturePosition placeOf(const __VN_Texture3D *solid);
+TexturePosition positionOf(const __VN_LclMap *picture);
+TexturePosition positionOf(const __VN_Texture3D *solid);
 TexturePositions placesNow(const __VN_Material *material);
-void put(__VN_LclMap *picture, const TexturePosition &place);
-void put(__VN_Texture3D *solid, const TexturePosition &place);
-void put(__VN_Material *material, const TexturePositions &places);
+void put(__VN_LclMap *picture, const TexturePosition &position);
+void put(__VN_Texture3D *solid, const TexturePosition &position);
+void put(__VN_Material *material, const TexturePositions &positions);
 
 // Splits a matrix into unit axes and their lengths. False: the matrix skews or mirrors
 bool takeAxes(float axes[4][4], float (&size)[3]);
 
 // Solid textures fill a space, so they must show in the new space what they show in the old one, to which `back` leads.
 // Returns false if the texture can't follow, because `back` skews or something drives it
-bool findPlace(__VN_Texture3D *solid, const float back[4][4], TexturePosition *place);
+bool findPosition(__VN_Texture3D *solid, const float back[4][4], TexturePosition *position);
 
 } // namespace looks

@@ -77,9 +77,9 @@ static bool moveSolid(__VN_Texture3D *solid, const __VN_Model &from, const __VN_
     float back[4][4];
     vn_intoPlacement(from.gmat, back);
     VN_matrixMultiply(to.gmat, back, back);
-    TexturePosition place;
-    const bool follows = findPlace(solid, back, &place);
-    put(solid, place);
+    TexturePosition position;
+    const bool follows = findPosition(solid, back, &position);
+    put(solid, position);
     return follows;
 }
 

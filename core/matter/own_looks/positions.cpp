@@ -13,54 +13,54 @@
 
 using namespace looks;
 
-TexturePosition looks::placeOf(const __VN_LclMap *picture)
+TexturePosition looks::positionOf(const __VN_LclMap *picture)
 {
     return {picture->method, picture->rot, {}, {}};
 }
 
-TexturePosition looks::placeOf(const __VN_Texture3D *solid)
+TexturePosition looks::positionOf(const __VN_Texture3D *solid)
 {
     return {0, solid->rotation, solid->scale, solid->translation};
 }
 
 TexturePositions looks::placesNow(const __VN_Material *material)
 {
-    TexturePositions places;
+    TexturePositions positions;
     for (const __VN_LclMap *each : chainOf(material->texture2D))
-        places.push_back(placeOf(each));
+        positions.push_back(positionOf(each));
     if (material->texture3D)
-        places.push_back(placeOf(material->texture3D));
-    return places;
+        positions.push_back(positionOf(material->texture3D));
+    return positions;
 }
 
-void looks::put(__VN_LclMap *picture, const TexturePosition &place)
+void looks::put(__VN_LclMap *picture, const TexturePosition &position)
 {
-    if (place == placeOf(picture))
+    if (position == positionOf(picture))
         return;
-    if (place.method != picture->method)
+    if (position.method != picture->method)
         layByCorners(picture);
-    picture->rot = place.rotation;
+    picture->rot = position.rotation;
     VN_texture2DSetDirty(picture);
 }
 
-void looks::put(__VN_Texture3D *solid, const TexturePosition &place)
+void looks::put(__VN_Texture3D *solid, const TexturePosition &position)
 {
-    if (place == placeOf(solid))
+    if (position == positionOf(solid))
         return;
-    solid->rotation = place.rotation;
-    solid->scale = place.scale;
-    solid->translation = place.translation;
+    solid->rotation = position.rotation;
+    solid->scale = position.scale;
+    solid->translation = position.translation;
     VN_updTxt3dTurb(solid);
     VN_texture3DSetDirty(solid);
 }
 
-void looks::put(__VN_Material *material, const TexturePositions &places)
+void looks::put(__VN_Material *material, const TexturePositions &positions)
 {
-    auto place = places.begin();
+    auto next = positions.begin();
     for (__VN_LclMap *each : chainOf(material->texture2D))
-        put(each, *place++);
+        put(each, *next++);
     if (material->texture3D)
-        put(material->texture3D, *place);
+        put(material->texture3D, *next);
 }
 
 bool looks::takeAxes(float axes[4][4], float (&size)[3])
@@ -78,9 +78,9 @@ bool looks::takeAxes(float axes[4][4], float (&size)[3])
     return isSquare;
 }
 
-bool looks::findPlace(__VN_Texture3D *solid, const float back[4][4], TexturePosition *place)
+bool looks::findPosition(__VN_Texture3D *solid, const float back[4][4], TexturePosition *position)
 {
-    *place = placeOf(solid);
+    *position = positionOf(solid);
     if (VN_matrixEqual(back, VN_identite))
         return true;
 
@@ -93,8 +93,8 @@ bool looks::findPlace(__VN_Texture3D *solid, const float back[4][4], TexturePosi
     if (!takeAxes(pattern, size) ||
         isDriven(vn_elementOf(solid), VN_ATTR_TEXTURE3D_SCALING, VN_ATTR_TEXTURE3D_TRANSLATION))
         return false;
-    VN_matrixExtractXyzRotation(pattern, &place->rotation);
-    place->scale = {size[0], size[1], side * size[2]};
-    place->translation = translation;
+    VN_matrixExtractXyzRotation(pattern, &position->rotation);
+    position->scale = {size[0], size[1], side * size[2]};
+    position->translation = translation;
     return true;
 }

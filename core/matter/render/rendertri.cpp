@@ -160,8 +160,8 @@ static void addTextures(vn_Digest *digest, const __VN_LclMap *texture, int count
     for (; texture; texture = texture->next) {
         digest->add(texture);
         digest->add(int(texture->method));
-        for (const VN_Vector *part : {&texture->rot, &texture->trans, &texture->scal})
-            digest->add(part, sizeof *part);
+        for (const VN_Vector *vector : {&texture->rot, &texture->trans, &texture->scal})
+            digest->add(vector, sizeof *vector);
     }
 }
 
@@ -277,11 +277,11 @@ class SavedArrays
     bool give(uint64_t key, __VN_Model *model)
     {
         const std::lock_guard guard(lock);
-        const auto found = saved.find(key);
-        if (found == saved.end())
+        const auto entry = saved.find(key);
+        if (entry == saved.end())
             return false;
         vn_freeRenderArrays(model);
-        const Arrays &arrays = found->second;
+        const Arrays &arrays = entry->second;
         model->renSource = arrays.source;
         model->nbRenVrt = arrays.nbVertices;
         model->nbRenTri = arrays.nbTriangles;
@@ -289,7 +289,7 @@ class SavedArrays
         model->renVrt = arrays.vertices;
         model->renTri = arrays.triangles;
         model->tcoord = arrays.pairs;
-        saved.erase(found);
+        saved.erase(entry);
         return true;
     }
 

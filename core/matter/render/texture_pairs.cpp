@@ -242,22 +242,22 @@ bool joinEnds(const tn &triangle, const Projection &projection, size_t pair,
 std::vector<int> findTornTriangles(const PairMaker &maker)
 {
     const __VN_Model *model = maker.model;
-    std::vector<std::vector<int>> found(size_t(model->nbRenTri / piece + 1));
+    std::vector<std::vector<int>> byPiece(size_t(model->nbRenTri / piece + 1));
     VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const Projections &projections = maker.projections[maker.materialOf(i)];
             std::array<__VN_Tcoord, 3> corners;
             for (size_t pair = 0; pair < projections.size(); ++pair)
                 if (joinEnds(model->renTri[i], projections[pair], pair, &corners)) {
-                    found[size_t(first / piece)].push_back(int(i));
+                    byPiece[size_t(first / piece)].push_back(int(i));
                     break;
                 }
         }
     });
 
     std::vector<int> triangles;
-    for (const std::vector<int> &part : found)
-        triangles.insert(triangles.end(), part.begin(), part.end());
+    for (const std::vector<int> &numbers : byPiece)
+        triangles.insert(triangles.end(), numbers.begin(), numbers.end());
     return triangles;
 }
 

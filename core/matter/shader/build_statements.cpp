@@ -81,8 +81,9 @@ static std::string withSuffixOfHere(const std::string &path)
 // Looks for the file under its given name, then with the suffix of this system.
 static std::string findBuilt(const std::string &folder, const std::string &file)
 {
-    for (const char *place : {"/obj/", "/lib/"})
-        for (const std::string &path : {folder + place + file, withSuffixOfHere(folder + place + file)})
+    for (const char *subfolder : {"/obj/", "/lib/"})
+        for (const std::string &path :
+             {folder + subfolder + file, withSuffixOfHere(folder + subfolder + file)})
             if (access(path.c_str(), R_OK) == 0)
                 return path;
 

@@ -64,9 +64,9 @@ class Section
 };
 
 // The word at an index, or "" if there is none or a comment begins
-std::string wordAt(const Words &words, size_t place)
+std::string wordAt(const Words &words, size_t index)
 {
-    return place < words.size() && !words[place].starts_with('#') ? words[place] : "";
+    return index < words.size() && !words[index].starts_with('#') ? words[index] : "";
 }
 
 bool readHeader(FILE *file, VN_CustomShader *shader)
@@ -276,7 +276,7 @@ constexpr struct {
 
 bool readSections(FILE *file, VN_CustomShader *shader)
 {
-    int found = 0;
+    int count = 0;
     LineReader lines(file);
     std::string_view line;
     while (lines.next(&line))
@@ -285,10 +285,10 @@ bool readSections(FILE *file, VN_CustomShader *shader)
                 vn_cusTrace("%.*s\n", int(line.size()), line.data());
                 if (!section.read(file, shader))
                     return false;
-                ++found;
+                ++count;
                 break;
             }
-    return found > 0;
+    return count > 0;
 }
 
 void refuse(const std::string &message)

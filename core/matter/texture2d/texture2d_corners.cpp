@@ -53,9 +53,9 @@ static float roundOf(const vn_Unrolled &picture, const __VN_Tcoord *first, const
     float best = 0, shown = -FLT_MAX;
     const float start = std::floor(low - least->u);
     for (float round = start; round < start + 3; ++round)
-        if (const float part = std::min(most->u + round, high) - std::max(least->u + round, low);
-            part > shown + 1e-5f) {
-            shown = part;
+        if (const float overlap = std::min(most->u + round, high) - std::max(least->u + round, low);
+            overlap > shown + 1e-5f) {
+            shown = overlap;
             best = round;
         }
     return best;

@@ -151,18 +151,18 @@ void take(__VN_LclMap *texture, __VN_Elem *picture, const std::string &text)
 std::string findInDatabase(const VN_DbInfo *db, const std::string &name)
 {
     const std::string pictures = std::string(db->path ? db->path : "") + "/PICTURES/";
-    std::string found;
+    std::string result;
     const auto lookIn = [&](const std::string &directory) {
         for (const char *version : {"", ".1-0"})
-            if (found.empty() && exists(pictures + directory + name + version))
-                found = pictures + directory + name + version;
+            if (result.empty() && exists(pictures + directory + name + version))
+                result = pictures + directory + name + version;
     };
 
     lookIn("");
-    if (found.empty())
+    if (result.empty())
         scanFiles({.root = pictures, .recurse = true},
                   [&](const FoundFile &directory) { lookIn(directory.subdir + directory.name + "/"); });
-    return found;
+    return result;
 }
 
 bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::string &name)
@@ -199,13 +199,13 @@ std::string pictureName(const std::string &file)
 // The scene's picture elements with that name. They still store the former path if a scene was moved.
 std::vector<__VN_Elem *> picturesNamed(VN_ElemDict *dict, const std::string &name)
 {
-    std::vector<__VN_Elem *> found;
+    std::vector<__VN_Elem *> result;
     const int chapter = dict ? VN_elemdictFindListByName(dict, "PICTURES") : -1;
     for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapter)))
         if (elem->isNew != VN_ELEM_SETTLED && elem->listNode && elem->listNode->name &&
             name == elem->listNode->name)
-            found.push_back(elem);
-    return found;
+            result.push_back(elem);
+    return result;
 }
 
 bool takeFromScene(const Search &search, const std::string &file)

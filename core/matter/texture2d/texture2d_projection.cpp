@@ -162,9 +162,9 @@ static float share(float distance, float size)
     return size ? distance / size : 0;
 }
 
-static float downwards(float part)
+static float downwards(float fraction)
 {
-    return float(1.0 - part);
+    return float(1.0 - fraction);
 }
 
 // The angle about the Y axis of a unit vector, as a part of a full turn: 0 and 1 meet on the +X side. All columns of

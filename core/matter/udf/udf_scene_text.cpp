@@ -280,8 +280,8 @@ int VN_udfGenerateTextureDefs(int frame, __VN_UDF *instance)
     if (instance) {
         definePictures(instance, frame, false);
     } else {
-        int place = 0;
-        while (__VN_UDF *next = vn_udfNext(&place))
+        int cursor = 0;
+        while (__VN_UDF *next = vn_udfNext(&cursor))
             definePictures(next, frame, true);
     }
     VN_mrpipeFPRINTF("\n\n");

@@ -104,11 +104,11 @@ static __VN_Tcoord placeInPicture(__VN_LclMap *texture, __VN_Tcoord pair, bool i
 ArrayMaker::Vertex ArrayMaker::shown(const VN_RVertex &vertex, const VN_Vector &normal,
                                      const vn_ShownTexture &look) const
 {
-    const VN_Vector &place = vertex.position;
+    const VN_Vector &position = vertex.position;
     __VN_Tcoord pair = {0, 0};
     if (look.texture && vertex.tcoords)
         pair = placeInPicture(look.texture, vertex.tcoords[look.pair], isTiled);
-    return {{place.x, place.y, place.z},
+    return {{position.x, position.y, position.z},
             {normal.x, normal.y, normal.z},
             {pair.u, pair.v},
             vertex.color | 0xff000000};
@@ -249,8 +249,8 @@ static const __VN_Material *materialOf(const tn &triangle)
 // Returns the group of a material, and adds it if the material is new.
 static Group &groupOf(std::vector<Group> &groups, const __VN_Material *material)
 {
-    const auto found = std::ranges::find(groups, material, &Group::material);
-    return found != groups.end() ? *found : groups.emplace_back(Group{material, {}});
+    const auto group = std::ranges::find(groups, material, &Group::material);
+    return group != groups.end() ? *group : groups.emplace_back(Group{material, {}});
 }
 
 static std::vector<Group> groupsOf(const __VN_Model *model)
@@ -327,8 +327,8 @@ class TrianglePlaces
     // False: some polygon has fewer triangles than expected, so that the places are unknown
     bool areKnown() const { return !starts.empty(); }
 
-    // To be called with ascending polygons. `part` may be NOT_SHOWN
-    size_t placeOf(int polygon, int part)
+    // To be called with ascending polygons. `partIndex` may be NOT_SHOWN
+    size_t indexOf(int polygon, int partIndex)
     {
         const int first = polygon / PIECE * PIECE;
         if (reached <= first) {
@@ -337,7 +337,7 @@ class TrianglePlaces
         }
         count(reached, polygon, next.data());
         reached = polygon;
-        return part == NOT_SHOWN ? 0 : size_t(next[size_t(part)]);
+        return partIndex == NOT_SHOWN ? 0 : size_t(next[size_t(partIndex)]);
     }
 
   private:
@@ -347,8 +347,8 @@ class TrianglePlaces
     {
         for (int i = first; i < last; ++i) {
             const VN_Polygon &polygon = mesh->polygons[i];
-            if (const int part = partOf(model, parts, polygon); part != NOT_SHOWN)
-                sums[part] += mesh->isPlain ? polygon.nbNodes - 2 : vn_polygonNbTriangles(polygon);
+            if (const int partIndex = partOf(model, parts, polygon); partIndex != NOT_SHOWN)
+                sums[partIndex] += mesh->isPlain ? polygon.nbNodes - 2 : vn_polygonNbTriangles(polygon);
         }
     }
 
@@ -363,8 +363,8 @@ class TrianglePlaces
         });
         for (size_t i = nbParts; i < starts.size(); ++i)
             starts[i] += starts[i - nbParts];
-        for (size_t part = 0; part < nbParts; ++part)
-            if (size_t(starts[nbPieces * nbParts + part]) != parts[part].rows->corners.size() / 3)
+        for (size_t partIndex = 0; partIndex < nbParts; ++partIndex)
+            if (size_t(starts[nbPieces * nbParts + partIndex]) != parts[partIndex].rows->corners.size() / 3)
                 return starts.clear();
     }
 
@@ -391,13 +391,13 @@ class PartRenewer
     {
     }
 
-    void set(size_t place, const tn &triangle)
+    void set(size_t index, const tn &triangle)
     {
         for (size_t i = 0; i < 3; ++i) {
             const VN_RVertex &vertex = *triangle.vertex[i];
-            const uint32_t number = isFlat ? uint32_t(3 * place + i)
-                                           : numberOf(rows.corners[3 * place + i], uint32_t(&vertex - first));
-            rows.corners[3 * place + i] = number;
+            const uint32_t number = isFlat ? uint32_t(3 * index + i)
+                                           : numberOf(rows.corners[3 * index + i], uint32_t(&vertex - first));
+            rows.corners[3 * index + i] = number;
             const VN_Vector &at = vertex.position,
                             &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
             const __VN_Tcoord pair =
@@ -412,9 +412,9 @@ class PartRenewer
                 rows.arrays.max[k] = std::max(rows.arrays.max[k], shown.place[k]);
             }
             if (!rows.arrays.reaches.empty())
-                gl::addPlace(&rows.arrays.reaches[place / gl::REACH_SIZE], shown.place);
+                gl::addPlace(&rows.arrays.reaches[index / gl::REACH_SIZE], shown.place);
             if (!rows.arrays.cells.empty())
-                gl::addPlace(&rows.arrays.cells[place / gl::CELL_SIZE], shown.place);
+                gl::addPlace(&rows.arrays.cells[index / gl::CELL_SIZE], shown.place);
         }
     }
 
@@ -503,12 +503,12 @@ bool vn_renewDisplayParts(const __VN_Model *model, const VN_GpropsGbl &shared, c
         renewers.emplace_back(part, shared.tiling, vertices.data(), vertices.size());
     size_t next = 0;
     for (const int32_t polygon : polygons) {
-        const int part = partOf(model, parts, mesh->polygons[polygon]),
+        const int partIndex = partOf(model, parts, mesh->polygons[polygon]),
                   count = vn_polygonNbTriangles(mesh->polygons[polygon]);
-        const size_t place = places.placeOf(polygon, part);
+        const size_t index = places.indexOf(polygon, partIndex);
         for (int i = 0; i < count; ++i, ++next)
-            if (part != NOT_SHOWN)
-                renewers[size_t(part)].set(place + size_t(i), triangles[next]);
+            if (partIndex != NOT_SHOWN)
+                renewers[size_t(partIndex)].set(index + size_t(i), triangles[next]);
     }
     for (PartRenewer &renewer : renewers)
         renewer.finish();

@@ -38,11 +38,11 @@ vn_AsDrawn::vn_AsDrawn(__VN_Model *model)
     : model(model), materials(model->mtrl), nbMaterials(model->nbMtrl), texture(model->txt),
       nbTextures(model->nbTxt), shown(model->shown), matteMode(model->matteMode)
 {
-    __VN_Material **found;
+    __VN_Material **materials;
     int count;
     __VN_LclMap *foundTexture;
-    VN_findMatInfo(model, &found, &count, &foundTexture);
-    model->mtrl = found;
+    VN_findMatInfo(model, &materials, &count, &foundTexture);
+    model->mtrl = materials;
     model->nbMtrl = count;
     model->txt = foundTexture;
     model->nbTxt = chainLength(model->txt);
@@ -62,9 +62,9 @@ vn_AsDrawn::~vn_AsDrawn()
 
 static int placeInChain(const __VN_LclMap *first, const __VN_LclMap *wanted)
 {
-    for (int place = 0; first; first = first->next, ++place)
+    for (int index = 0; first; first = first->next, ++index)
         if (first == wanted)
-            return place;
+            return index;
     return -1;
 }
 
@@ -72,10 +72,10 @@ vn_ShownTexture vn_shownTexture(const __VN_Model *model, const __VN_Material &ma
                                 const VN_GpropsGbl &shared)
 {
     if (__VN_LclMap *top = shared.topTexture) {
-        if (const int place = placeInChain(material.texture2D, top); place >= 0)
-            return {top, place};
-        if (const int place = placeInChain(model->txt, top); place >= 0 && !material.texture2D)
-            return {top, material.nbTexture2D + place};
+        if (const int index = placeInChain(material.texture2D, top); index >= 0)
+            return {top, index};
+        if (const int index = placeInChain(model->txt, top); index >= 0 && !material.texture2D)
+            return {top, material.nbTexture2D + index};
     }
 
     __VN_LclMap *global = shared.glbTextures ? model->txt : nullptr;
@@ -92,11 +92,11 @@ static void addPlacement(vn_Digest *digest, const __VN_LclMap *texture)
 {
     if (!texture)
         return;
-    for (const float part : {texture->uScale, texture->vScale, texture->uOffset, texture->vOffset})
-        digest->add(part);
-    for (const int part :
+    for (const float value : {texture->uScale, texture->vScale, texture->uOffset, texture->vOffset})
+        digest->add(value);
+    for (const int value :
          {int(texture->method), int(texture->uRepeat), int(texture->vRepeat), int(texture->uvSwap)})
-        digest->add(part);
+        digest->add(value);
 }
 
 static uint64_t sourceOf(const __VN_Model *model, const VN_GpropsGbl &shared)

@@ -26,11 +26,11 @@ static void moveBranch(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *l
     if (last->next)
         last->next->prev = first->prev;
 
-    __VN_GrafNode *&place = after ? after->next : list->first;
-    last->next = place;
-    if (place)
-        place->prev = last;
-    place = first;
+    __VN_GrafNode *&link = after ? after->next : list->first;
+    last->next = link;
+    if (link)
+        link->prev = last;
+    link = first;
     first->prev = after;
 }
 

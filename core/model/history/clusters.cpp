@@ -91,12 +91,12 @@ struct SavedCluster {
 
     void restore(kluster *cluster, VN_ModelType type)
     {
-        auto *places =
+        auto *ownIndexes =
             static_cast<int32_t *>(VN_malloc(std::max<size_t>(indexes.size(), 1) * sizeof(int32_t)));
-        if (!places)
+        if (!ownIndexes)
             return;
-        std::copy(indexes.begin(), indexes.end(), places);
-        free(std::exchange(cluster->indexes, places));
+        std::copy(indexes.begin(), indexes.end(), ownIndexes);
+        free(std::exchange(cluster->indexes, ownIndexes));
         cluster->serial = serial;
         cluster->nbPoints = nbPoints;
         cluster->state = state;

@@ -21,8 +21,8 @@ struct NodeColour {
 
     bool isOther() const
     {
-        const __VN_GrafNode *found = object.node();
-        return found ? found->colour != colour : object.comesAsAnother();
+        const __VN_GrafNode *grafNode = object.node();
+        return grafNode ? grafNode->colour != colour : object.comesAsAnother();
     }
 };
 

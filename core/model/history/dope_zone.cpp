@@ -46,22 +46,15 @@ class DopeZone : public State
 };
 } // namespace
 
-void vn_dopeNoteArrival()
-{
-    const bool keepsSome = VN_dopeSh.zoneShown && VN_dopeSh.aside == 0;
-    vn_savedState(vn_currentDict()).valuesOnArrival = keepsSome ? animatedValues() : vn_AnimatedValues();
-}
-
 bool vn_dopeEvaluateRest()
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || vn_isLoading())
         return false;
 
-    vn_SavedState &state = vn_savedState(dict);
-    if (state.evaluatedAt != VN_frameToSec(VN_frameCurrent)) // as after playing recorded frames
+    if (vn_savedState(dict).evaluatedAt != VN_frameToSec(VN_frameCurrent)) // as after playing recorded frames
         VN_sceneFrameUpdate(VN_frameCurrent);
-    const HandValues given(std::exchange(state.valuesOnArrival, {}));
+    const HandValues given;
     const vn_IgnoreDopeZone wholeScene;
     given.evaluate();
     return true;

@@ -10,12 +10,12 @@ using namespace history;
 
 static std::vector<VN_ARelation *> relationsOf(const __VN_Elem *target, int serial)
 {
-    std::vector<VN_ARelation *> found;
+    std::vector<VN_ARelation *> result;
     for (VN_ARelation &rel : vn_relations(target->forward)) {
         if (rel.id == VN_REL_EXPRESSION_LINK && rel.serial == serial)
-            found.push_back(&rel);
+            result.push_back(&rel);
     }
-    return found;
+    return result;
 }
 
 template <class Visit>
@@ -33,7 +33,7 @@ void *history::objectOf(const VN_ExpArgNode *parameter)
 }
 
 Formula::Formula(const __VN_Elem *expression, const __VN_Elem *target, const VN_ARelation *relation)
-    : place(relation->elem), name(expression->listNode->name),
+    : elemIndex(relation->elem), name(expression->listNode->name),
       copy(VN_expDataCopy(vn_expressionOf(expression)), vn_expDispose)
 {
     for (const VN_ARelation *each : relationsOf(target, relation->serial))
@@ -59,10 +59,10 @@ void Formula::install() const
     VN_Expression *own = VN_expDataCopy(copy.get());
     auto object = objects.begin();
     eachParameter(own, [&](VN_ExpArgNode *arg) {
-        int place = -1;
+        int elemIndex = -1;
         if (*object && *object != objectOf(arg) &&
-            VN_elemdictGetElemFromData(vn_currentDict(), arg->chapter, *object, &place))
-            arg->elemIndex = place;
+            VN_elemdictGetElemFromData(vn_currentDict(), arg->chapter, *object, &elemIndex))
+            arg->elemIndex = elemIndex;
         ++object;
     });
     char *given = const_cast<char *>(name.c_str());

@@ -28,7 +28,7 @@ class Formula
     bool actsAs(const Formula &other) const { return acting == other.acting; }
     bool actsAs(const __VN_Elem *target, const VN_ARelation *relation) const;
 
-    int place; // index of its element while it is in the scene; elements keep their indexes
+    int elemIndex; // while it is in the scene; elements keep their indexes
 
   private:
     std::string name;

@@ -450,9 +450,10 @@ class MovedPoints : public State
                                 change->vertices.push_back(vertex);
                 });
         });
-        for (const auto &[vertices, places] : changed) {
+        for (const auto &[vertices, positions] : changed) {
             there->change.vertices.insert(there->change.vertices.end(), vertices.begin(), vertices.end());
-            there->change.formerPlaces.insert(there->change.formerPlaces.end(), places.begin(), places.end());
+            there->change.formerPlaces.insert(there->change.formerPlaces.end(), positions.begin(),
+                                              positions.end());
         }
     }
 

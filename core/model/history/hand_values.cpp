@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <set>
 
 #include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/expression.h"
+#include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/anim/updlist/resting.h"
 #include "core/anim/updlist/update_node.h"
@@ -51,17 +53,20 @@ struct ShownValue {
 };
 } // namespace
 
-// As translation curves have it: for joints and effectors it is their goal
-static VN_Vector placeInCurves(const __VN_Model *model)
+// As translation curves have it: for effectors it is their goal. Joints also move with their chain, and then still have
+// the goal of their keys
+static VN_Vector positionInCurves(__VN_Model *model)
 {
-    return vn_movesByGoal(model) ? vn_goalOf(model) : vn_placeInCurves(model);
+    if (vn_isChainJoint(model))
+        return vn_placementInKeys(model, VN_ATTR_MODEL_TRANSLATION);
+    return vn_movesByGoal(model) ? vn_goalOf(model) : vn_positionInCurves(model);
 }
 
 // None: the user can't set this value
 static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, int relation,
                                           const fcurve *curve)
 {
-    const __VN_Model *model = vn_modelOf(owner, chapter);
+    __VN_Model *model = vn_modelOf(owner, chapter);
     const vn_CurveTarget *target = vn_saysSomething(curve) ? vn_curveTarget(relation, curve->type) : nullptr;
     const bool isOfScene = chapter == chapters::scenes;
     const void *record = target && target->field.type == vn_FieldType::Float
@@ -71,8 +76,8 @@ static std::optional<ShownValue> shownFor(const __VN_Elem *owner, int chapter, i
     if (!record)
         return {};
     if (model && relation == VN_ATTR_MODEL_TRANSLATION) {
-        VN_Vector place = placeInCurves(model);
-        const float value = vn_axis(place, target->component);
+        VN_Vector position = positionInCurves(model);
+        const float value = vn_axis(position, target->component);
         return ShownValue{target, value, value};
     }
     return ShownValue{target, vn_fieldNumber(record, target->field, 0), vn_curveValue(*target, record)};
@@ -111,15 +116,15 @@ static void eachOnPath(const Visit &visit)
     }
 }
 
-static VN_Vector placeOf(const VN_PathItem &item)
+static VN_Vector positionOf(const VN_PathItem &item)
 {
-    return item.model ? placeInCurves(item.model) : *item.position;
+    return item.model ? positionInCurves(item.model) : *item.position;
 }
 
 static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 {
-    VN_Vector place = placeOf(item);
-    return {item.record, item.kind->firstAxis + axis, vn_axis(place, axis)};
+    VN_Vector position = positionOf(item);
+    return {item.record, item.kind->firstAxis + axis, vn_axis(position, axis)};
 }
 
 // The keyed percentage if the user has moved the item away from its path, or along it. None: it is where the path puts
@@ -127,8 +132,8 @@ static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *timing)
 {
     const auto isAt = [&](float percentage) {
-        VN_Vector place;
-        return !vn_placeOnPath(item, percentage, &place) || vn_isSamePlace(place, placeOf(item));
+        VN_Vector position;
+        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePlace(position, positionOf(item));
     };
     if (!timing->held && isAt(timing->lastValue))
         return {};
@@ -136,7 +141,8 @@ static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *ti
     return isAt(keyed) ? std::nullopt : std::optional(keyed);
 }
 
-vn_AnimatedValues history::animatedValues()
+// The present ones
+static vn_AnimatedValues animatedValues()
 {
     vn_AnimatedValues values;
     eachOnPath([&](const __VN_GrafNode &, const VN_PathItem &item, const fcurve *) {
@@ -149,26 +155,60 @@ vn_AnimatedValues history::animatedValues()
     return values;
 }
 
-HandValues::HandValues(vn_AnimatedValues former) : frame(VN_frameCurrent)
+// Notes what the last evaluation gave.
+static void noteValues(vn_AnimatedValues values)
 {
-    std::ranges::sort(former);
-    const auto isFormer = [&](const vn_AnimatedValue &value) {
-        return std::ranges::binary_search(former, value);
+    vn_SavedState &state = vn_savedState(vn_currentDict());
+    state.evaluatedValues = std::move(values);
+    std::ranges::sort(state.evaluatedValues);
+    state.hasNewValues = false;
+}
+
+static bool hasNewValues()
+{
+    return vn_currentDict() && vn_savedState(vn_currentDict()).hasNewValues;
+}
+
+HandValues::HandValues() : frame(VN_frameCurrent)
+{
+    if (!vn_currentDict())
+        return;
+    if (hasNewValues())
+        noteValues(animatedValues());
+    const vn_AnimatedValues &evaluated = vn_savedState(vn_currentDict()).evaluatedValues;
+    const auto isEvaluated = [&](const vn_AnimatedValue &value) {
+        return std::ranges::binary_search(evaluated, value);
     };
     eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *timing) {
         const std::optional<float> keyed = leftByHand(item, timing);
-        if (keyed &&
-            !(isFormer(shownAxis(item, 0)) && isFormer(shownAxis(item, 1)) && isFormer(shownAxis(item, 2))))
-            places.push_back({{item.chapter, item.index, item.record}, node.type, placeOf(item), *keyed});
+        if (keyed && !(isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
+                       isEvaluated(shownAxis(item, 2))))
+            places.push_back({{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
     });
     eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
                   const ShownValue &shown) {
         const vn_AnimatedValue value(owner->data.object, curve->type, shown.value);
         const std::optional<float> keyed = replacedByHand(curve, *shown.target, shown.field);
-        if (keyed && !isFormer(value))
+        if (keyed && !isEvaluated(value))
             values.push_back(
                 {{chapter, owner->index, owner->data.object}, relation, curve->type, shown.value, *keyed});
     });
+}
+
+void HandValues::startFrom(const HandValues &former)
+{
+    if (former.frame != frame)
+        return;
+    const auto takeKeys = [](auto &all, const auto &before, const auto &isSame) {
+        for (auto &each : all)
+            for (const auto &other : before)
+                if (other.owner.object == each.owner.object && other.type == each.type && isSame(other, each))
+                    each.keyed = other.keyed;
+    };
+    takeKeys(values, former.values,
+             [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
+    takeKeys(places, former.places,
+             [](const HandPlace &a, const HandPlace &b) { return vn_isSamePlace(a.position, b.position); });
 }
 
 void HandValues::evaluate() const
@@ -189,7 +229,7 @@ HandValues::Override::Override(const HandValues &values)
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
         fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
         if (timing && !timing->heldPlace && !differ(keyedValue(timing), each.keyed))
-            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.place}).second;
+            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
@@ -223,15 +263,32 @@ bool HandValues::Override::releaseMoved()
         return isMoved;
     });
     for (const auto &[timing, held] : places)
-        if (timing->heldPlace && !vn_isSamePlace(placeOf(held.item), held.place)) {
+        if (timing->heldPlace && !vn_isSamePlace(positionOf(held.item), held.position)) {
             timing->heldPlace = nullptr;
             ++moved;
         }
     return moved > 0;
 }
 
+// Leaves out what the user has set.
+vn_AnimatedValues HandValues::Override::withoutHeld(vn_AnimatedValues all) const
+{
+    std::set<std::pair<const void *, int>> held; // records, and types of curves
+    for (const auto &[curve, wanted] : curves)
+        held.emplace(wanted->owner.object, curve->type);
+    for (const auto &[timing, where] : places)
+        for (int axis = 0; timing->heldPlace && axis < 3; ++axis)
+            held.emplace(where.item.record, where.item.kind->firstAxis + axis);
+    std::erase_if(all, [&](const vn_AnimatedValue &value) {
+        return held.contains({std::get<0>(value), std::get<1>(value)});
+    });
+    return all;
+}
+
 HandValues::Override::~Override()
 {
+    if (hasNewValues())
+        noteValues(withoutHeld(animatedValues()));
     for (const auto &[timing, held] : places)
         timing->heldPlace = nullptr;
     for (const auto &[curve, wanted] : curves)

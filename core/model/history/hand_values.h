@@ -10,10 +10,11 @@
 namespace history
 {
 
-vn_AnimatedValues animatedValues(); // the present ones
-
 // Values that the user has given animated objects without setting a key: places, colours and so on. They last until
-// another frame is shown. Undo and redo evaluate the scene too, and must not lose them
+// another frame is shown. Undo and redo evaluate the scene too, and must not lose them.
+//
+// They are found by comparison with what the last evaluation gave. So after an evaluation, one of these has to be made
+// before the user sets values; each command begins with one.
 class HandValues
 {
     struct HandValue {
@@ -24,13 +25,15 @@ class HandValues
     struct HandPlace { // of an item that follows a path
         RelationEnd owner;
         VN_GrafType type; // of its node
-        VN_Vector place;
+        VN_Vector position;
         float keyed; // percentage of the path
     };
 
   public:
-    // Also takes keyed values that constraints or expressions may have changed, but none that is the same in `former`
-    explicit HandValues(vn_AnimatedValues former = {});
+    HandValues();
+
+    // Values that are also in `former` are dropped if their curves have changed at this frame since then
+    void startFrom(const HandValues &former);
 
     void evaluate() const; // evaluates the scene at the current frame, and keeps them if it is theirs
 
@@ -48,6 +51,8 @@ class HandValues
         bool releaseMoved();
 
       private:
+        vn_AnimatedValues withoutHeld(vn_AnimatedValues all) const;
+
         std::vector<std::pair<fcurve *, const HandValue *>> curves;
         std::vector<std::pair<fcurve *, vn_HeldPlace>> places;
     };

@@ -42,15 +42,15 @@ static InstalledFormula installed(const __VN_Elem *elem)
 
 static std::vector<InstalledFormula> allInstalled()
 {
-    std::vector<InstalledFormula> found;
+    std::vector<InstalledFormula> result;
     const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapters::expressions);
     for (const __VN_Elem *elem : vn_liveElements(list)) {
         if (elem->hierLevel == 0 || !elem->data)
             continue;
         if (const InstalledFormula one = installed(elem); one.relation)
-            found.push_back(one);
+            result.push_back(one);
     }
-    return found;
+    return result;
 }
 
 // The text of an expression with addresses in place of objects, so that renaming or reordering objects is no change.
@@ -59,13 +59,13 @@ static std::string textOf(const __VN_Elem *elem)
     VN_Expression *expression = vn_expressionOf(elem);
     std::string text = elem->listNode->name;
     const auto addTree = [&](expr_node *tree) {
-        char *part = VN_getExprNodeFormat(expression, tree, VN_ARGTYPE_NUMBER, VN_EXPRVAR_NAME);
-        text += std::string("\n") + (part ? part : "");
-        free(part);
+        char *line = VN_getExprNodeFormat(expression, tree, VN_ARGTYPE_NUMBER, VN_EXPRVAR_NAME);
+        text += std::string("\n") + (line ? line : "");
+        free(line);
     };
     const auto addArgument = [&](const VN_ExpArgNode *arg) {
-        for (const int part : {arg->chapter, arg->fcvType, int(arg->access.first), int(arg->access.second)})
-            text += " " + std::to_string(part);
+        for (const int value : {arg->chapter, arg->fcvType, int(arg->access.first), int(arg->access.second)})
+            text += " " + std::to_string(value);
         const auto object = reinterpret_cast<uintptr_t>(objectOf(arg));
         text += " " + std::to_string(object ? object : uintptr_t(arg->elemIndex));
         text += std::string(" ") + (arg->name ? arg->name : "");
@@ -98,8 +98,8 @@ std::shared_ptr<const KeptFormulas> KeptFormulas::ofScene(const KeptFormulas *fo
     auto kept = std::make_shared<KeptFormulas>();
     for (const InstalledFormula &one : present) {
         const std::string text = textOf(one.expression);
-        const size_t place = kept->all.size();
-        const KeptFormula *same = former && place < former->all.size() ? &former->all[place] : nullptr;
+        const size_t index = kept->all.size();
+        const KeptFormula *same = former && index < former->all.size() ? &former->all[index] : nullptr;
         if (same && same->text == text && same->formula->actsAs(one.target, one.relation))
             kept->all.push_back(*same);
         else

@@ -52,8 +52,8 @@ static uint64_t digestOfFile(const __VN_Elem *file)
     }
     eachItem(anim, [&](const VN_HierAnimElem &elem, int item) {
         const void *data = elem.data[item];
-        for (const int part : {elem.kind[item], elem.relid[item], elem.occid[item], elem.act[item]})
-            digest.add(part);
+        for (const int value : {elem.kind[item], elem.relid[item], elem.occid[item], elem.act[item]})
+            digest.add(value);
         if (data && elem.kind[item] == VN_HIERITEM_CURVE)
             digest.add(digestOf(static_cast<const fcurve *>(data), 0));
         else if (data && elem.kind[item] == VN_HIERITEM_STATIC_VALUE)
@@ -119,10 +119,10 @@ std::shared_ptr<const LooseAnimations> LooseAnimations::ofScene(const LooseAnima
         return nullptr;
     auto kept = std::make_shared<LooseAnimations>();
     for (const __VN_Elem *file : files) {
-        const size_t place = kept->all.size();
+        const size_t index = kept->all.size();
         const bool isSame =
-            former && place < former->all.size() && former->all[place].digest == digestOfFile(file);
-        kept->all.push_back(isSame ? former->all[place] : File(file));
+            former && index < former->all.size() && former->all[index].digest == digestOfFile(file);
+        kept->all.push_back(isSame ? former->all[index] : File(file));
         kept->all.back().names = vn_FileName(file->listNode); // a save may have changed the version
         kept->all.back().isNew = file->isNew;
         kept->all.back().takeLook(file->grafNode);
@@ -178,9 +178,9 @@ void LooseAnimations::addMissing(const LooseAnimations *wanted)
         present.emplace(digestOfFile(file), file->grafNode);
     for (size_t i = 0; wanted && i < wanted->all.size(); ++i) {
         const File &file = wanted->all[i];
-        if (const auto found = present.find(file.digest); found == present.end())
+        if (const auto entry = present.find(file.digest); entry == present.end())
             file.add();
-        else if (found->second)
-            found->second->colour = file.colour;
+        else if (entry->second)
+            entry->second->colour = file.colour;
     }
 }

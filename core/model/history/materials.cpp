@@ -50,9 +50,9 @@ class MaterialUser
     MaterialUser(const __VN_GrafNode *node, const __VN_Material *material) : object(node)
     {
         __VN_Model *model = vn_modelOf(node);
-        place = int(std::find(model->mtrl, model->mtrl + model->nbMtrl, material) - model->mtrl);
-        isCurrent = model->curMtrl == place;
-        eachPolygon(model, [this](const VN_Polygon &polygon) { shows.push_back(polygon.material == place); });
+        index = int(std::find(model->mtrl, model->mtrl + model->nbMtrl, material) - model->mtrl);
+        isCurrent = model->curMtrl == index;
+        eachPolygon(model, [this](const VN_Polygon &polygon) { shows.push_back(polygon.material == index); });
     }
 
     // Reverses VN_materialDisassociate. If the number of polygons has changed since, polygons don't get the material
@@ -63,7 +63,7 @@ class MaterialUser
         if (!model || !VN_materialAssociate(model, material, 1, 0, VN_T2D_UV))
             return;
 
-        const int at = std::min(place, model->nbMtrl - 1);
+        const int at = std::min(index, model->nbMtrl - 1);
         std::rotate(model->mtrl + at, model->mtrl + model->nbMtrl - 1, model->mtrl + model->nbMtrl);
         size_t count = 0, i = 0;
         eachPolygon(model, [&](const VN_Polygon &) { ++count; });
@@ -83,7 +83,7 @@ class MaterialUser
 
   private:
     Object object;
-    int place;
+    int index;
     bool isCurrent;
     std::vector<bool> shows; // one entry for each polygon
 };

@@ -107,9 +107,9 @@ class Selection : public State
         if (content.names.hasName(elem->listNode))
             content.names.giveBack(elem->listNode);
         for (const Member &member : content.members)
-            if (const __VN_Elem *found = member.end.find())
+            if (const __VN_Elem *foundElem = member.end.find())
                 VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, chapters::selections,
-                                                 member.end.chapter, elem->index, found->index,
+                                                 member.end.chapter, elem->index, foundElem->index,
                                                  member.relation, 1, 0, nullptr, 1);
     }
 

@@ -42,7 +42,7 @@ class Parenting : public State
     // Keeps the present values, before the child is cut or parented
     void keepPlace()
     {
-        place.emplace(child.model());
+        placement.emplace(child.model());
         held.keepIfTied(child.model());
         // Many models may join one hierarchy in one command, so the work here must not depend on the size of the
         // hierarchy.
@@ -78,11 +78,11 @@ class Parenting : public State
             vn_modelPlaceBefore(model, behind ? behind->model() : nullptr);
         }
 
-        if (place) {
-            place->apply(model);
+        if (placement) {
+            placement->apply(model);
             vn_modelUpdateBranch(model->father, model);
         }
-        place = now;
+        placement = now;
         std::swap(names, called);
         called.apply();
         if (model->father && held.isAny()) {
@@ -112,7 +112,7 @@ class Parenting : public State
 
     Object child, father;
     std::optional<Object> behind; // the next brother
-    std::optional<Placement> place;
+    std::optional<Placement> placement;
     HeldSkins held;              // which points joints held before the cut
     std::vector<Colour> colours; // binding a skin changes the colours of joints
     HierarchyNames names;

@@ -81,17 +81,17 @@ void RelationEnd::noteCurve(const __VN_Elem *elem)
 // The curve with the old index, or else the first one
 __VN_Elem *RelationEnd::findCurve() const
 {
-    __VN_Elem *found = nullptr;
+    __VN_Elem *result = nullptr;
     if (const __VN_Elem *owner = driven->find())
         for (const VN_ARelation &relation : vn_relations(owner->forward)) {
             __VN_Elem *elem = relation.chapter == chapter
                                   ? vn_elemdictLiveElem(vn_currentDict(), chapter, relation.elem)
                                   : nullptr;
             if (elem && elem->hierLevel > 0 && elem->data && vn_curveOf(elem)->type == curve &&
-                (!found || elem->index == index))
-                found = elem;
+                (!result || elem->index == index))
+                result = elem;
         }
-    return found;
+    return result;
 }
 
 __VN_Elem *RelationEnd::findSelection() const
@@ -114,11 +114,11 @@ __VN_Elem *RelationEnd::find() const
             return nullptr;
         if (lattice)
             return VN_edGetElemFromLattice(model, lattice == VN_REL_BRANCH_LATTICE, nullptr);
-        kluster *found = model->klusters;
-        while (found && found->serial != cluster)
-            found = found->next;
-        found = found ? found : VN_klusterGetByName(model, name.c_str());
-        return vn_elementOf(found);
+        kluster *match = model->klusters;
+        while (match && match->serial != cluster)
+            match = match->next;
+        match = match ? match : VN_klusterGetByName(model, name.c_str());
+        return vn_elementOf(match);
     }
     __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
     return elem && elem->data == object ? elem : VN_elemdictGetElemFromData(dict, chapter, object, nullptr);
@@ -151,11 +151,11 @@ static std::string textOf(int chapter, __VN_Elem *elem, VN_ARelation *rel)
     return data;
 }
 
-void Relations::add(__VN_Elem *source, int chapter, int group, int place)
+void Relations::add(__VN_Elem *source, int chapter, int group, int index)
 {
-    VN_ARelation *rel = source->forward.groups[group].rels[place];
+    VN_ARelation *rel = source->forward.groups[group].rels[index];
     const __VN_Elem *other = vn_elementAt(vn_currentDict(), *rel);
-    if (other && taken.insert({source, group, place}).second)
+    if (other && taken.insert({source, group, index}).second)
         relations.push_back({{chapter, source->index, source->data},
                              {rel->chapter, other->index, other->data},
                              group,
@@ -164,7 +164,7 @@ void Relations::add(__VN_Elem *source, int chapter, int group, int place)
                              rel->serial,
                              Switch(rel),
                              textOf(chapter, source, rel),
-                             place});
+                             index});
 }
 
 void Relations::addAll(__VN_Elem *source, int chapter, int id, int serial)
@@ -178,7 +178,7 @@ void Relations::addAll(__VN_Elem *source, int chapter, int id, int serial)
 
 // The index of the n-th equal relation between two elements, since one curve may cut a surface several times. -1: there
 // is none
-static int placeOf(const Relations::SavedRelation &one, const __VN_Elem *from, const __VN_Elem *to, int n)
+static int indexOf(const Relations::SavedRelation &one, const __VN_Elem *from, const __VN_Elem *to, int n)
 {
     if (one.fromGroup >= from->forward.nbGroups)
         return -1;
@@ -210,7 +210,7 @@ static void *readData(const Relations::SavedRelation &one)
 static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __VN_Elem *to, int n,
                        std::set<const VN_ARelation *> &earlier)
 {
-    int at = placeOf(one, from, to, n);
+    int at = indexOf(one, from, to, n);
     if (at >= 0)
         return (void)earlier.insert(from->forward.groups[one.fromGroup].rels[at]);
 
@@ -220,12 +220,12 @@ static void restoreOne(Relations::SavedRelation &one, __VN_Elem *from, const __V
                                       1, 0, data, 1, 0))
         return vn_relFreeData(one.id, one.to.chapter, to->index, data);
 
-    at = placeOf(one, from, to, n);
+    at = indexOf(one, from, to, n);
     if (at < 0)
         return;
     VN_ARelation **rels = from->forward.groups[one.fromGroup].rels;
     one.acting.apply(rels[at], from, one.from.chapter);
-    for (; at > one.place && rels[at - 1]->id == one.id && !earlier.contains(rels[at - 1]); --at)
+    for (; at > one.index && rels[at - 1]->id == one.id && !earlier.contains(rels[at - 1]); --at)
         std::swap(rels[at], rels[at - 1]);
     earlier.insert(rels[at]);
 }
@@ -243,7 +243,7 @@ static void markZips(const std::vector<Relations::SavedRelation> &relations)
 void Relations::restore()
 {
     std::stable_sort(relations.begin(), relations.end(),
-                     [](const SavedRelation &a, const SavedRelation &b) { return a.place < b.place; });
+                     [](const SavedRelation &a, const SavedRelation &b) { return a.index < b.index; });
     std::map<std::tuple<const __VN_Elem *, const __VN_Elem *, int, int, int, int>, int> counts;
     std::set<const VN_ARelation *> restored;
     for (SavedRelation &one : relations) {

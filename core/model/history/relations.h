@@ -41,7 +41,7 @@ struct RelationEnd {
 class Relations
 {
   public:
-    void add(__VN_Elem *source, int chapter, int group, int place); // does nothing if it was added before
+    void add(__VN_Elem *source, int chapter, int group, int index); // does nothing if it was added before
     void addAll(__VN_Elem *source, int chapter, int id, int serial = -1); // serial -1: any
     void restore(); // adds missing relations again, each at its old place among its kind
 
@@ -56,7 +56,7 @@ class Relations
         int fromGroup, toGroup, id, serial;
         Switch acting;
         std::string data; // settings as scene files store them
-        int place;        // index in its group at the source
+        int index;        // in its group at the source
     };
     const std::vector<SavedRelation> &all() const { return relations; }
 

@@ -31,9 +31,9 @@ VN_RenControl settingsOf(VN_RenControl control, const VN_RenControl &kept)
 {
     control.fade = kept.fade;
     control.fog = kept.fog;
-    for (float VN_RenControl::*part :
+    for (float VN_RenControl::*setting :
          {&VN_RenControl::ambiencr, &VN_RenControl::ambiencg, &VN_RenControl::ambiencb})
-        control.*part = kept.*part;
+        control.*setting = kept.*setting;
     control.tracer.mrrefrr = kept.tracer.mrrefrr;
     control.tracer.mrnotshd = kept.tracer.mrnotshd;
     control.tracer.mrnlnshd = kept.tracer.mrnlnshd;

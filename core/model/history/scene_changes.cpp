@@ -151,9 +151,9 @@ static uint64_t digestOf(const __VN_Elem *elem, bool *isDriven)
         if (!isWhatIsKept && relation.active) // other relations matter only if they are switched off
             continue;
         isWhole &= !isWhatIsKept || isPlain(relation);
-        for (const int part :
+        for (const int value :
              {relation.id, int(relation.chapter), relation.elem, relation.serial, int(relation.active)})
-            sum = (sum ^ uint32_t(part)) * 0x9e3779b97f4a7c15, sum ^= sum >> 32;
+            sum = (sum ^ uint32_t(value)) * 0x9e3779b97f4a7c15, sum ^= sum >> 32;
     }
     return isWhole ? sum | 1 : 0;
 }
@@ -275,11 +275,11 @@ static Goals goalsNow()
 static void setGoal(__VN_Model *end, VN_Vector goal)
 {
     const vn_UsersValues users(vn_currentDict(), end);
-    VN_Vector whole = vn_goalOf(end);
+    VN_Vector newGoal = vn_goalOf(end);
     for (int axis = 0, axes = vn_invKinUsersAxes(end); axis < 3; ++axis)
         if (axes & 1 << axis)
-            vn_axis(whole, axis) = vn_axis(goal, axis);
-    VN_invKinSetGoal(end, whole);
+            vn_axis(newGoal, axis) = vn_axis(goal, axis);
+    VN_invKinSetGoal(end, newGoal);
 }
 
 // ---- What differs
@@ -424,12 +424,12 @@ struct ChangedElement {
 };
 } // namespace
 
-static void takeRecords(int chapter, std::vector<ChangedElement> &found,
+static void takeRecords(int chapter, std::vector<ChangedElement> &changed,
                         SceneChanges::ElementState &(*contentOf)(ChangedElement &))
 {
     std::vector<__VN_Model *> models;
     std::vector<SceneChanges::ElementState *> contents;
-    for (ChangedElement &each : found)
+    for (ChangedElement &each : changed)
         if (__VN_Model *model = each.now.object ? modelOf(chapter, each.now.object) : nullptr) {
             models.push_back(model);
             contents.push_back(&contentOf(each));
@@ -458,36 +458,36 @@ static std::vector<ChangedElement> findChanged(VN_ChapKind kind, const VN_ElemLi
             own.push_back({i, std::move(now)});
         }
     });
-    std::vector<ChangedElement> found;
+    std::vector<ChangedElement> result;
     for (std::vector<ChangedElement> &piece : pieces)
-        std::ranges::move(piece, std::back_inserter(found));
-    for (ChangedElement &each : found) {
+        std::ranges::move(piece, std::back_inserter(result));
+    for (ChangedElement &each : result) {
         __VN_Model *model = each.now.object ? modelOf(VN_cid.id[kind], each.now.object) : nullptr;
         if (model && model->role == VN_ALGO_CUS_ICON)
             each.now.content.effect = vn_iconSettings(model);
         if (const VN_MetaSystem *system = metaSystemOf(model))
             each.now.content.groups = std::make_shared<vn_MetaGrouping>(system);
     }
-    takeRecords(VN_cid.id[kind], found,
+    takeRecords(VN_cid.id[kind], result,
                 [](ChangedElement &each) -> SceneChanges::ElementState & { return each.now.content; });
-    return found;
+    return result;
 }
 
-static void takeWithoutTime(int chapter, const VN_ElemList &list, std::vector<ChangedElement> &found)
+static void takeWithoutTime(int chapter, const VN_ElemList &list, std::vector<ChangedElement> &changed)
 {
-    for (ChangedElement &each : found) {
+    for (ChangedElement &each : changed) {
         each.withoutTime = each.now.content;
         if (!each.withoutTime.effect.empty() && timesBefore.current != VN_frameCurrent)
             each.withoutTime.effect =
                 vn_iconSettingsAt(modelOf(chapter, each.now.object), timesBefore.current);
     }
-    const vn_WithoutTime still(found.empty() ? nullptr : vn_currentDict(), vn_WithoutTime::COMMAND);
+    const vn_WithoutTime still(changed.empty() ? nullptr : vn_currentDict(), vn_WithoutTime::COMMAND);
     if (!still.changesAny())
         return;
-    for (ChangedElement &each : found)
+    for (ChangedElement &each : changed)
         if (each.now.content.relations)
             each.withoutTime.relations = relationsOf(list.elems[each.index], chapter);
-    takeRecords(chapter, found,
+    takeRecords(chapter, changed,
                 [](ChangedElement &each) -> SceneChanges::ElementState & { return each.withoutTime; });
 }
 
@@ -498,10 +498,10 @@ static void look(VN_ChapKind kind, std::vector<KnownElement> *all, std::vector<S
     if (!list)
         return;
     all->resize(std::max(all->size(), size_t(list->nbElems)));
-    std::vector<ChangedElement> found = findChanged(kind, *list, *all);
+    std::vector<ChangedElement> changed = findChanged(kind, *list, *all);
     if (changes)
-        takeWithoutTime(VN_cid.id[kind], *list, found);
-    for (ChangedElement &each : found) {
+        takeWithoutTime(VN_cid.id[kind], *list, changed);
+    for (ChangedElement &each : changed) {
         KnownElement &former = (*all)[size_t(each.index)];
         if (changes) {
             compare(kind, each.index, former, each.now, each.withoutTime, changes);

@@ -24,7 +24,7 @@ void Selection::restore() const
     VN_graflistUnselectAll(list);
     list->multiSelect = isMultiple;
     list->lastSelected = last ? last->node() : nullptr;
-    for (const SelectedObject &part : parts)
-        if (__VN_GrafNode *node = part.object.node())
-            node->selected = part.state;
+    for (const SelectedObject &selected : parts)
+        if (__VN_GrafNode *node = selected.object.node())
+            node->selected = selected.state;
 }

@@ -82,19 +82,19 @@ class Shader : public State
 
     bool isIdle() const override
     {
-        __VN_UDF **place = find();
-        return !place || saved.isOf(*place);
+        __VN_UDF **slot = find();
+        return !slot || saved.isOf(*slot);
     }
 
     bool exchange(Changes &) override
     {
-        __VN_UDF **place = find();
-        if (!place)
+        __VN_UDF **slot = find();
+        if (!slot)
             return true;
-        __VN_UDF *present = *place;
+        __VN_UDF *present = *slot;
         ShaderCopy copy(present);
-        *place = saved.release();
-        vn_udfReplace(owner, ownerChapter, present, *place);
+        *slot = saved.release();
+        vn_udfReplace(owner, ownerChapter, present, *slot);
         saved = std::move(copy);
         return true;
     }

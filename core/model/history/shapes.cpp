@@ -141,23 +141,23 @@ class SkeletonParts : public State
 
     bool isIdle() const override
     {
-        for (const ChainMember &part : parts)
-            if (const __VN_GrafNode *node = part.object.node())
-                if (const __VN_Model *model = vn_modelOf(node); model->envRole != part.role ||
-                                                                node->colour != part.colour ||
-                                                                !(chainOf(*model) == part.chain))
+        for (const ChainMember &member : parts)
+            if (const __VN_GrafNode *node = member.object.node())
+                if (const __VN_Model *model = vn_modelOf(node); model->envRole != member.role ||
+                                                                node->colour != member.colour ||
+                                                                !(chainOf(*model) == member.chain))
                     return false;
         return true;
     }
     bool exchange(Changes &) override
     {
-        for (ChainMember &part : parts)
-            if (__VN_GrafNode *node = part.object.node()) {
+        for (ChainMember &member : parts)
+            if (__VN_GrafNode *node = member.object.node()) {
                 __VN_Model *model = vn_modelOf(node);
-                std::swap(node->colour, part.colour);
-                exchangeChain(model, part.chain);
-                if (model->envRole != part.role)
-                    setRole(model, part.role);
+                std::swap(node->colour, member.colour);
+                exchangeChain(model, member.chain);
+                if (model->envRole != member.role)
+                    setRole(model, member.role);
                 vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
             }
         return true;

@@ -36,5 +36,6 @@ Step *stepToReplay(bool redo); // null: there is nothing to undo or redo
 void countReplayed(bool redo); // the step can now be replayed in the other direction
 void copySettingsBefore();     // keeps settings, to find out later what the command has changed
 void dropSettingsBefore();     // stops looking for such changes
+const HandValues *handValuesBeforeCommand(); // null: no command is under way
 
 } // namespace history

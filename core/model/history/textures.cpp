@@ -269,7 +269,7 @@ class TextureSettings : public State
 struct TextureOwner {
     __VN_Model *model;       // null: a material uses the texture
     __VN_Material *material; // null: a model uses the texture itself
-    int place = INT_MAX;     // index in its list of 2D textures
+    int index = INT_MAX;     // in its list of 2D textures
 
     bool isThere() const
     {
@@ -308,7 +308,7 @@ struct TextureOwner {
             chain.push_back(each);
             takeOff(each);
         }
-        chain.insert(chain.begin() + std::min(place, int(chain.size())), texture);
+        chain.insert(chain.begin() + std::min(index, int(chain.size())), texture);
         // The texture's relations may be there already, in front of the others.
         model ? VN_edModelRelaxGTexture2D(model, texture) : VN_edModelRelaxLTexture2D(material, texture);
         for (__VN_LclMap *each : chain) {
@@ -381,14 +381,14 @@ class TextureSet : public State
     Textures saved;
 };
 
-int placeIn(const __VN_LclMap *first, const __VN_LclMap *texture)
+int indexIn(const __VN_LclMap *first, const __VN_LclMap *texture)
 {
-    int place = 0;
+    int index = 0;
     for (; first && first != texture; first = first->next)
-        ++place;
-    return place;
+        ++index;
+    return index;
 }
-int placeIn(const __VN_LclMap *, const __VN_Texture3D *)
+int indexIn(const __VN_LclMap *, const __VN_Texture3D *)
 {
     return 0;
 }
@@ -438,7 +438,7 @@ class TextureExistence : public State
         const __VN_Elem *elem = Kind::elementOf(texture);
         const std::vector<TextureOwner> all = ownersOf<Kind>(elem);
         for (TextureOwner owner : all) {
-            owner.place = placeIn(owner.first(), texture);
+            owner.index = indexIn(owner.first(), texture);
             if (!stepHoldsTextures(owner.record())) // else its own state brings the texture back
                 owners.push_back(owner);
         }

@@ -128,8 +128,9 @@ void Ties::collectFormulas(__VN_Elem *elem, int chapter)
         if (!rel || rel->chapter != chapters::expressions)
             return;
         const __VN_Elem *expression = VN_elemdictGetElem(dict, chapters::expressions, rel->elem);
-        const bool isNew = std::none_of(formulas.begin(), formulas.end(),
-                                        [&](const Formula &formula) { return formula.place == rel->elem; });
+        const bool isNew = std::none_of(formulas.begin(), formulas.end(), [&](const Formula &formula) {
+            return formula.elemIndex == rel->elem;
+        });
         if (expression && expression->data && isNew) {
             formulas.emplace_back(expression, target, rel);
         } else if (expression && !expression->data) {
@@ -277,7 +278,7 @@ Ties::Ties(__VN_GrafNode *node)
         }
         collectInside(each);
     }
-    std::ranges::stable_sort(effects, {}, [](const auto &effect) { return effect->place(); });
+    std::ranges::stable_sort(effects, {}, [](const auto &effect) { return effect->index(); });
     for (const auto &[elem, chapter] : elems) {
         collect(elem, chapter);
         collectFormulas(elem, chapter);
@@ -342,9 +343,9 @@ void Ties::renewPointers() const
 }
 
 // The expression gets its old name back even if another one has it now, since its file has no other.
-static void restoreUnreadFormula(int place)
+static void restoreUnreadFormula(int index)
 {
-    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::expressions, place);
+    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::expressions, index);
     if (!elem || elem->deleteState != VN_ELEM_DELETED)
         return;
     elem->deleteState = VN_ELEM_LIVE;
@@ -358,10 +359,10 @@ void Ties::restore()
         state->exchange(changes);
     for (__VN_Model *model : shaped)
         VN_edAddShape(model);
-    for (const auto &[place, file] : files)
-        file.restore(place.find());
-    for (const int place : unreadFormulas)
-        restoreUnreadFormula(place);
+    for (const auto &[end, file] : files)
+        file.restore(end.find());
+    for (const int index : unreadFormulas)
+        restoreUnreadFormula(index);
     relations.restore();
     for (Curve &curve : curves) {
         __VN_Elem *elem = curve.owner.find();
@@ -370,7 +371,7 @@ void Ties::restore()
             curve.file.restore(animationFileOf(added));
     }
     std::sort(formulas.begin(), formulas.end(),
-              [](const Formula &a, const Formula &b) { return a.place < b.place; });
+              [](const Formula &a, const Formula &b) { return a.elemIndex < b.elemIndex; });
     for (Formula &formula : formulas)
         formula.install();
     for (const auto &effect : effects)

@@ -24,6 +24,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
 #include "core/system/temporary_value.h"
+#include "core/system/user.h"
 
 using namespace history;
 
@@ -42,17 +43,18 @@ static void showChanges(const Changes &changes, const std::optional<HandValues> 
 
     // Only evaluating the whole scene updates everything that depends on a placement.
     if (changes.placement || !changes.geometry || !VN_updateGeometryRelation())
-        VN_sceneRefresh();
+        VN_sceneFrameUpdate(VN_frameCurrent);
     if (overridden && overridden->releaseMoved())
-        VN_sceneRefresh();
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_user().showScene();
     vn_noteSurfaces();
 }
 
 static bool replay(const Step &step, bool forward, Changes &changes)
 {
     std::vector<State *> states;
-    for (const auto *part : {&step.made, &step.states})
-        for (const auto &state : *part)
+    for (const auto *stepStates : {&step.made, &step.states})
+        for (const auto &state : *stepStates)
             states.push_back(state.get());
     if (!forward)
         std::reverse(states.begin(), states.end());

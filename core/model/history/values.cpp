@@ -268,8 +268,8 @@ class TypedValue : public State
 
     bool read()
     {
-        const __VN_Elem *found = vn_elementAt(vn_currentDict(), elem);
-        const vn_UsersValues users(vn_currentDict(), found ? found->data.object : nullptr);
+        const __VN_Elem *foundElem = vn_elementAt(vn_currentDict(), elem);
+        const vn_UsersValues users(vn_currentDict(), foundElem ? foundElem->data.object : nullptr);
         value = {};
         if (VN_edElementAttValueGet(&elem, &index, &value) != 1)
             return false;
@@ -317,9 +317,9 @@ class TypedValue : public State
 
     __VN_Model *model() const
     {
-        const __VN_Elem *found =
+        const __VN_Elem *foundElem =
             elem.chapter == chapters::models ? vn_elementAt(vn_currentDict(), elem) : nullptr;
-        return vn_modelOf(found);
+        return vn_modelOf(foundElem);
     }
 
     bool isOfBranch() const

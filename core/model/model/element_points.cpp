@@ -82,26 +82,26 @@ struct PointLocation {
 
 // The number of a cluster's point in its model. In a face, clusters store pairs of curve and point; the outer spline is
 // curve -1.
-static int clusterPoint(const kluster *cluster, void *geometry, VN_ModelType type, int place)
+static int clusterPoint(const kluster *cluster, void *geometry, VN_ModelType type, int entry)
 {
     if (type != VN_MODELTYPE_FACE)
-        return cluster->indexes[place];
+        return cluster->indexes[entry];
 
-    const int32_t *pair = cluster->indexes + 2 * size_t(place);
-    const int run = pair[0] + (static_cast<VN_Face *>(geometry)->isSpline ? 1 : 0);
+    const int32_t *pair = cluster->indexes + 2 * size_t(entry);
+    const int runIndex = pair[0] + (static_cast<VN_Face *>(geometry)->isSpline ? 1 : 0);
     int index = pair[1];
     vn_PointRun before;
-    for (int i = 0; i < run; ++i) {
+    for (int i = 0; i < runIndex; ++i) {
         if (!vn_pointRun(geometry, type, i, &before))
             return -1;
         index += before.count;
     }
-    return run < 0 || pair[1] < 0 ? -1 : index;
+    return runIndex < 0 || pair[1] < 0 ? -1 : index;
 }
 
 // Returns 0, or the error that was reported under `label`, or under `typeLabel` for models whose type has no points.
-static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape, int vertex,
-                     const char *label, const char *typeLabel, PointLocation *place)
+static int findLocation(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
+                        int vertex, const char *label, const char *typeLabel, PointLocation *location)
 {
     const int count = VN_elemGetNbVertices(elem, chapter, 0);
     if (count < 0)
@@ -109,9 +109,9 @@ static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomTyp
     if (vertex < 0 || vertex >= count)
         return VN_error(VN_ERR_VERTEX_INDEX, label);
 
-    *place = {};
+    *location = {};
     if (isChapter(chapter, VN_CHAP_LATTICES)) {
-        place->latticePoint = vn_latticeOf(elem)->points + vertex;
+        location->latticePoint = vn_latticeOf(elem)->points + vertex;
         return 0;
     }
 
@@ -121,36 +121,36 @@ static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomTyp
     if (!model)
         return VN_error(VN_ERR_NO_CLUSTER_MODEL, label);
 
-    place->type = model->type;
-    place->geometry = VN_modelGetData(model, geom, shape);
-    if (!place->geometry)
+    location->type = model->type;
+    location->geometry = VN_modelGetData(model, geom, shape);
+    if (!location->geometry)
         return VN_error(VN_ERR_SHAPE_ID, label);
     if (inCluster)
-        vertex = clusterPoint(vn_clusterOf(elem), place->geometry, model->type, vertex);
-    if (!vn_pointRun(place->geometry, model->type, 0, &place->run))
+        vertex = clusterPoint(vn_clusterOf(elem), location->geometry, model->type, vertex);
+    if (!vn_pointRun(location->geometry, model->type, 0, &location->run))
         return VN_error(VN_ERR_MODEL_TYPE, typeLabel, model->type);
 
     // The geometry may have fewer points than the one that was counted, and the cluster may be out of date.
-    place->index = vertex;
-    place->contour = vn_findPointRun(place->geometry, model->type, &place->index, &place->run);
-    return place->contour < 0 ? VN_error(VN_ERR_VERTEX_INDEX, label) : 0;
+    location->index = vertex;
+    location->contour = vn_findPointRun(location->geometry, model->type, &location->index, &location->run);
+    return location->contour < 0 ? VN_error(VN_ERR_VERTEX_INDEX, label) : 0;
 }
 
 VN_Vector *VN_elemGetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
                             int vertex, VN_Vector *out, int *tagged)
 {
-    PointLocation place;
+    PointLocation location;
     const char *label = "VN_elemGetVertex():";
-    if (findPlace(dict, elem, chapter, geom, shape, vertex, label, label, &place))
+    if (findLocation(dict, elem, chapter, geom, shape, vertex, label, label, &location))
         return nullptr;
 
     VN_Vector point;
-    if (place.latticePoint) {
-        point = *place.latticePoint;
+    if (location.latticePoint) {
+        point = *location.latticePoint;
     } else {
-        point = vn_readPosition(place.run, place.index);
+        point = vn_readPosition(location.run, location.index);
         if (tagged)
-            *tagged = vn_isTagged(place.run, place.index);
+            *tagged = vn_isTagged(location.run, location.index);
     }
 
     if (!out)
@@ -163,55 +163,55 @@ VN_Vector *VN_elemGetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_
 int VN_edGetCtrlVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
                        int vertex, VN_CtrlVertex *out)
 {
-    PointLocation place;
+    PointLocation location;
     const char *label = "VN_elemGetVertex():";
-    if (const int error = findPlace(dict, elem, chapter, geom, shape, vertex, label, label, &place))
+    if (const int error = findLocation(dict, elem, chapter, geom, shape, vertex, label, label, &location))
         return error;
 
-    if (const VN_Vector *point = place.latticePoint)
+    if (const VN_Vector *point = location.latticePoint)
         *out = {point->x, point->y, point->z, 1.0, 0};
     else
-        *out = vn_readPoint(place.run, place.index);
+        *out = vn_readPoint(location.run, location.index);
     return 0;
 }
 
 // weight null: the weight stays
-static void movePoint(const PointLocation &place, const VN_Vector &position, const double *weight)
+static void movePoint(const PointLocation &location, const VN_Vector &position, const double *weight)
 {
-    if (!place.run.rational) {
-        *reinterpret_cast<VN_Vector *>(vn_pointAt(place.run, place.index)) = position;
-        if (place.type == VN_MODELTYPE_MESH)
-            vn_meshChanged(static_cast<VN_Mesh *>(place.geometry));
+    if (!location.run.rational) {
+        *reinterpret_cast<VN_Vector *>(vn_pointAt(location.run, location.index)) = position;
+        if (location.type == VN_MODELTYPE_MESH)
+            vn_meshChanged(static_cast<VN_Mesh *>(location.geometry));
         return;
     }
 
-    const double w = weight ? *weight : vn_readPoint(place.run, place.index).w;
-    if (place.type == VN_MODELTYPE_NURBS_SURFACE) {
-        VN_nurbsSrfMovePoint(static_cast<VN_NurbsSrf *>(place.geometry), place.index, position.x, position.y,
-                             position.z, w);
+    const double w = weight ? *weight : vn_readPoint(location.run, location.index).w;
+    if (location.type == VN_MODELTYPE_NURBS_SURFACE) {
+        VN_nurbsSrfMovePoint(static_cast<VN_NurbsSrf *>(location.geometry), location.index, position.x,
+                             position.y, position.z, w);
         return;
     }
 
-    __VN_NurbsCrv *curve = place.type == VN_MODELTYPE_FACE
-                               ? &static_cast<VN_Face *>(place.geometry)->nurbsCurves[place.contour]
-                               : static_cast<__VN_NurbsCrv *>(place.geometry);
-    curve->points[place.index].w = w;
-    VN_nurbsCrvMovePoint(curve, place.index, position.x, position.y, position.z);
+    __VN_NurbsCrv *curve = location.type == VN_MODELTYPE_FACE
+                               ? &static_cast<VN_Face *>(location.geometry)->nurbsCurves[location.contour]
+                               : static_cast<__VN_NurbsCrv *>(location.geometry);
+    curve->points[location.index].w = w;
+    VN_nurbsCrvMovePoint(curve, location.index, position.x, position.y, position.z);
 }
 
 static int setPoint(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape, int vertex,
                     const VN_Vector &position, const double *weight, const char *typeLabel)
 {
-    PointLocation place;
-    if (const int error =
-            findPlace(dict, elem, chapter, geom, shape, vertex, "VN_elemSetVertex():", typeLabel, &place))
+    PointLocation location;
+    if (const int error = findLocation(dict, elem, chapter, geom, shape, vertex,
+                                       "VN_elemSetVertex():", typeLabel, &location))
         return error;
-    if (!place.latticePoint) {
-        movePoint(place, position, weight);
+    if (!location.latticePoint) {
+        movePoint(location, position, weight);
         return 0;
     }
 
-    *place.latticePoint = position;
+    *location.latticePoint = position;
     if (!vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE) &&
         !vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE))
         return VN_error(VN_ERR_NO_LATTICE_MODEL, "VN_elemSetVertices():");

@@ -264,11 +264,11 @@ int VN_modelComputeBoundingEL(__VN_Model *model, VN_Vector *min, VN_Vector *max,
 
     if (isJoint || model->type == VN_MODELTYPE_NULL) {
         // The box of what is drawn: the bone up to the next joint, or a symbol with a size of one unit.
-        const VN_Vector &place = model->gtrs;
+        const VN_Vector &position = model->gtrs;
         box.first = matrix;
-        box.add(isJoint ? place : VN_Vector{place.x - 1.0f, place.y - 1.0f, place.z - 1.0f});
+        box.add(isJoint ? position : VN_Vector{position.x - 1.0f, position.y - 1.0f, position.z - 1.0f});
         box.add(isJoint && model->son ? model->son->gtrs
-                                      : VN_Vector{place.x + 1.0f, place.y + 1.0f, place.z + 1.0f});
+                                      : VN_Vector{position.x + 1.0f, position.y + 1.0f, position.z + 1.0f});
 
         model->bmin = model->bmax = {0.0f, 0.0f, 0.0f};
         model->hradius = model->radius = 0.0f;

@@ -379,7 +379,7 @@ int VN_modelDefCount(__VN_Model *model)
     return model->nbdef + isSeparate(model) + (model->orgdef ? 1 : 0);
 }
 
-static void *whole(const __VN_Model *model, void *geometry)
+static void *wholeGeometry(const __VN_Model *model, void *geometry)
 {
     if (geometry && model->type == VN_MODELTYPE_MESH)
         vn_meshUnfold(static_cast<VN_Mesh *>(geometry));
@@ -388,12 +388,12 @@ static void *whole(const __VN_Model *model, void *geometry)
 
 void *vn_wholeShape(const __VN_Model *model, int index)
 {
-    return whole(model, model->data[index]);
+    return wholeGeometry(model, model->data[index]);
 }
 
 void *VN_modelNextDefGet(__VN_Model *model, int *iterator)
 {
-    return whole(model, vn_nextShapeAsItIs(model, iterator));
+    return wholeGeometry(model, vn_nextShapeAsItIs(model, iterator));
 }
 
 void *vn_nextShapeAsItIs(__VN_Model *model, int *iterator)
@@ -417,7 +417,7 @@ int VN_modelNextDefSet(__VN_Model *model, int *iterator, void *geometry)
     if (!model || !iterator || model->nbdef == 0 || *iterator < 0 || *iterator > model->nbdef + 1)
         return 0;
 
-    const int place = (*iterator)++;
+    const int index = (*iterator)++;
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     auto replace = [kind, geometry](void *&record) {
         if (kind && record && record != geometry)
@@ -425,14 +425,14 @@ int VN_modelNextDefSet(__VN_Model *model, int *iterator, void *geometry)
         record = geometry;
     };
 
-    if (place < model->nbdef) {
-        const bool shared = model->definition == model->data[place];
-        replace(model->data[place]);
+    if (index < model->nbdef) {
+        const bool shared = model->definition == model->data[index];
+        replace(model->data[index]);
         if (shared)
             show(model, geometry);
-        return place + 1 < model->nbdef || isSeparate(model) || model->orgdef;
+        return index + 1 < model->nbdef || isSeparate(model) || model->orgdef;
     }
-    if (place == model->nbdef && isSeparate(model)) {
+    if (index == model->nbdef && isSeparate(model)) {
         replace(model->definition);
         return model->orgdef != nullptr;
     }

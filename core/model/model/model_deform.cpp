@@ -61,11 +61,11 @@ static Fitting *active(Fitting *fitting)
 template <class Fitting>
 static Fitting *activeOne(Fitting *ofBranch, Fitting *ofNode, int *branch)
 {
-    Fitting *found = active(ofBranch) ? ofBranch : active(ofNode);
-    if (found && branch)
-        *branch = found == ofBranch;
+    Fitting *result = active(ofBranch) ? ofBranch : active(ofNode);
+    if (result && branch)
+        *branch = result == ofBranch;
 
-    return found;
+    return result;
 }
 
 VN_SplFitting *VN_modelSplineFitting(__VN_Model *model, int *branch)
@@ -394,32 +394,33 @@ void *vn_modelUnstretched(__VN_Model *model)
 }
 
 static bool carry(const __VN_Model *from, const __VN_Model *to, VN_ModelType type, void *copy,
-                  float way[4][4])
+                  float matrix[4][4])
 {
     const vn_GeometryKind *kind = vn_geometryKind(type);
     if (!kind || !from || from == to)
         return false;
 
     float normals[4][4];
-    vn_intoPlacement(to->gmat, way);
-    VN_matrixMultiply(from->gmat, way, way);
-    VN_matrixTransposeInverse(way, normals);
-    kind->transform(copy, way, normals);
+    vn_intoPlacement(to->gmat, matrix);
+    VN_matrixMultiply(from->gmat, matrix, matrix);
+    VN_matrixTransposeInverse(matrix, normals);
+    kind->transform(copy, matrix, normals);
     return true;
 }
 
 void vn_modelToOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy)
 {
     // For a mesh that was made from another kind of surface, the normals still follow from its corners.
-    if (float way[4][4]; copy && carry(model->latdep, model, type, copy, way) && type == VN_MODELTYPE_MESH &&
-                         static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
-        noteMirror(type, copy, way);
+    if (float matrix[4][4]; copy && carry(model->latdep, model, type, copy, matrix) &&
+                            type == VN_MODELTYPE_MESH &&
+                            static_cast<VN_Mesh *>(copy)->flags & VN_MESH_MIRRORED)
+        noteMirror(type, copy, matrix);
 }
 
 void vn_modelFromOwnSpace(const __VN_Model *model, VN_ModelType type, void *copy)
 {
-    if (float way[4][4]; copy && model->latdep && carry(model, model->latdep, type, copy, way))
-        noteMirror(type, copy, way);
+    if (float matrix[4][4]; copy && model->latdep && carry(model, model->latdep, type, copy, matrix))
+        noteMirror(type, copy, matrix);
 }
 
 // Dependencies

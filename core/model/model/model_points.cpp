@@ -62,19 +62,19 @@ float *VN_modelGetVertexPtr(void *geometry, VN_ModelType type, int index, int *t
 int VN_ctrlVertexGetSetTagged(__VN_Model *model, int index, int get, int16_t *tag)
 {
     vn_PointRun run;
-    int place = index;
-    if (!model || !tag || vn_findPointRun(model->definition, model->type, &place, &run) < 0)
+    int pointIndex = index;
+    if (!model || !tag || vn_findPointRun(model->definition, model->type, &pointIndex, &run) < 0)
         return 0;
     if (get) {
-        *tag = int16_t(vn_isTagged(run, place));
+        *tag = int16_t(vn_isTagged(run, pointIndex));
         return 1;
     }
 
     int next = 0;
     while (void *geometry = VN_modelNextDefGet(model, &next)) {
-        place = index;
-        if (vn_findPointRun(geometry, model->type, &place, &run) >= 0)
-            vn_setTagged(run, place, *tag != 0);
+        pointIndex = index;
+        if (vn_findPointRun(geometry, model->type, &pointIndex, &run) >= 0)
+            vn_setTagged(run, pointIndex, *tag != 0);
     }
     return 1;
 }
@@ -92,8 +92,8 @@ int VN_objectIsTagged(__VN_Model *model)
     if (shape && model->type == VN_MODELTYPE_MESH)
         return !vn_meshTaggedVertices(static_cast<VN_Mesh *>(shape))->empty();
     for (int i = 0; vn_pointRun(shape, model->type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place)
-            if (vn_isTagged(run, place))
+        for (int index = 0; index < run.count; ++index)
+            if (vn_isTagged(run, index))
                 return 1;
     return 0;
 }
@@ -141,8 +141,8 @@ static void visitRuns(void *geometry, VN_ModelType type, Visitor &visit)
 {
     vn_PointRun run;
     for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place)
-            visit(vn_readPosition(run, place));
+        for (int index = 0; index < run.count; ++index)
+            visit(vn_readPosition(run, index));
 }
 
 static bool visitControlPoints(__VN_Model *model, Visitor &visit)
@@ -327,8 +327,8 @@ static void visitSurfaceLines(VN_NurbsSrf *surface, Visitor &visit)
 
     for (int i = 0; surface->lines && i < surface->noLines; ++i) {
         const VN_NurbsLine &line = surface->lines[i];
-        for (int place = 0; place < line.noPoints; ++place) {
-            const VN_NurbsLinePoint &point = line.points[place];
+        for (int index = 0; index < line.noPoints; ++index) {
+            const VN_NurbsLinePoint &point = line.points[index];
             visit({float(point.x), float(point.y), float(point.z)});
         }
     }

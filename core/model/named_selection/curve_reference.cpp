@@ -20,7 +20,7 @@
 
 // Finds the place of `curve` among the element's curves of the same type or, if `curve` is null, the curve at that
 // place
-static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int *place)
+static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int *rank)
 {
     int relid = -1, rule, serial, number = 0;
     VN_fcvGetRelInfo(type, &relid, &rule, &serial);
@@ -29,13 +29,13 @@ static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int
          each = VN_edFindNextFcv(animated, group, relid)) {
         if (each->type != type)
             continue;
-        if (curve ? each == curve : number == *place) {
-            *place = number;
+        if (curve ? each == curve : number == *rank) {
+            *rank = number;
             return each;
         }
         ++number;
     }
-    *place = 0;
+    *rank = 0;
     return nullptr;
 }
 
@@ -57,10 +57,10 @@ void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation
         __VN_Elem *animated = vn_elementAt(dict, use);
         if (!animated || use.id < 0 || use.id >= VN_REL_MOD_ANIMATION || use.id == VN_REL_SELECTION_MEMBER)
             continue;
-        int place;
-        findCurve(animated, curve->type, curve, &place);
+        int rank;
+        findCurve(animated, curve->type, curve, &rank);
         fprintf(file, "RELDATA %s %d %d %d EndOfRELDATA ", VN_elemdictGetChapName(dict, use.chapter),
-                animated->dscId, curve->type, place);
+                animated->dscId, curve->type, rank);
         return;
     }
 }

@@ -115,7 +115,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
         }
 
     const bool anew = relayout || !hasPlaces(trees);
-    float way = scene->schemBox[2]; // to the right of the trees that were there before
+    float shift = scene->schemBox[2]; // to the right of the trees that were there before
     if (joins && !anew) {
         float left = 0;
         for (const vn_SchematicTree &tree : trees) {
@@ -123,7 +123,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
             if (tree[0].elem->grafNode)
                 left = std::min(left, tree[0].elem->schemBox[0]);
         }
-        way -= left;
+        shift -= left;
     }
     for (const vn_SchematicTree &tree : cameras) {
         vn_schematicBoxTree(tree);
@@ -132,7 +132,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
     for (const vn_SchematicTree &tree : trees) {
         __VN_Elem *root = tree[0].elem;
         if (!anew) {
-            vn_schematicMoveTree(tree, way, 0);
+            vn_schematicMoveTree(tree, shift, 0);
             vn_schematicBoxTree(tree);
         } else if (root->grafNode)
             vn_schematicPlaceBeside(tree, scene);

@@ -82,8 +82,8 @@ static bool hangsElsewhere(const vn_SchematicNode &user, int chapter, const __VN
 // Positions come from files, so they may be NaN, which would break the sort.
 static float placeAmongSiblings(const vn_SchematicNode &node)
 {
-    const float place = VN_glbSchem.organisation ? node.elem->schemY : node.elem->schemX;
-    return std::isfinite(place) ? place : 0;
+    const float position = VN_glbSchem.organisation ? node.elem->schemY : node.elem->schemX;
+    return std::isfinite(position) ? position : 0;
 }
 
 vn_SchematicWalk::vn_SchematicWalk(VN_ElemDict *dict) : dict(dict)
@@ -149,9 +149,9 @@ std::vector<vn_SchematicTree> vn_SchematicWalk::chapterTrees(int chapter)
             __VN_Elem *elem = list->elems[list->order ? list->order[i] : i];
             if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel != 0 || isInstance(elem) != instances)
                 continue;
-            vn_SchematicTree found = tree(elem, chapter);
-            if (!found.empty())
-                trees.push_back(std::move(found));
+            vn_SchematicTree subtree = tree(elem, chapter);
+            if (!subtree.empty())
+                trees.push_back(std::move(subtree));
         }
     return trees;
 }

@@ -54,11 +54,11 @@ struct Strip {
     }
 };
 
-// A change of a tree's size: all trees behind it in the same row move by `way`.
+// A change of a tree's size: all trees behind it in the same row move by `distance`.
 struct Growth {
     const __VN_Elem *root; // of the tree that has grown or is removed
     Strip strip;
-    float way;
+    float distance;
 };
 
 struct Pending {
@@ -85,9 +85,9 @@ void vn_schematicForget()
     pending = {};
 }
 
-static VN_Vector along(float way)
+static VN_Vector along(float distance)
 {
-    return VN_glbSchem.organisation ? VN_Vector{0, -way, 0} : VN_Vector{way, 0, 0};
+    return VN_glbSchem.organisation ? VN_Vector{0, -distance, 0} : VN_Vector{distance, 0, 0};
 }
 
 // ---- Sliding
@@ -100,28 +100,28 @@ static __VN_Grafport *shownSchematic()
     return nullptr;
 }
 
-static int slideSteps(const __VN_Grafport *view, float way)
+static int slideSteps(const __VN_Grafport *view, float distance)
 {
     constexpr float PIXELS_A_STEP = 55;
     const float *seen = VN_glbSchem.area;
     const float shown = VN_glbSchem.organisation ? seen[3] - seen[2] : seen[1] - seen[0];
     const VN_Irect &area = view->viewport;
     const int size = VN_glbSchem.organisation ? area.ymax - area.ymin + 1 : area.xmax - area.xmin + 1;
-    const float pixels = shown > 0 ? std::fabs(way) * float(size) / shown : 0;
+    const float pixels = shown > 0 ? std::fabs(distance) * float(size) / shown : 0;
     return 1 + int(std::clamp(pixels / PIXELS_A_STEP, 0.0f, 2.0f));
 }
 
 // view: where the trees slide slowly, or null
-static void moveTrees(const Trees &trees, const std::vector<float> &ways, __VN_Grafport *view)
+static void moveTrees(const Trees &trees, const std::vector<float> &distances, __VN_Grafport *view)
 {
-    const float longest = *std::max_element(ways.begin(), ways.end(),
+    const float longest = *std::max_element(distances.begin(), distances.end(),
                                             [](float a, float b) { return std::fabs(a) < std::fabs(b); });
     const int steps = view ? slideSteps(view, longest) : 1;
     for (int step = 0; step < steps; ++step) {
         for (size_t i = 0; i < trees.size(); ++i)
-            if (ways[i] != 0) {
-                const VN_Vector way = along(ways[i] / float(steps));
-                vn_schematicMoveTree(trees[i], way.x, way.y);
+            if (distances[i] != 0) {
+                const VN_Vector offset = along(distances[i] / float(steps));
+                vn_schematicMoveTree(trees[i], offset.x, offset.y);
             }
         if (!view)
             continue;
@@ -207,7 +207,7 @@ static float layOutAgain(const vn_SchematicTree &tree, std::vector<Growth> *grow
     Growth growth = {root, former, former.start - now.start + now.end - former.end};
     growth.strip.low = std::min(former.low, now.low);
     growth.strip.high = std::max(former.high, now.high);
-    if (growth.way != 0)
+    if (growth.distance != 0)
         growths->push_back(growth);
     return former.start - now.start;
 }
@@ -246,22 +246,22 @@ static void updatePlaces(__VN_Grafport *slidesIn)
     for (const auto &[start, tree] : work.gone)
         growths.push_back(tree);
     std::vector<Strip> strips;
-    std::vector<float> ways;
+    std::vector<float> distances;
     const __VN_Elem *clicked = nullptr;
-    VN_Vector place = {}; // of the clicked box before the change
+    VN_Vector position = {}; // of the clicked box before the change
     for (const vn_SchematicTree &tree : trees) {
         vn_schematicHideFolded(tree);
         const auto has = [&](const auto &fits) { return std::any_of(tree.begin(), tree.end(), fits); };
         if (held.elem && !work.cut.count(tree[0].elem) &&
             has([](const vn_SchematicNode &node) { return node.elem == held.elem; })) {
             clicked = held.elem;
-            place = {clicked->schemX, clicked->schemY, 0};
+            position = {clicked->schemX, clicked->schemY, 0};
         }
         const Strip former(tree[0].elem->schemBox);
         const bool isChanged = !work.changed.empty() && has([&](const vn_SchematicNode &node) {
             return work.changed.count(node.elem) != 0;
         });
-        ways.push_back(isChanged ? layOutAgain(tree, &growths) : 0);
+        distances.push_back(isChanged ? layOutAgain(tree, &growths) : 0);
         if (!isChanged)
             vn_schematicBoxTree(tree);
         strips.push_back(isChanged ? former : Strip(tree[0].elem->schemBox));
@@ -271,12 +271,12 @@ static void updatePlaces(__VN_Grafport *slidesIn)
         for (const Growth &growth : growths)
             if (strips[i].start >= growth.strip.start && strips[i].low < growth.strip.high &&
                 strips[i].high > growth.strip.low && growth.root != trees[i][0].elem)
-                ways[i] += growth.way;
-    if (std::any_of(ways.begin(), ways.end(), [](float way) { return way != 0; }))
-        moveTrees(trees, ways, slidesIn);
+                distances[i] += growth.distance;
+    if (std::any_of(distances.begin(), distances.end(), [](float distance) { return distance != 0; }))
+        moveTrees(trees, distances, slidesIn);
     placeCut(work, trees);
     if (clicked && vn_schematicShows(clicked))
-        follow(clicked->schemX - place.x, clicked->schemY - place.y);
+        follow(clicked->schemX - position.x, clicked->schemY - position.y);
 }
 
 void vn_schematicUpdate()

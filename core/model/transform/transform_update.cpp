@@ -318,11 +318,11 @@ static void compensateSons(__VN_Model *model, const float inverse[4][4], std::ve
 // The space of the model's points and sons
 static std::array<float, 35> placeInWorld(const __VN_Model *model)
 {
-    std::array<float, 35> place;
-    float *end = std::copy_n(&model->gmat[0][0], 16, place.begin());
+    std::array<float, 35> placement;
+    float *end = std::copy_n(&model->gmat[0][0], 16, placement.begin());
     end = std::copy_n(&model->grot[0][0], 16, end);
     std::copy_n(&model->gscl.x, 3, end);
-    return place;
+    return placement;
 }
 
 static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,

@@ -45,7 +45,7 @@ namespace
 class TracerProcess
 {
   public:
-    explicit TracerProcess(VN_renderExecuteParms *run) : parms(run) {}
+    explicit TracerProcess(VN_renderExecuteParms *parameters) : parms(parameters) {}
     ~TracerProcess();
     TracerProcess(const TracerProcess &) = delete;
 

@@ -7,7 +7,7 @@
 class vn_RunLock
 {
   public:
-    explicit vn_RunLock(VN_renderExecuteParms *run) : parms(run)
+    explicit vn_RunLock(VN_renderExecuteParms *parameters) : parms(parameters)
     {
         VN_mutexLock(&parms->mutex);
         parms->mutexHeld = 1;

@@ -76,10 +76,10 @@ bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words)
 
 void vn_mrAddShaderWords(std::vector<std::string> *words)
 {
-    char **found = nullptr;
+    char **shaderWords = nullptr;
     int count = 0;
     for (const auto generate : {VN_udfGenerateCcomp, VN_udfGenerateCflags, VN_udfGenerateLDflags})
-        generate(&found, &count);
-    words->insert(words->end(), found, found + count);
-    VN_strListDestroy(found, count);
+        generate(&shaderWords, &count);
+    words->insert(words->end(), shaderWords, shaderWords + count);
+    VN_strListDestroy(shaderWords, count);
 }

@@ -10,7 +10,7 @@
 #include "core/system/user.h"
 #include "core/system/vector.h"
 
-vn_TileWindow::vn_TileWindow(VN_renderExecuteParms *run) : parms(run)
+vn_TileWindow::vn_TileWindow(VN_renderExecuteParms *parameters) : parms(parameters)
 {
     const VN_RenControl &control = parms->control;
     left = bottom = 0;

@@ -19,7 +19,7 @@ struct vn_TileRecord {
 class vn_TileWindow
 {
   public:
-    explicit vn_TileWindow(VN_renderExecuteParms *run);
+    explicit vn_TileWindow(VN_renderExecuteParms *parameters);
 
     // Shows all rectangles until the end. Returns VN_TRACER_DONE, or VN_TRACER_LOST if the data makes no sense
     VN_TracerStatus show(PipeReader *tiles);

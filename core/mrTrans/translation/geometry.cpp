@@ -45,10 +45,10 @@ vn_Motion::ModelMotion vn_Motion::motionOf(const vn_TracedModel &traced, VN_Vect
 {
     ModelMotion motion = {
         shutter != 0 ? traced.model->renderMode : 0, centre, centre, std::move(positions), {}, shutter};
-    const auto place = points.find(traced.elem->index);
-    if (motion.mode != 0 && place != points.end()) {
-        motion.formerCentre = place->second.centre;
-        motion.former = place->second.positions;
+    const auto entry = points.find(traced.elem->index);
+    if (motion.mode != 0 && entry != points.end()) {
+        motion.formerCentre = entry->second.centre;
+        motion.former = entry->second.positions;
     }
     return motion;
 }
@@ -105,9 +105,9 @@ void vn_TracedProjection::place(const std::vector<Corner> &corners, std::vector<
         VN_Vector *const pairs = vectors->data() + hasSolid + k;
         std::vector<__VN_Tcoord> points;
         for (const Corner &corner : corners) {
-            const VN_Vector place = picture.texture->method == VN_T2D_UV ? VN_Vector{corner.u, corner.v, 0}
-                                                                         : pair(picture, corner.rest);
-            points.push_back({place.x, place.y});
+            const VN_Vector position = picture.texture->method == VN_T2D_UV ? VN_Vector{corner.u, corner.v, 0}
+                                                                            : pair(picture, corner.rest);
+            points.push_back({position.x, position.y});
         }
         vn_txtJoinEnds(*picture.texture, points);
         for (size_t i = 0; i < corners.size(); ++i)

@@ -39,7 +39,7 @@ class vn_Motion
     explicit vn_Motion(float shutterSpeed) : shutter(shutterSpeed) {} // 0: no motion blur
     ModelMotion motionOf(const vn_TracedModel &traced, VN_Vector centre,
                          std::vector<VN_Vector> positions) const;
-    void remember(const vn_TracedModel &traced, ModelMotion way);
+    void remember(const vn_TracedModel &traced, ModelMotion modelMotion);
 
   private:
     struct FormerPoints {
@@ -54,7 +54,7 @@ struct vn_TracedGroup {
     const vn_TracedScene &scene;
     const vn_TracedModel &traced;
     const float (&toCamera)[4][4]; // from the model's space
-    const vn_Motion::ModelMotion &way;
+    const vn_Motion::ModelMotion &modelMotion;
     bool castsShadowsOnly; // the object only has polygons with shadow-only materials; else all others
     bool isMirrored; // seen from outside, the corners of its polygons and its surfaces run clockwise
 };

@@ -74,9 +74,9 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
 
     if (hasPlace && source.area)
         writeArea(source, toCamera);
-    const VN_Vector &place = hasPlace ? position : direction;
-    VN_mrpipeFPRINTF(hasPlace ? "\torigin\t\t%f %f %f\n" : "\tdirection\t%f %f %f\n", place.x, place.y,
-                     place.z);
+    const VN_Vector &vector = hasPlace ? position : direction;
+    VN_mrpipeFPRINTF(hasPlace ? "\torigin\t\t%f %f %f\n" : "\tdirection\t%f %f %f\n", vector.x, vector.y,
+                     vector.z);
     VN_mrpipeFPRINTF("end light\n\n");
 }
 

@@ -225,11 +225,11 @@ static void writeDisplacement(const vn_TracedScene &scene, const vn_TracedMateri
 // The last reflection map is used. Those of the model come after those of the material.
 static const vn_TracedTexture *reflectionMap(const vn_TracedScene &scene, const vn_TracedMaterial &traced)
 {
-    const vn_TracedTexture *found = nullptr;
+    const vn_TracedTexture *result = nullptr;
     for (const int picture : traced.pictures)
         if (VN_ren.do2dtxt && VN_ren.doreflct && vn_isReflectionMap(&pictureOf(scene.textures[picture])))
-            found = &scene.textures[picture];
-    return found;
+            result = &scene.textures[picture];
+    return result;
 }
 
 static bool isOpaque(const vn_TracedScene &scene, const vn_TracedMaterial &traced)

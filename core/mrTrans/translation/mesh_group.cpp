@@ -45,10 +45,10 @@ class MeshGroup : public vn_TracedGeometry
 
     std::vector<VN_Vector> positions() const override
     {
-        std::vector<VN_Vector> found(size_t(mesh->nbVertices));
-        for (size_t i = 0; i < found.size(); ++i)
-            found[i] = mesh->vertices[i].position;
-        return found;
+        std::vector<VN_Vector> result(size_t(mesh->nbVertices));
+        for (size_t i = 0; i < result.size(); ++i)
+            result[i] = mesh->vertices[i].position;
+        return result;
     }
 
     void write(const vn_TracedGroup &group) const override;
@@ -68,10 +68,10 @@ class MeshGroup : public vn_TracedGeometry
 template <class Apply>
 static void forCorners(const VN_Polygon &polygon, Apply apply)
 {
-    int place = 0;
+    int index = 0;
     for (int i = 0; i < polygon.nbNodes; ++i)
         if (polygon.nodes[i].vertex >= 0)
-            apply(polygon.nodes[i], place++);
+            apply(polygon.nodes[i], index++);
 }
 
 static int countCorners(const VN_Polygon &polygon)
@@ -101,7 +101,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
 
     vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners;
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         for (int64_t i = first; i < last; ++i) {
             const VN_Polygon &polygon = *polygons[i].polygon;
             const PolygonLook &look = *polygons[i].look;
@@ -109,19 +109,19 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
             forCorners(polygon, [&](const VN_Node &node, int) {
                 corners.push_back({rest->vertices[node.vertex].position, node.u, 1 - node.v});
             });
-            look.projection.place(corners, &places);
+            look.projection.place(corners, &positions);
 
             out << "# " << polygons[i].firstVector << '\n';
-            forCorners(polygon, [&](const VN_Node &node, int place) {
+            forCorners(polygon, [&](const VN_Node &node, int index) {
                 out << vn_unit(vn_point(isFaceted ? polygon.normal : node.normal, normalMatrix));
                 const size_t count = look.projection.count();
                 for (size_t k = 0; k < count; ++k)
-                    out << places[size_t(place) * count + k];
+                    out << positions[size_t(index) * count + k];
                 if (look.hasColours)
                     out << VN_Vector{float(node.color & 255) / 255, float(node.color >> 8 & 255) / 255,
                                      float(node.color >> 16 & 255) / 255};
-                if (group.way.isWritten())
-                    out << group.way.of(size_t(node.vertex));
+                if (group.modelMotion.isWritten())
+                    out << group.modelMotion.of(size_t(node.vertex));
             });
         }
     });
@@ -161,7 +161,7 @@ void MeshGroup::write(const vn_TracedGroup &group) const
         PolygonLook look = {&material, vn_TracedProjection(group.scene, material, model),
                             material.colours >= 0, 0};
         look.vectorsPerCorner =
-            1 + int64_t(look.projection.count()) + look.hasColours + group.way.isWritten();
+            1 + int64_t(look.projection.count()) + look.hasColours + group.modelMotion.isWritten();
         looks.push_back(look);
     }
     const __VN_Material *first = looks[0].material->material();
@@ -171,8 +171,8 @@ void MeshGroup::write(const vn_TracedGroup &group) const
     int64_t nbCorners = 0, nbOfAll = 0, nbVectors = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
-        const int place = polygon.material;
-        const PolygonLook &look = looks[place >= 0 && place < int(looks.size()) ? size_t(place) : 0];
+        const int index = polygon.material;
+        const PolygonLook &look = looks[index >= 0 && index < int(looks.size()) ? size_t(index) : 0];
         const __VN_Material *material = look.material->material();
         const int count = countCorners(polygon);
         const Polygon next = {&polygon, &look, nbCorners, nbVectors, nbOfAll};
@@ -205,12 +205,12 @@ void MeshGroup::write(const vn_TracedGroup &group) const
             const auto nbTextures = int64_t(polygon.look->projection.count()) + polygon.look->hasColours;
             int64_t vector = polygon.firstVector;
             out << "# " << polygon.firstCorner << '\n';
-            forCorners(*polygon.polygon, [&](const VN_Node &node, int place) {
-                out << "\t\tv " << (isSpread ? polygon.firstPosition + place : node.vertex) << "\tn "
+            forCorners(*polygon.polygon, [&](const VN_Node &node, int index) {
+                out << "\t\tv " << (isSpread ? polygon.firstPosition + index : node.vertex) << "\tn "
                     << vector++ << ' ';
                 for (int64_t k = 0; k < nbTextures; ++k)
                     out << (k ? " t " : "\tt ") << vector++;
-                if (group.way.isWritten())
+                if (group.modelMotion.isWritten())
                     out << "\tm " << vector++ << ' ';
                 out << '\n';
             });

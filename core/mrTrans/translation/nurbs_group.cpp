@@ -68,14 +68,14 @@ VN_NurbsSrf *NurbsGroup::turned(const VN_NurbsSrf *surface, OwnSurface *copy)
 // The vertices are in reverse order, from the last point to the first.
 std::vector<VN_Vector> NurbsGroup::positions() const
 {
-    std::vector<VN_Vector> found;
-    found.reserve(nbPoints);
+    std::vector<VN_Vector> result;
+    result.reserve(nbPoints);
     for (size_t i = nbPoints; i-- > 0;) {
         const VN_NurbsPoint &point = surface->points[i];
-        const double part = 1 / (point.w == 0 ? 1 : point.w);
-        found.push_back({float(point.x * part), float(point.y * part), float(point.z * part)});
+        const double scale = 1 / (point.w == 0 ? 1 : point.w);
+        result.push_back({float(point.x * scale), float(point.y * scale), float(point.z * scale)});
     }
-    return found;
+    return result;
 }
 
 // Writes all knots in the usual textbook form. Models don't store the outermost knots, and for a closed direction those

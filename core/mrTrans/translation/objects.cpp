@@ -70,7 +70,7 @@ static bool hasMaterialFor(const vn_TracedScene &scene, const vn_TracedModel &tr
 }
 
 // Points that are deformed by a lattice or wave of an ancestor are in the space of this ancestor.
-static void placeOf(const __VN_Model *model, const float world[4][4], float toCamera[4][4])
+static void matrixOf(const __VN_Model *model, const float world[4][4], float toCamera[4][4])
 {
     VN_matrixMultiply((model->latdep ? model->latdep : model)->gmat, world, toCamera);
 }
@@ -85,9 +85,9 @@ static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &trace
         return;
 
     float toCamera[4][4], transform[4][4];
-    placeOf(traced.model, world, toCamera);
+    matrixOf(traced.model, world, toCamera);
     vn_inverseTransform(toCamera, transform);
-    vn_Motion::ModelMotion way = motionOf(traced, *geometry, toCamera, *motion);
+    vn_Motion::ModelMotion modelMotion = motionOf(traced, *geometry, toCamera, *motion);
 
     const int flags = traced.model->renderFlags;
     for (const bool shadowsOnly : {false, true}) {
@@ -100,10 +100,11 @@ static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &trace
         for (int i = 0; i < 4; ++i)
             VN_mrpipeFPRINTF("%s%e %e %e %s\n", i == 0 ? "\n\ttransform\t" : "\t\t\t", transform[i][0],
                              transform[i][1], transform[i][2], i == 3 ? "1.0" : "0.0");
-        geometry->write({scene, traced, toCamera, way, shadowsOnly, vn_isShownMirrored(traced.model)});
+        geometry->write(
+            {scene, traced, toCamera, modelMotion, shadowsOnly, vn_isShownMirrored(traced.model)});
         VN_mrpipeFPRINTF("end object\n\n");
     }
-    motion->remember(traced, std::move(way));
+    motion->remember(traced, std::move(modelMotion));
 }
 
 void vn_writeObjects(const vn_TracedScene &scene, const float toCamera[4][4], vn_Motion *motion)
@@ -121,7 +122,7 @@ void vn_rememberObjects(const vn_TracedScene &scene, const float toCamera[4][4],
         if (!geometry)
             continue;
         float matrix[4][4];
-        placeOf(traced.model, toCamera, matrix);
+        matrixOf(traced.model, toCamera, matrix);
         motion->remember(traced, motionOf(traced, *geometry, matrix, *motion));
     }
 }

@@ -134,12 +134,12 @@ PatchGroup::PatchGroup(__VN_Model *made)
 // the model is mirrored, the surface runs along u.
 std::vector<VN_Vector> PatchGroup::positions() const
 {
-    std::vector<VN_Vector> found;
-    found.reserve(points.at.size());
+    std::vector<VN_Vector> result;
+    result.reserve(points.at.size());
     for (size_t column = points.nV; column-- > 0;)
         for (size_t row = 0; row < points.nU; ++row)
-            found.push_back(points.at[row * points.nV + column]);
-    return found;
+            result.push_back(points.at[row * points.nV + column]);
+    return result;
 }
 
 static std::vector<double> evenly(int last, size_t count)

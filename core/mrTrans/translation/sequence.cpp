@@ -84,7 +84,7 @@ class FrameLock
 class Sequence
 {
   public:
-    explicit Sequence(VN_renderExecuteParms *run);
+    explicit Sequence(VN_renderExecuteParms *parameters);
     ~Sequence();
     Sequence(const Sequence &) = delete;
 
@@ -380,8 +380,8 @@ Sequence::~Sequence()
     }
 }
 
-Sequence::Sequence(VN_renderExecuteParms *run)
-    : parms(run), hasFileForEach(parms->mode == VN_TRACER_SCENE_FILE && VN_ren.tracer.mroutfrm),
+Sequence::Sequence(VN_renderExecuteParms *parameters)
+    : parms(parameters), hasFileForEach(parms->mode == VN_TRACER_SCENE_FILE && VN_ren.tracer.mroutfrm),
       blurs(VN_ren.tracer.mrshtspd != 0 && VN_ren.tracer.mrmotblr &&
             (parms->mode != VN_TRACER_PREVIEW || VN_ren.prv.domotblr)),
       motion(blurs ? VN_ren.tracer.mrshtspd : 0)

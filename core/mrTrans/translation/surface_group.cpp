@@ -9,7 +9,7 @@
 vn_TracedSurface::vn_TracedSurface(const vn_TracedGroup &written, __VN_Model *model)
     : material(written.scene.materials[size_t(written.traced.materials[0])]),
       projection(written.scene, material, model), group(written),
-      nbPoints(int64_t(written.way.positions.size()))
+      nbPoints(int64_t(written.modelMotion.positions.size()))
 {
 }
 
@@ -21,7 +21,7 @@ void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTexture
         ++nbVertices;
     };
 
-    for (const VN_Vector &position : group.way.positions)
+    for (const VN_Vector &position : group.modelMotion.positions)
         add(position);
     out << std::string_view(beforeTextures);
     if (projection.hasSolid) {
@@ -46,9 +46,9 @@ void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTexture
     if (material.colours >= 0)
         add({0.7f, 0.7f, 0.7f});
 
-    nbWays = group.way.mode == 0 ? 0 : group.way.mode == 1 ? 1 : nbPoints;
+    nbWays = group.modelMotion.mode == 0 ? 0 : group.modelMotion.mode == 1 ? 1 : nbPoints;
     for (int64_t i = 0; i < nbWays; ++i)
-        out << group.way.of(size_t(i));
+        out << group.modelMotion.of(size_t(i));
 }
 
 void vn_TracedSurface::writeVertices(vn_GroupText &out) const

@@ -50,10 +50,10 @@ bool vn_isReflectionMap(const __VN_LclMap *texture)
 static std::vector<__VN_Elem *> related(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation,
                                         VN_ChapKind kind)
 {
-    std::vector<__VN_Elem *> found =
+    std::vector<__VN_Elem *> result =
         vn_relationTargets(dict, elem, VN_RELGR_RENDER, relation, VN_cid.id[kind]);
-    std::erase_if(found, [](const __VN_Elem *other) { return !other->data; });
-    return found;
+    std::erase_if(result, [](const __VN_Elem *other) { return !other->data; });
+    return result;
 }
 
 __VN_UDF *vn_tracedShader(VN_ElemDict *dict, __VN_Elem *elem, int chapter, std::string *name)

@@ -25,10 +25,10 @@ class TriangleGroup : public vn_TracedGeometry
 
     std::vector<VN_Vector> positions() const override
     {
-        std::vector<VN_Vector> found(size_t(model->nbRenVrt));
-        for (size_t i = 0; i < found.size(); ++i)
-            found[i] = model->renVrt[i].position;
-        return found;
+        std::vector<VN_Vector> result(size_t(model->nbRenVrt));
+        for (size_t i = 0; i < result.size(); ++i)
+            result[i] = model->renVrt[i].position;
+        return result;
     }
 
     void write(const vn_TracedGroup &group) const override;
@@ -67,7 +67,8 @@ class TriangleText
 
 TriangleText::TriangleText(const vn_TracedGroup &group, __VN_Model *model)
     : group(group), model(model), traced(group.scene.materials[size_t(group.traced.materials[0])]),
-      projection(group.scene, traced, model), moves(group.way.isWritten()), isColoured(traced.colours >= 0),
+      projection(group.scene, traced, model), moves(group.modelMotion.isWritten()),
+      isColoured(traced.colours >= 0),
       shared(model->nbRenTri > 0 ? model->renTri[0].vertex[0]->normal : VN_Vector{0, 0, 1})
 {
     for (int64_t i = 0; i < model->nbRenTri; ++i) {
@@ -90,23 +91,23 @@ void TriangleText::writeVectors() const
     start.send();
     vn_writePieces(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners(3);
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         for (int64_t i = first; i < last; ++i) {
             const tn &triangle = model->renTri[i];
             for (size_t k = 0; k < 3; ++k) {
                 const VN_RVertex &vertex = *triangle.vertex[k];
                 corners[k] = {vertex.refPosition, 1 - vertex.u, 1 - vertex.v};
             }
-            projection.place(corners, &places);
+            projection.place(corners, &positions);
             for (size_t k = 0; k < 3; ++k) {
                 const VN_RVertex &vertex = *triangle.vertex[k];
                 out << vn_point(vertex.position + vertex.normal * width, group.toCamera);
                 if (hasOwnNormal(vertex))
                     out << vn_unit(vn_point(vertex.normal, normalMatrix));
                 for (size_t t = 0; t < projection.count(); ++t)
-                    out << places[k * projection.count() + t];
+                    out << positions[k * projection.count() + t];
                 if (moves)
-                    out << group.way.of(size_t(&vertex - model->renVrt));
+                    out << group.modelMotion.of(size_t(&vertex - model->renVrt));
             }
         }
     });

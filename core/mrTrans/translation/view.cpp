@@ -35,11 +35,11 @@ void vn_tracedCameraMatrix(const VN_Camera *camera, float toCamera[4][4])
     const VN_Vector backward = vn_unit(camera->position - camera->interest);
     const VN_Vector side = cross({0, 1, 0}, backward);
     const VN_Vector right = side.x != 0 || side.z != 0 ? vn_unit(side) : VN_Vector{1, 0, 0};
-    const VN_Vector up = cross(backward, right), place = -camera->position;
+    const VN_Vector up = cross(backward, right), position = -camera->position;
     const float sight[4][4] = {{right.x, up.x, backward.x, 0},
                                {right.y, up.y, backward.y, 0},
                                {right.z, up.z, backward.z, 0},
-                               {dot(place, right), dot(place, up), dot(place, backward), 1}};
+                               {dot(position, right), dot(position, up), dot(position, backward), 1}};
 
     const bool isTurned = camera->orientMode != 0; // oriented by angles, not by its interest
     const VN_Vector angles = {isTurned ? -camera->rotation.y : 0, isTurned ? -camera->rotation.x : 0,
@@ -186,7 +186,7 @@ static void writeWindow(const VN_RenControl &control)
 {
     if (!control.prvsbfrm && !control.rndsbfrm)
         return;
-    const auto pixel = [](float part, int size) { return int(part * float(size) + 0.5f); };
+    const auto pixel = [](float fraction, int size) { return int(fraction * float(size) + 0.5f); };
     VN_mrpipeFPRINTF("\twindow %d %d %d %d\n", pixel(control.lftsfo, control.xres),
                      pixel(control.botsfo, control.yres), pixel(1 - control.rgtsfo, control.xres),
                      pixel(1 - control.topsfo, control.yres));

@@ -172,10 +172,10 @@ class Picker
     // The argument with the name of a result, which is changed in place
     const Parameter *argumentOf(const Parameter &result) const
     {
-        const auto found = std::ranges::find_if(parameters, [&](const Parameter &one) {
+        const auto match = std::ranges::find_if(parameters, [&](const Parameter &one) {
             return !one.isResult && vn_textsEqual(one.name(), result.name());
         });
-        return found == parameters.end() ? nullptr : &*found;
+        return match == parameters.end() ? nullptr : &*match;
     }
 
     bool isPicked(const Parameter &parameter) const
@@ -298,19 +298,19 @@ class Picker
     // Returns why an element can't be used, or null if it can.
     const char *whyNot(const Parameter &parameter, const QLN_Elem &elem) const
     {
-        __VN_Elem *found = elem.chapid >= 0 && elem.chapid < vn_currentDict()->nbChapters
-                               ? VN_elemdictGetElem(vn_currentDict(), elem.chapid, elem.elemid)
-                               : nullptr;
-        if (!found || found->deleteState != VN_ELEM_LIVE)
+        __VN_Elem *foundElem = elem.chapid >= 0 && elem.chapid < vn_currentDict()->nbChapters
+                                   ? VN_elemdictGetElem(vn_currentDict(), elem.chapid, elem.elemid)
+                                   : nullptr;
+        if (!foundElem || foundElem->deleteState != VN_ELEM_LIVE)
             return "Could not find element in dictionary.  Try again";
         if (parameter.chapter() != VN_ANY_CHAPTER && parameter.chapter() != elem.chapid)
             return "Pick condition not satisfied.  Try again.";
-        const __VN_Model *model = vn_modelOf(found, elem.chapid);
+        const __VN_Model *model = vn_modelOf(foundElem, elem.chapid);
         if (model && model->role == VN_ALGO_CUS_ICON)
             return "Cannot pick custom icon.  Try again.";
 
         const VN_AttribCond *wanted = condition(parameter);
-        const VN_ElemIdentity identity = {elem.chapid, elem.elemid, -1, found};
+        const VN_ElemIdentity identity = {elem.chapid, elem.elemid, -1, foundElem};
         return wanted && !VN_attdictEvalCond(wanted, &identity) ? "Pick condition not satisfied.  Try again."
                                                                 : nullptr;
     }

@@ -95,12 +95,12 @@ VN_CustomDsoData *vn_cusDsoDataCreate()
 }
 
 template <class Item>
-static Item *copyOf(const Item *items, int count, bool *whole)
+static Item *copyOf(const Item *items, int count, bool *isComplete)
 {
     auto *copy = static_cast<Item *>(VN_malloc(size_t(count) * sizeof(Item)));
     if (copy)
         std::copy_n(items, count, copy);
-    *whole &= copy || count == 0;
+    *isComplete &= copy || count == 0;
     return copy;
 }
 

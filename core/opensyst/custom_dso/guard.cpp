@@ -34,7 +34,7 @@ constexpr int PATIENCE = 100;     // checks before it is abandoned
 
 struct Code {
     uintptr_t begin = 0, end = 0;
-    bool has(uintptr_t place) const { return place >= begin && place < end; }
+    bool has(uintptr_t address) const { return address >= begin && address < end; }
 };
 
 struct Call {
@@ -50,16 +50,16 @@ thread_local Call *current __attribute__((tls_model("initial-exec"))) = nullptr;
 
 // Returns where the thread was interrupted, and the return address of a function that has put nothing on the stack.
 // Sanitizers may have marked that place on the stack.
-__attribute__((no_sanitize("address"))) std::pair<uintptr_t, uintptr_t> placeOf(const ucontext_t *context,
-                                                                                const siginfo_t *info)
+__attribute__((no_sanitize("address"))) std::pair<uintptr_t, uintptr_t> addressesOf(const ucontext_t *context,
+                                                                                    const siginfo_t *info)
 {
 #if defined(__x86_64__)
-    const auto place = uintptr_t(context->uc_mcontext.gregs[REG_RIP]);
+    const auto address = uintptr_t(context->uc_mcontext.gregs[REG_RIP]);
     const auto stack = uintptr_t(context->uc_mcontext.gregs[REG_RSP]);
     constexpr uintptr_t page = 4096;
     const auto fault = uintptr_t(info->si_addr);
     const bool isFull = info->si_signo == SIGSEGV && fault + page > stack && fault < stack + page;
-    return {place, isFull ? 0 : *reinterpret_cast<const uintptr_t *>(stack)};
+    return {address, isFull ? 0 : *reinterpret_cast<const uintptr_t *>(stack)};
 #elif defined(__aarch64__)
     (void)info;
     return {context->uc_mcontext.pc, context->uc_mcontext.regs[30]};
@@ -70,8 +70,8 @@ __attribute__((no_sanitize("address"))) std::pair<uintptr_t, uintptr_t> placeOf(
 
 bool isInOwnCode(const Call &call, const siginfo_t *info, const void *context)
 {
-    const auto [place, caller] = placeOf(static_cast<const ucontext_t *>(context), info);
-    return call.code.has(place) || call.code.has(caller);
+    const auto [address, caller] = addressesOf(static_cast<const ucontext_t *>(context), info);
+    return call.code.has(address) || call.code.has(caller);
 }
 
 // ---- Signal handlers. They are installed while any thread is in a call
@@ -196,8 +196,8 @@ class Timer
         isSet = seconds > 0 && timerSignal && timer_create(CLOCK_MONOTONIC, &event, &timer) == 0;
         if (!isSet)
             return;
-        const auto whole = time_t(seconds);
-        const itimerspec times = {{0, TICK}, {whole, long((seconds - double(whole)) * 1e9) + 1}};
+        const auto fullSeconds = time_t(seconds);
+        const itimerspec times = {{0, TICK}, {fullSeconds, long((seconds - double(fullSeconds)) * 1e9) + 1}};
         timer_settime(timer, 0, &times, nullptr);
     }
     ~Timer()
@@ -263,17 +263,17 @@ void replaceEnds(const dl_phdr_info &object)
 Code codeAround(const void *function)
 {
     struct Search {
-        uintptr_t place;
+        uintptr_t address;
         Code code;
     } search = {uintptr_t(function), {}};
     dl_iterate_phdr(
         [](dl_phdr_info *object, size_t, void *data) {
             auto *wanted = static_cast<Search *>(data);
             for (int i = 0; i < object->dlpi_phnum; ++i) {
-                const auto &part = object->dlpi_phdr[i];
-                const Code code = {object->dlpi_addr + part.p_vaddr,
-                                   object->dlpi_addr + part.p_vaddr + part.p_memsz};
-                if (part.p_type != PT_LOAD || !(part.p_flags & PF_X) || !code.has(wanted->place))
+                const auto &segment = object->dlpi_phdr[i];
+                const Code code = {object->dlpi_addr + segment.p_vaddr,
+                                   object->dlpi_addr + segment.p_vaddr + segment.p_memsz};
+                if (segment.p_type != PT_LOAD || !(segment.p_flags & PF_X) || !code.has(wanted->address))
                     continue;
                 wanted->code = code;
                 if (object->dlpi_name && *object->dlpi_name) // not for the program itself

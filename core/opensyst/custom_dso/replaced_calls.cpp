@@ -17,12 +17,12 @@ class Slots
     explicit Slots(const dl_phdr_info &loaded) : object(loaded)
     {
         for (int i = 0; i < object.dlpi_phnum; ++i) {
-            const ElfW(Phdr) &part = object.dlpi_phdr[i];
-            if (part.p_type == PT_DYNAMIC)
-                readTables(reinterpret_cast<const ElfW(Dyn) *>(object.dlpi_addr + part.p_vaddr));
-            if (part.p_type == PT_GNU_RELRO) {
-                protectedFrom = pageOf(object.dlpi_addr + part.p_vaddr);
-                protectedTo = pageOf(object.dlpi_addr + part.p_vaddr + part.p_memsz);
+            const ElfW(Phdr) &segment = object.dlpi_phdr[i];
+            if (segment.p_type == PT_DYNAMIC)
+                readTables(reinterpret_cast<const ElfW(Dyn) *>(object.dlpi_addr + segment.p_vaddr));
+            if (segment.p_type == PT_GNU_RELRO) {
+                protectedFrom = pageOf(object.dlpi_addr + segment.p_vaddr);
+                protectedTo = pageOf(object.dlpi_addr + segment.p_vaddr + segment.p_memsz);
             }
         }
     }
@@ -41,7 +41,7 @@ class Slots
     }
 
   private:
-    static ElfW(Addr) pageOf(ElfW(Addr) place) { return place & -ElfW(Addr)(sysconf(_SC_PAGESIZE)); }
+    static ElfW(Addr) pageOf(ElfW(Addr) address) { return address & -ElfW(Addr)(sysconf(_SC_PAGESIZE)); }
 
     void readTables(const ElfW(Dyn) * entry)
     {
@@ -50,25 +50,25 @@ class Slots
         for (; entry->d_tag != DT_NULL; ++entry) {
             // Some loaders leave addresses relative to the object.
             const ElfW(Addr) value = entry->d_un.d_ptr;
-            const ElfW(Addr) place = value < object.dlpi_addr ? value + object.dlpi_addr : value;
+            const ElfW(Addr) address = value < object.dlpi_addr ? value + object.dlpi_addr : value;
             switch (entry->d_tag) {
             case DT_RELA:
-                firstData = reinterpret_cast<const ElfW(Rela) *>(place);
+                firstData = reinterpret_cast<const ElfW(Rela) *>(address);
                 break;
             case DT_RELASZ:
                 dataSize = value / sizeof(ElfW(Rela));
                 break;
             case DT_JMPREL:
-                firstFunction = reinterpret_cast<const ElfW(Rela) *>(place);
+                firstFunction = reinterpret_cast<const ElfW(Rela) *>(address);
                 break;
             case DT_PLTRELSZ:
                 functionSize = value / sizeof(ElfW(Rela));
                 break;
             case DT_SYMTAB:
-                symbols = reinterpret_cast<const ElfW(Sym) *>(place);
+                symbols = reinterpret_cast<const ElfW(Sym) *>(address);
                 break;
             case DT_STRTAB:
-                names = reinterpret_cast<const char *>(place);
+                names = reinterpret_cast<const char *>(address);
                 break;
             default:
                 break;
@@ -79,16 +79,16 @@ class Slots
     }
 
     // The page may be read-only since the loader has finished.
-    void write(ElfW(Addr) place, const void *function) const
+    void write(ElfW(Addr) address, const void *function) const
     {
-        const ElfW(Addr) page = pageOf(place);
+        const ElfW(Addr) page = pageOf(address);
         const bool isProtected = page >= protectedFrom && page < protectedTo;
         const auto allow = [=](int access) {
             return mprotect(reinterpret_cast<void *>(page), size_t(sysconf(_SC_PAGESIZE)), access) == 0;
         };
         if (isProtected && !allow(PROT_READ | PROT_WRITE))
             return;
-        *reinterpret_cast<const void **>(place) = function;
+        *reinterpret_cast<const void **>(address) = function;
         if (isProtected)
             allow(PROT_READ);
     }

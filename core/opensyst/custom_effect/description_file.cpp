@@ -508,10 +508,10 @@ static void readOptions(std::string line, VN_CustomDsoData *data, int *rank)
             else
                 complain("Error parsing OPTIONS line in .cus file. Unrecognized option value.");
         } else if (option == "RANK") {
-            const auto found = std::find_if(std::begin(ranks), std::end(ranks),
+            const auto match = std::find_if(std::begin(ranks), std::end(ranks),
                                             [&](const auto &one) { return value == one.first; });
-            if (found != std::end(ranks))
-                *rank = data->rank = found->second;
+            if (match != std::end(ranks))
+                *rank = data->rank = match->second;
             else
                 complain("Error parsing OPTIONS line in .cus file. Unrecognized value for RANK option.");
         } else {

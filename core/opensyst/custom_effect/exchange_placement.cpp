@@ -50,20 +50,20 @@ int vn_cusWritePlacement(const custom_command_list_struct *command)
     if (!model)
         return vn_cusFail("Invalid model reference!");
 
-    Placement place = {model->scal, model->vrot, model->trans};
+    Placement placement = {model->scal, model->vrot, model->trans};
     const bool global = isGlobal(command->type) && model->father;
     if (global) {
-        place = {model->gscl, {}, model->gtrs};
-        VN_matrixExtractXyzRotation(model->grot, &place.rotation);
+        placement = {model->gscl, {}, model->gtrs};
+        VN_matrixExtractXyzRotation(model->grot, &placement.rotation);
     }
     Outgoing out;
     if (!isMatrix(command->type)) {
-        for (const VN_Vector &v : {place.scaling, place.rotation, place.translation})
+        for (const VN_Vector &v : {placement.scaling, placement.rotation, placement.translation})
             writeNumbers(out.file(), {&v.x, 3});
         return out.deliver(command);
     }
     float matrix[4][4];
-    VN_matrixScalRotTrans(&place.scaling, &place.rotation, &place.translation, matrix);
+    VN_matrixScalRotTrans(&placement.scaling, &placement.rotation, &placement.translation, matrix);
     if (global)
         std::copy(&model->gmat[0][0], &model->gmat[0][0] + 16, &matrix[0][0]);
     for (const auto &row : matrix)
@@ -114,22 +114,23 @@ int vn_cusReplacePlacement(const vn_CusRun &run, const custom_command_list_struc
     if (!model)
         return vn_cusFail("Invalid model reference!");
 
-    Placement place = {{numbers[0], numbers[1], numbers[2]},
-                       {numbers[3], numbers[4], numbers[5]},
-                       {numbers[6], numbers[7], numbers[8]}};
+    Placement placement = {{numbers[0], numbers[1], numbers[2]},
+                           {numbers[3], numbers[4], numbers[5]},
+                           {numbers[6], numbers[7], numbers[8]}};
     if (matrix) {
         float given[4][4];
         std::copy(numbers, numbers + 16, &given[0][0]);
-        place.rotation = model->vrot;
-        VN_matrixExtractTransformations(given, &place.scaling, &place.rotation, &place.translation);
+        placement.rotation = model->vrot;
+        VN_matrixExtractTransformations(given, &placement.scaling, &placement.rotation,
+                                        &placement.translation);
     }
     if (isGlobal(command->type) && model->father) {
         float inverse[4][4];
         if (!VN_matrixInverse(model->father->gmat, inverse))
             return vn_cusFail("The model's father has no size.");
-        place = underFather(model, place, inverse);
+        placement = underFather(model, placement, inverse);
     }
-    VN_modelSetState(model, &place.scaling, &place.rotation, &place.translation);
+    VN_modelSetState(model, &placement.scaling, &placement.rotation, &placement.translation);
     *run.changed = 1;
     return 1;
 }

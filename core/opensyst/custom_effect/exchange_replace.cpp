@@ -31,14 +31,14 @@ static void replaceUserData(const __VN_Model *from, __VN_Model *to)
     while (copies) {
         __VN_UserNode *copy = std::exchange(copies, copies->next);
         copy->next = nullptr;
-        __VN_UserNode **place = &to->userData;
-        while (*place && !vn_textsEqual((*place)->tag, copy->tag))
-            place = &(*place)->next;
-        if (*place) {
-            copy->next = std::exchange((*place)->next, nullptr);
-            VN_userDataDispose(place);
+        __VN_UserNode **link = &to->userData;
+        while (*link && !vn_textsEqual((*link)->tag, copy->tag))
+            link = &(*link)->next;
+        if (*link) {
+            copy->next = std::exchange((*link)->next, nullptr);
+            VN_userDataDispose(link);
         }
-        *place = copy;
+        *link = copy;
     }
 }
 

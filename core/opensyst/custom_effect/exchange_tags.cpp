@@ -55,18 +55,18 @@ int vn_cusReplaceTags(const vn_CusRun &run, const custom_command_list_struct *co
     // Surplus tags are read too, so that the next command finds its data.
     count = ntohl(count);
     vn_PointRun points = {};
-    int number = 0, place = 0;
+    int number = 0, index = 0;
     bool hasRun = vn_pointRun(model->definition, model->type, 0, &points);
-    for (uint32_t i = 0; i < count; ++i, ++place) {
+    for (uint32_t i = 0; i < count; ++i, ++index) {
         const int tag = fgetc(in.file());
         if (tag == EOF)
             return vn_cusFail("Cannot read custom tag file.");
-        while (hasRun && place >= points.count) {
+        while (hasRun && index >= points.count) {
             hasRun = vn_pointRun(model->definition, model->type, ++number, &points);
-            place = 0;
+            index = 0;
         }
         if (hasRun && points.flags)
-            vn_setTagged(points, place, tag == 1);
+            vn_setTagged(points, index, tag == 1);
     }
     *run.changed = 1;
     return 1;

@@ -90,8 +90,8 @@ static void eachPoint(const __VN_Model *model, Work work)
 {
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place)
-            work(run, place);
+        for (int index = 0; index < run.count; ++index)
+            work(run, index);
 }
 
 static Answer take(const custom_effect_list_struct *effect, float time)
@@ -107,8 +107,8 @@ static Answer take(const custom_effect_list_struct *effect, float time)
              one = withBelow ? VN_modelNextSon(model, one) : nullptr) {
             ModelResult result = {one, false, {}, {}, {}, {}};
             if (one->nbdef > 0)
-                eachPoint(one, [&](const vn_PointRun &run, int place) {
-                    result.points.push_back(vn_readPosition(run, place));
+                eachPoint(one, [&](const vn_PointRun &run, int index) {
+                    result.points.push_back(vn_readPosition(run, index));
                 });
             answer.models.push_back(std::move(result));
         }
@@ -118,13 +118,15 @@ static Answer take(const custom_effect_list_struct *effect, float time)
 
 // ---- Interpolation between two results
 
-static void put(const ModelResult &from, const ModelResult &to, float part)
+static void put(const ModelResult &from, const ModelResult &to, float fraction)
 {
-    const auto between = [part](const VN_Vector &a, const VN_Vector &b) { return a + part * (b - a); };
+    const auto between = [fraction](const VN_Vector &a, const VN_Vector &b) {
+        return a + fraction * (b - a);
+    };
     __VN_Model *model = from.model;
     if (from.isPlaced) {
-        const auto turn = [part](float a, float b) { // by the shorter way
-            return a + part * remainderf(b - a, float(2 * M_PI));
+        const auto turn = [fraction](float a, float b) { // by the shorter way
+            return a + fraction * remainderf(b - a, float(2 * M_PI));
         };
         const VN_Vector scaling = between(from.scaling, to.scaling),
                         rotation = {turn(from.rotation.x, to.rotation.x),
@@ -139,8 +141,8 @@ static void put(const ModelResult &from, const ModelResult &to, float part)
         return;
     VN_modelCheckCreateDefinition(model);
     size_t i = 0;
-    eachPoint(model, [&](const vn_PointRun &run, int place) {
-        vn_writePosition(run, place, between(from.points[i], to.points[i]));
+    eachPoint(model, [&](const vn_PointRun &run, int index) {
+        vn_writePosition(run, index, between(from.points[i], to.points[i]));
         ++i;
     });
     vn_finishMove(model->type, model->definition);
@@ -161,9 +163,9 @@ bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time)
     if (!isThere && (next == answers.begin() || next->time - next[-1].time > longestGap + same))
         return false;
     const Answer &from = isThere ? *next : next[-1];
-    const float part = isThere ? 1 : (time - from.time) / (next->time - from.time);
+    const float fraction = isThere ? 1 : (time - from.time) / (next->time - from.time);
     for (size_t i = 0; i < from.models.size(); ++i)
-        put(from.models[i], next->models[i], part);
+        put(from.models[i], next->models[i], fraction);
     return true;
 }
 

@@ -102,10 +102,10 @@ __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
 
 __VN_Model *vn_cusModelAt(const QLN_Elem &elem)
 {
-    const __VN_Elem *found = elem.chapid == chapters::models
-                                 ? vn_elemdictLiveElem(vn_currentDict(), elem.chapid, elem.elemid)
-                                 : nullptr;
-    return vn_modelOf(found);
+    const __VN_Elem *foundElem = elem.chapid == chapters::models
+                                     ? vn_elemdictLiveElem(vn_currentDict(), elem.chapid, elem.elemid)
+                                     : nullptr;
+    return vn_modelOf(foundElem);
 }
 
 void vn_cusFreeCommandList(custom_effect_list_struct *effect)

@@ -81,9 +81,9 @@ static std::string_view baseOf(const char *name)
 static custom_effect_list_struct *latestOf(const __VN_CustomStatus *module, const char *name)
 {
     const std::string_view base = baseOf(name);
-    custom_effect_list_struct *found =
+    custom_effect_list_struct *entry =
         vn_cusFindRegistered(module, [=](const auto *effect) { return baseOf(effect->name) == base; });
-    return found ? found->latest : nullptr;
+    return entry ? entry->latest : nullptr;
 }
 
 custom_effect_list_struct *vn_cusEffectGetLatest(const char *name)

@@ -323,16 +323,16 @@ int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, 
     if (instance)
         *instance = nullptr;
     __VN_CustomStatus *status = VN_cusGetStatusByName(module);
-    custom_effect_list_struct *found = VN_cusStatusGetEffectByName(status, effect);
-    if (!found) {
+    custom_effect_list_struct *entry = VN_cusStatusGetEffectByName(status, effect);
+    if (!entry) {
         vn_printMessage(VN_SEVERITY_ERROR, "There is no custom effect %s", effect ? effect : "");
         return -1;
     }
 
-    if (!vn_cusIsReady(status, found))
+    if (!vn_cusIsReady(status, entry))
         return -1;
 
-    const auto run = vn_cusBeginRun(status, found, {.time = VN_frameToSec(VN_frameCurrent)});
+    const auto run = vn_cusBeginRun(status, entry, {.time = VN_frameToSec(VN_frameCurrent)});
     const int result = run->runAlone({picked, size_t(count)});
     if (instance)
         *instance = run->instance;

@@ -391,9 +391,9 @@ static bool putBack(VN_CustomDsoData *data, bool isResult, int line, int occurre
     while (occurrences[line - 1] <= occurrence)
         if (!VN_cusParamAdd(&empty, line - 1, lines, occurrences, count, elems))
             return false;
-    VN_CustomElem &place = (*elems)[vn_cusLineStart(occurrences, line - 1) + occurrence];
-    if (place.elemid < 0)
-        place = elem;
+    VN_CustomElem &slot = (*elems)[vn_cusLineStart(occurrences, line - 1) + occurrence];
+    if (slot.elemid < 0)
+        slot = elem;
     return true;
 }
 

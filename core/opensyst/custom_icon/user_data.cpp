@@ -209,8 +209,8 @@ static std::string coloursOf(const custom_effect_list_struct &effect)
     for (const custom_value_struct *value = effect.dialog.values.next; value; value = value->next)
         if (value->type == VN_CUSTOM_COLOUR) {
             text += value->name;
-            for (const float part : value->color)
-                text += " " + plain(part);
+            for (const float component : value->color)
+                text += " " + plain(component);
             text += "\n";
         }
     return text;
@@ -359,8 +359,8 @@ std::string_view vn_IconScript::takeValue()
         rest = {};
         return {};
     }
-    const size_t whole = lengthEnd + 1 + length;
-    return take(whole / LINE * LINE + LINE).substr(0, whole);
+    const size_t fullLength = lengthEnd + 1 + length;
+    return take(fullLength / LINE * LINE + LINE).substr(0, fullLength);
 }
 
 std::vector<std::string_view> vn_IconScript::values()
@@ -444,7 +444,7 @@ static bool readBlock(std::string_view data, Work work)
 namespace
 {
 struct KeptCurve {
-    fcurve **place; // in the curve's value
+    fcurve **slot; // in the curve's value
     std::unique_ptr<fcurve, decltype([](fcurve *curve) { VN_fcurveDispose(&curve); })> curve;
 };
 } // namespace
@@ -521,9 +521,9 @@ static bool readKeptCurves(const __VN_Model *icon, custom_effect_list_struct *in
 // Replaces the contents of a curve, but not the curve itself or its name, because the f-curve editor may show it.
 static void giveCurve(KeptCurve &kept)
 {
-    fcurve *own = *kept.place;
+    fcurve *own = *kept.slot;
     if (!own) {
-        *kept.place = kept.curve.release();
+        *kept.slot = kept.curve.release();
         return;
     }
     std::copy(std::begin(own->name), std::end(own->name), kept.curve->name);
@@ -652,7 +652,7 @@ void vn_iconSetSettings(__VN_Model *icon, const std::string &settings)
     readKeptCurves(icon, effect, &kept);
     for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
         for (fcurve *&curve : value->fcv)
-            if (std::ranges::find(kept, &curve, &KeptCurve::place) == kept.end())
+            if (std::ranges::find(kept, &curve, &KeptCurve::slot) == kept.end())
                 VN_fcurveRemove(&curve);
     std::ranges::for_each(kept, giveCurve);
     vn_iconReadValues(icon, effect);

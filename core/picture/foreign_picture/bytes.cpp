@@ -198,8 +198,8 @@ static int runAt(const uint8_t *row, int at, int width, int most)
 void packRuns(ByteWriter &out, const uint8_t *row, int width, int shortestLast)
 {
     const auto runBegins = [=](int at) {
-        const int run = runAt(row, at, width, 3);
-        return run == 3 || (at + run == width && run >= shortestLast);
+        const int length = runAt(row, at, width, 3);
+        return length == 3 || (at + length == width && length >= shortestLast);
     };
 
     for (int at = 0, n; at < width; at += n) {

@@ -43,7 +43,7 @@ class Samples
             bytes[i] = uint8_t(std::min(255u, (i * 510 + most) / (2 * most)));
     }
 
-    uint8_t colour(uint32_t value, int place) const { return bytes[value >> place * bits & most]; }
+    uint8_t colour(uint32_t value, int index) const { return bytes[value >> index * bits & most]; }
     uint8_t alpha(uint32_t value, int alphaBits) const
     {
         if (alphaBits == 1)
@@ -110,7 +110,7 @@ struct Values {
     const int size; // bytes per value
     const bool packed;
     int left = 0; // values left in the current packet
-    bool run = false;
+    bool isRun = false;
     uint32_t repeated = 0;
 
     void next(uint32_t *to, int count);
@@ -122,16 +122,16 @@ void Values::next(uint32_t *to, int count)
     for (int n; count > 0 && !in.ended; to += n, count -= n, left -= n) {
         if (left == 0 && packed) {
             const int code = in.byte();
-            run = code & 128;
+            isRun = code & 128;
             left = (code & 127) + 1;
-            if (run)
+            if (isRun)
                 if (const uint8_t *value = in.take(size))
                     repeated = valueOf(value, size);
         } else if (left == 0) {
             left = count;
         }
         n = std::min(left, count);
-        if (run) {
+        if (isRun) {
             std::fill_n(to, n, repeated);
             continue;
         }
@@ -272,16 +272,16 @@ static void packRow(ByteWriter &out, const uint32_t *row, int width)
 {
     for (int at = 0, n; at < width; at += n) {
         n = 1;
-        const bool run = at + 1 < width && row[at + 1] == row[at];
-        if (run)
+        const bool isRun = at + 1 < width && row[at + 1] == row[at];
+        if (isRun)
             while (n < 128 && at + n < width && row[at + n] == row[at])
                 ++n;
         else
             while (n < 128 && at + n < width &&
                    (n == 127 || at + n + 1 == width || row[at + n] != row[at + n + 1]))
                 ++n;
-        out.byte(run ? n + 127 : n - 1);
-        out.append(row + at, size_t(4) * (run ? 1 : n));
+        out.byte(isRun ? n + 127 : n - 1);
+        out.append(row + at, size_t(4) * (isRun ? 1 : n));
     }
 }
 

@@ -175,15 +175,15 @@ static bool readSamples(TIFF *tiff, int bits, int kind, VN_Picture *picture)
     const uint64_t highest = (uint64_t{1} << bits) - 1;
     uint8_t *const planes[] = {picture->red, picture->green, picture->blue};
     const auto take = [&](const uint8_t *samples, int x, int y, int count, int colour, int first, int step) {
-        const int64_t place = int64_t{y} * picture->width + x;
+        const int64_t index = int64_t{y} * picture->width + x;
         for (int i = 0; i < count; ++i) {
             const uint32_t sample = sampleAt(samples, size_t(i * step + first), bits);
             const auto level = uint8_t(sample * uint64_t{255} / highest);
             if (palette[0])
                 for (int k = 0; k < 3; ++k)
-                    planes[k][place + i] = uint8_t(palette[k][sample] >> 8);
+                    planes[k][index + i] = uint8_t(palette[k][sample] >> 8);
             else
-                planes[colour][place + i] = kind == PHOTOMETRIC_MINISWHITE ? uint8_t(255 - level) : level;
+                planes[colour][index + i] = kind == PHOTOMETRIC_MINISWHITE ? uint8_t(255 - level) : level;
         }
     };
     for (int plane = 0; plane < (isSeparate ? colours : 1); ++plane)

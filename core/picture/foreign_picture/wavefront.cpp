@@ -23,10 +23,10 @@ struct Window {
 
     int width() const { return right - left + 1; }
     int height() const { return top - bottom + 1; }
-    bool holds(const Window &part) const
+    bool holds(const Window &inner) const
     {
-        return left <= part.left && part.left <= part.right && part.right <= right && bottom <= part.bottom &&
-               part.bottom <= part.top && part.top <= top;
+        return left <= inner.left && inner.left <= inner.right && inner.right <= right &&
+               bottom <= inner.bottom && inner.bottom <= inner.top && inner.top <= top;
     }
 };
 } // namespace

@@ -213,9 +213,9 @@ class PolygonReader
         std::array<std::pair<float, int>, 2> longest = {};
         for (int i = 0; i < polygon.nbNodes; ++i)
             if (polygon.nodes[i].vertex >= 0) {
-                const VN_Vector way = mesh->vertices[polygon.nodes[next[size_t(i)]].vertex].position -
-                                      mesh->vertices[polygon.nodes[i].vertex].position;
-                const std::pair<float, int> edge = {length(way), polygon.nodes[i].edge};
+                const VN_Vector offset = mesh->vertices[polygon.nodes[next[size_t(i)]].vertex].position -
+                                         mesh->vertices[polygon.nodes[i].vertex].position;
+                const std::pair<float, int> edge = {length(offset), polygon.nodes[i].edge};
                 if (edge.first > longest[0].first)
                     longest = {edge, longest[0]};
                 else if (edge.first > longest[1].first)
@@ -284,8 +284,10 @@ class PolygonReader
 
     bool hasArea(const VN_Polygon &polygon, const int (&corner)[3]) const
     {
-        const auto place = [&](int i) { return mesh->vertices[polygon.nodes[corner[i]].vertex].position; };
-        const VN_Vector a = place(1) - place(0), b = place(2) - place(0), c = b - a;
+        const auto positionOf = [&](int i) {
+            return mesh->vertices[polygon.nodes[corner[i]].vertex].position;
+        };
+        const VN_Vector a = positionOf(1) - positionOf(0), b = positionOf(2) - positionOf(0), c = b - a;
         return length(cross(a, b)) > 1e-6f * std::max({dot(a, a), dot(b, b), dot(c, c)});
     }
 
@@ -339,15 +341,16 @@ class SliverNeighbours
     {
         if (neighbours.empty())
             return both;
-        const std::array<int32_t, 2> found = {behind(both[0]), behind(both[1])};
-        return found[0] < 0 && found[1] < 0 ? both : found; // the whole surface may consist of slivers
+        const std::array<int32_t, 2> triangles = {behind(both[0]), behind(both[1])};
+        return triangles[0] < 0 && triangles[1] < 0 ? both
+                                                    : triangles; // the whole surface may consist of slivers
     }
 
   private:
     int32_t behind(int32_t triangle) const
     {
-        const auto found = neighbours.find(triangle);
-        return found == neighbours.end() ? triangle : found->second;
+        const auto entry = neighbours.find(triangle);
+        return entry == neighbours.end() ? triangle : entry->second;
     }
 
     std::unordered_map<int32_t, int32_t> neighbours;
@@ -485,10 +488,10 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
     // Turned shapes often have two rows of points at a sharp edge, with polygons without area in between. Such an edge is
     // as hard as the surfaces behind those polygons make it.
     const auto normalOf = [&](int32_t triangle) {
-        const auto place = [&](int i) {
+        const auto positionOf = [&](int i) {
             return mesh->vertices[triangles[size_t(triangle)].corner[i] - firstPoint].position;
         };
-        const VN_Vector normal = cross(place(1) - place(0), place(2) - place(0));
+        const VN_Vector normal = cross(positionOf(1) - positionOf(0), positionOf(2) - positionOf(0));
         return normal * (1 / length(normal));
     };
     const auto isHardRow = [&](const VN_Edge &edge, const std::array<int32_t, 2> &side) {
@@ -558,11 +561,11 @@ void vn_LineScene::add(__VN_Model *model)
         return;
 
     Matrix matrix = {};
-    const float(&place)[4][4] = (model->latdep ? model->latdep : model)->gmat;
+    const float(&toWorld)[4][4] = (model->latdep ? model->latdep : model)->gmat;
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k)
             for (int n = 0; n < 4; ++n)
-                matrix[i][k] += double(place[i][n]) * projection[n][k];
+                matrix[i][k] += double(toWorld[i][n]) * projection[n][k];
 
     const bool isMirrored = vn_isShownMirrored(model);
 

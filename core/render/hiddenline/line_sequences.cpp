@@ -15,9 +15,9 @@
 static bool writeHiddenLines(const char *file, bool allEdges)
 {
     __VN_Grafport *view = VN_standaloneRenderer ? nullptr : vn_viewOfLines();
-    vn_LinesInSight found;
-    return (view || VN_standaloneRenderer) && vn_findLinesInSight(view, allEdges, &found) &&
-           vn_writeLinesInSight(file, found);
+    vn_LinesInSight linesInSight;
+    return (view || VN_standaloneRenderer) && vn_findLinesInSight(view, allEdges, &linesInSight) &&
+           vn_writeLinesInSight(file, linesInSight);
 }
 
 int VN_sequenceHiddenLine(int allEdges)

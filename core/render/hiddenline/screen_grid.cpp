@@ -73,10 +73,10 @@ static double boxArea(const vn_Cover &cover, const vn_LineScene &scene)
     double low[2] = {1, 1}, high[2] = {-1, -1};
     for (const int32_t corner : cover.corner) {
         const vn_LinePoint &p = scene.points[size_t(corner)];
-        const double place[2] = {p.x, p.y};
+        const double position[2] = {p.x, p.y};
         for (int i = 0; i < 2; ++i) {
-            low[i] = std::min(low[i], std::max(place[i], -1.0));
-            high[i] = std::max(high[i], std::min(place[i], 1.0));
+            low[i] = std::min(low[i], std::max(position[i], -1.0));
+            high[i] = std::max(high[i], std::min(position[i], 1.0));
         }
     }
     return std::max(high[0] - low[0], 0.0) * std::max(high[1] - low[1], 0.0);

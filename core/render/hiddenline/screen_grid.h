@@ -46,7 +46,10 @@ class vn_ScreenGrid
     void chooseSize(const vn_LineScene &scene);
     void fill(const vn_LineScene &scene);
 
-    int cellAt(double place) const { return int(std::clamp((place + 1) * perUnit, 0.0, double(size - 1))); }
+    int cellAt(double position) const
+    {
+        return int(std::clamp((position + 1) * perUnit, 0.0, double(size - 1)));
+    }
     double borderAt(int cell) const { return cell / perUnit - 1; }
 
     // An array without initial values, since all cores fill it

@@ -12,13 +12,13 @@
 namespace
 {
 struct Border {
-    std::array<int, 6> place; // positions of both ends, the lower one first
+    std::array<int, 6> ends;  // their positions, the lower one first
     bool isForward;           // the edge runs from the lower to the higher end
     int edge;
 
     bool operator<(const Border &other) const
     {
-        return std::tie(place, isForward, edge) < std::tie(other.place, other.isForward, other.edge);
+        return std::tie(ends, isForward, edge) < std::tie(other.ends, other.isForward, other.edge);
     }
 };
 } // namespace
@@ -44,13 +44,13 @@ static Border borderOf(const VN_Mesh *mesh, int number, float size)
 
 std::vector<vn_Seam> vn_findSeams(const VN_Mesh *mesh)
 {
-    std::vector<int> found;
+    std::vector<int> seamEdges;
     float size = 0;
     for (int e = 1; e <= mesh->nbEdges; ++e) {
         const VN_Edge &edge = vn_meshEdge(mesh, e);
         if (edge.vertex1 < 0 || edge.vertex2 < 0 || (edge.polygon1 < 0) == (edge.polygon2 < 0))
             continue;
-        found.push_back(e);
+        seamEdges.push_back(e);
         for (const int vertex : {edge.vertex1, edge.vertex2}) {
             const VN_Vector &p = mesh->vertices[vertex].position;
             size = std::max({size, fabsf(p.x), fabsf(p.y), fabsf(p.z)});
@@ -60,13 +60,13 @@ std::vector<vn_Seam> vn_findSeams(const VN_Mesh *mesh)
         return {};
 
     std::vector<Border> borders;
-    for (const int edge : found)
+    for (const int edge : seamEdges)
         borders.push_back(borderOf(mesh, edge, size));
     std::sort(borders.begin(), borders.end());
 
     std::vector<vn_Seam> seams;
     for (size_t i = 0, end; i < borders.size(); i = end) {
-        for (end = i + 1; end < borders.size() && borders[end].place == borders[i].place;)
+        for (end = i + 1; end < borders.size() && borders[end].ends == borders[i].ends;)
             ++end;
         if (end == i + 2 && borders[i].isForward != borders[i + 1].isForward)
             seams.push_back({borders[i].edge, borders[i + 1].edge});

@@ -55,7 +55,7 @@ static void visitInstance(const __VN_Model *instance, __VN_Model *master,
         if (each->master == master)
             return;
 
-    const MasterInPlace place(master, instance);
+    const MasterInPlace masterInPlace(master, instance);
     const Entered entered = {master, outer};
     VN_GrafList *list = vn_currentGrafList();
     const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;

@@ -169,10 +169,10 @@ static void fitPicture(const __VN_Grafport &view, const VN_Camera &camera, float
     if (!view.zoomed && camera.pictureFit)
         zoom = ratio(zoom, roto.dovScale);
     if (roto.dovFit != 2 || camera.pictureFit) {
-        const VN_Irect &whole = view.viewport, &picture = view.viewportCopy;
-        fx = ratio(static_cast<float>(whole.xmax - whole.xmin),
+        const VN_Irect &viewport = view.viewport, &picture = view.viewportCopy;
+        fx = ratio(static_cast<float>(viewport.xmax - viewport.xmin),
                    static_cast<float>(picture.xmax - picture.xmin));
-        fy = ratio(static_cast<float>(whole.ymax - whole.ymin),
+        fy = ratio(static_cast<float>(viewport.ymax - viewport.ymin),
                    static_cast<float>(picture.ymax - picture.ymin));
     }
 

@@ -14,9 +14,10 @@ static constexpr double touching = 2e-6;
 static constexpr double beside = 1e-9;   // a triangle also hides lines right behind its sides
 static constexpr double shortest = 1e-6; // shorter visible parts are gaps between triangles
 
-static vn_LinePoint between(const vn_LinePoint &a, const vn_LinePoint &b, double part)
+static vn_LinePoint between(const vn_LinePoint &a, const vn_LinePoint &b, double fraction)
 {
-    return {a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part, a.near + (b.near - a.near) * part};
+    return {a.x + (b.x - a.x) * fraction, a.y + (b.y - a.y) * fraction,
+            a.near + (b.near - a.near) * fraction};
 }
 
 namespace
@@ -95,7 +96,7 @@ class EdgeHider
     EdgeHider(const vn_LineScene &from, const vn_ScreenGrid &cells) : scene(from), grid(cells) {}
 
     // Finds the visible parts of an edge, and with wantsCrossings also intersections with triangles
-    void find(const vn_LineEdge &edge, bool wantsCrossings, FoundLines *found)
+    void find(const vn_LineEdge &edge, bool wantsCrossings, FoundLines *foundLines)
     {
         vn_LinePoint a = scene.points[size_t(edge.from)], b = scene.points[size_t(edge.to)];
         if (!isfinite(a.x + a.y + a.near + b.x + b.y + b.near))
@@ -131,15 +132,15 @@ class EdgeHider
             if (behind.to < behind.from)
                 return;
             if (crosses && behind.from <= lead.where() && lead.where() <= behind.to)
-                addCrossings(edge, cover, &found->crossings);
+                addCrossings(edge, cover, &foundLines->crossings);
             behind.keepAbove0(lead.atStart - lead.least, lead.atEnd - lead.least);
             if (hides && !behind.isEmpty())
                 hidden.push_back(behind);
         });
         if (edge.isDrawn)
-            addVisible(a, b, &found->lines);
+            addVisible(a, b, &foundLines->lines);
         if (!contacts.empty())
-            joinContacts(edge, a, b, &found->contacts);
+            joinContacts(edge, a, b, &foundLines->contacts);
     }
 
   private:
@@ -191,16 +192,16 @@ class EdgeHider
 
     // Joins contacts that continue each other.
     void joinContacts(const vn_LineEdge &edge, const vn_LinePoint &a, const vn_LinePoint &b,
-                      std::vector<Contact> *found)
+                      std::vector<Contact> *result)
     {
         const double crack = crackIn(a, b);
         std::sort(contacts.begin(), contacts.end());
         for (size_t i = 0, next; i < contacts.size(); i = next) {
-            LineSection whole = contacts[i];
-            for (next = i + 1; next < contacts.size() && contacts[next].from <= whole.to; ++next)
-                whole.to = std::max(whole.to, contacts[next].to);
-            if (whole.to > whole.from + crack) // else they only meet in a point
-                found->push_back({between(a, b, whole.from), between(a, b, whole.to), edge.side});
+            LineSection section = contacts[i];
+            for (next = i + 1; next < contacts.size() && contacts[next].from <= section.to; ++next)
+                section.to = std::max(section.to, contacts[next].to);
+            if (section.to > section.from + crack) // else they only meet in a point
+                result->push_back({between(a, b, section.from), between(a, b, section.to), edge.side});
         }
     }
 
@@ -235,7 +236,7 @@ class EdgeHider
 // Adds the points where sides of `through` intersect the triangle `cover`. Returns false if a side lies in its plane,
 // since that side is already an edge or a contact
 bool addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover,
-               std::vector<vn_LinePoint> *places)
+               std::vector<vn_LinePoint> *points)
 {
     for (int i = 0; i < 3; ++i) {
         const vn_LinePoint &a = scene.points[size_t(through.corner[i])],
@@ -248,7 +249,7 @@ bool addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cove
         const double where = lead.where();
         const LineSection inside = sectionInside(scene, cover, a, b, {});
         if (inside.from <= where && where <= inside.to)
-            places->push_back(between(a, b, where));
+            points->push_back(between(a, b, where));
     }
     return true;
 }
@@ -256,15 +257,15 @@ bool addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cove
 // Adds the line in which two triangles intersect as an edge of both.
 void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing &crossing)
 {
-    std::vector<vn_LinePoint> places;
+    std::vector<vn_LinePoint> points;
     const vn_Cover &a = grid.coverOf(crossing.first), &b = grid.coverOf(crossing.second);
-    if (!addPlaces(*scene, a, b, &places) || !addPlaces(*scene, b, a, &places) || places.size() < 2)
+    if (!addPlaces(*scene, a, b, &points) || !addPlaces(*scene, b, a, &points) || points.size() < 2)
         return;
 
     const auto isLeft = [](const vn_LinePoint &p, const vn_LinePoint &q) {
         return p.x != q.x ? p.x < q.x : p.y < q.y;
     };
-    const auto [from, to] = std::minmax_element(places.begin(), places.end(), isLeft);
+    const auto [from, to] = std::minmax_element(points.begin(), points.end(), isLeft);
     const auto number = int32_t(scene->points.size());
     scene->points.push_back(*from);
     scene->points.push_back(*to);
@@ -297,15 +298,15 @@ static FoundLines findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid,
 std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
 {
     const vn_ScreenGrid grid(*scene);
-    FoundLines found = findFrom(*scene, grid, 0, true);
+    FoundLines foundLines = findFrom(*scene, grid, 0, true);
 
-    std::vector<Crossing> &crossings = found.crossings;
+    std::vector<Crossing> &crossings = foundLines.crossings;
     std::sort(crossings.begin(), crossings.end());
     crossings.erase(std::unique(crossings.begin(), crossings.end()), crossings.end());
     const size_t firstNew = scene->edges.size();
     for (const Crossing &crossing : crossings)
         addCrossing(scene, grid, crossing);
-    for (const Contact &contact : found.contacts) {
+    for (const Contact &contact : foundLines.contacts) {
         const auto number = int32_t(scene->points.size());
         scene->points.push_back(contact.from);
         scene->points.push_back(contact.to);
@@ -313,6 +314,6 @@ std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
     }
 
     const FoundLines more = findFrom(*scene, grid, firstNew, false);
-    found.lines.insert(found.lines.end(), more.lines.begin(), more.lines.end());
-    return std::move(found.lines);
+    foundLines.lines.insert(foundLines.lines.end(), more.lines.begin(), more.lines.end());
+    return std::move(foundLines.lines);
 }

@@ -81,9 +81,12 @@ class PictureMaker
 
   private:
     // The vertical axis isn't reversed: the lowest point of the drawing is at the top.
-    int downOf(const VN_Fcoor2D &p) const { return place((p.y - bounds.ymin) * (floorf(height) / up)); }
-    int acrossOf(const VN_Fcoor2D &p) const { return place((p.x - bounds.xmin) * (width / across)); }
-    static int place(float value) { return value == value ? int(std::clamp(value, -32768.0f, 32767.0f)) : 0; }
+    int downOf(const VN_Fcoor2D &p) const { return clamped((p.y - bounds.ymin) * (floorf(height) / up)); }
+    int acrossOf(const VN_Fcoor2D &p) const { return clamped((p.x - bounds.xmin) * (width / across)); }
+    static int clamped(float value)
+    {
+        return value == value ? int(std::clamp(value, -32768.0f, 32767.0f)) : 0;
+    }
 
     const VN_FbndChunk bounds;
     const float across, up, width, height;

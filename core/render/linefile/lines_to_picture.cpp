@@ -259,13 +259,13 @@ class Canvas
             blend(from, 1);
         else if (isFlat)
             walk(from.column, across, from.row, down, job.width,
-                 [this](int64_t column, int64_t row, double part) {
-                     blend({column, row}, part);
+                 [this](int64_t column, int64_t row, double fraction) {
+                     blend({column, row}, fraction);
                  });
         else
             walk(from.row, down, from.column, across, job.height,
-                 [this](int64_t row, int64_t column, double part) {
-                     blend({column, row}, part);
+                 [this](int64_t row, int64_t column, double fraction) {
+                     blend({column, row}, fraction);
                  });
     }
 
@@ -306,14 +306,14 @@ class Canvas
         return (sum(height + slope / 2) - sum(height - slope / 2)) / slope;
     }
 
-    void blend(const Pixel &pixel, double part)
+    void blend(const Pixel &pixel, double fraction)
     {
         if (pixel.column < 0 || pixel.column >= job.width || pixel.row < 0 || pixel.row >= job.height)
             return;
         const size_t at = size_t(pixel.row) * size_t(job.width) + size_t(pixel.column);
         for (int i = 0; i < nbPlanes; ++i) {
             uint8_t &value = plane(i)[at];
-            value = uint8_t(value * (1 - part) + trunc(255 * double(job.foreground[i]) * part));
+            value = uint8_t(value * (1 - fraction) + trunc(255 * double(job.foreground[i]) * fraction));
         }
     }
 

@@ -25,8 +25,8 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
 {
     const vn_BoxRay boxRay(ray);
     const vn_TriangleRay triangleRay(ray.origin, ray.direction);
-    vn_FoundHit found(ray.t);
-    found.passed = passed;
+    vn_FoundHit foundHit(ray.t);
+    foundHit.passed = passed;
     StackEntry stack[vn_boxTreeDepth * 7 + 1];
     int nbWaiting = 0;
     int32_t at = boxes.root;
@@ -35,7 +35,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
             const vn_BoxNode &node = boxes.nodes[at];
             VN_Floats in;
             VN_Ints metLanes;
-            vn_intersectBoxes(node, boxRay, tmin, found.farthest, in, metLanes);
+            vn_intersectBoxes(node, boxRay, tmin, foundHit.farthest, in, metLanes);
             if (unsigned met = vn_laneBits(metLanes)) {
                 const int first = __builtin_ctz(met);
                 at = node.child[first];
@@ -57,17 +57,17 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
             const vn_TriangleBlock &block = boxes.blocks[~at];
             vn_BlockHits hits;
             vn_intersectBlock(block, triangleRay, hits);
-            if (found.take<seek>(boxes, block, hits, from, tmin, ray))
-                return found.kind;
+            if (foundHit.take<seek>(boxes, block, hits, from, tmin, ray))
+                return foundHit.kind;
         }
 
         do {
             if (nbWaiting == 0) {
-                found.finish(boxes, ray);
-                return found.kind;
+                foundHit.finish(boxes, ray);
+                return foundHit.kind;
             }
             --nbWaiting;
-        } while (stack[nbWaiting].t > found.farthest);
+        } while (stack[nbWaiting].t > foundHit.farthest);
         at = stack[nbWaiting].node;
     }
 }
@@ -120,17 +120,17 @@ vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const
 vn_Obstacle vn_boxTreeObstacles(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin,
                                 std::vector<vn_PassedTriangle> &passed)
 {
-    int found = vn_noRoom;
-    while (found == vn_noRoom) {
+    int result = vn_noRoom;
+    while (result == vn_noRoom) {
         passed.clear();
-        found = obstacles(*boxes, const_cast<VN_Ray &>(*ray), from, tmin, &passed);
-        if (found == vn_noRoom)
+        result = obstacles(*boxes, const_cast<VN_Ray &>(*ray), from, tmin, &passed);
+        if (result == vn_noRoom)
             vn_makeRoom(passed, passed.size() + 32);
     }
     std::sort(passed.begin(), passed.end(), [](const vn_PassedTriangle &a, const vn_PassedTriangle &b) {
         return a.t != b.t ? a.t < b.t : a.number < b.number;
     });
-    return vn_Obstacle(found);
+    return vn_Obstacle(result);
 }
 
 int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin)

@@ -58,18 +58,18 @@ class Beam
     {
         const VN_Vector origin = vn_laneOf(rays.origin[first / 8], first % 8);
         const float start[3] = {origin.x, origin.y, origin.z},
-                    way[3] = {direction.x, direction.y, direction.z};
+                    components[3] = {direction.x, direction.y, direction.z};
         Range origins[3], nearSides[3], ends;
 #pragma GCC unroll 4
         for (int i = 0; i < mostEights; ++i) {
             VN_Floats from[3] = {rays.origin[i].x, rays.origin[i].y, rays.origin[i].z},
                       towards[3] = {rays.direction[i].x, rays.direction[i].y, rays.direction[i].z};
-            const VN_Ints isIn =
-                areWanted(wanted >> 8 * i) & areWhole(from, towards, rays.length[i]) & areAlike(towards, way);
+            const VN_Ints isIn = areWanted(wanted >> 8 * i) & areWhole(from, towards, rays.length[i]) &
+                                 areAlike(towards, components);
             which |= vn_laneBits(isIn) << 8 * i;
             for (int axis = 0; axis < 3; ++axis) { // unused lanes repeat the first ray
                 from[axis] = isIn ? from[axis] : start[axis];
-                towards[axis] = isIn ? towards[axis] : way[axis];
+                towards[axis] = isIn ? towards[axis] : components[axis];
             }
             lengths[i] = isIn ? rays.length[i] : rays.length[first / 8][first % 8];
             ends.add(lengths[i]);
@@ -86,7 +86,7 @@ class Beam
         ends.spread();
         farthest = ends.high;
         for (int axis = 0; axis < 3; ++axis) {
-            const bool isBackwards = way[axis] < 0;
+            const bool isBackwards = components[axis] < 0;
             Limits &limit = limits[axis];
             limit.sides[0] = 2 * axis + isBackwards;
             limit.sides[1] = 2 * axis + !isBackwards;
@@ -143,7 +143,7 @@ class Beam
 
     // Adds the triangles of a block that are obstacles for the rays `some`
     VN_LANES_INLINE void intersect(const vn_BoxTree &boxes, const vn_TriangleBlock &block, float tmin,
-                                   uint32_t some, vn_Obstacles &found) const
+                                   uint32_t some, vn_Obstacles &obstacles) const
     {
         for (; some; some &= some - 1) {
             const int i = __builtin_ctz(some), lane = i % 8;
@@ -173,11 +173,11 @@ class Beam
                     !vn_lightReaches(rays.selective, boxes.triangle(member.number())->elemIndex))
                     continue;
                 if (member.isSeeThrough())
-                    found.seeThrough |= 1u << i;
+                    obstacles.seeThrough |= 1u << i;
                 else if (vn_areAdjacent(corners, *boxes.triangle(member.number()), rays.from[i]))
-                    found.adjacent |= 1u << i;
+                    obstacles.adjacent |= 1u << i;
                 else
-                    found.opaque |= 1u << i;
+                    obstacles.opaque |= 1u << i;
             }
         }
     }
@@ -196,13 +196,13 @@ class Beam
         return (0 * sum == 0.0f) & (length >= 0.0f);
     }
 
-    VN_LANES_INLINE VN_Ints areAlike(const VN_Floats (&towards)[3], const float (&way)[3]) const
+    VN_LANES_INLINE VN_Ints areAlike(const VN_Floats (&towards)[3], const float (&components)[3]) const
     {
         VN_Ints result = VN_Ints{} - 1;
         VN_Floats size[3];
         for (int axis = 0; axis < 3; ++axis) {
             const VN_Ints isBackwards = towards[axis] < 0.0f;
-            result &= way[axis] < 0 ? isBackwards : ~isBackwards;
+            result &= components[axis] < 0 ? isBackwards : ~isBackwards;
             size[axis] = isBackwards ? -towards[axis] : towards[axis];
         }
         const VN_Ints isX = (size[0] >= size[1]) & (size[0] >= size[2]), isY = ~isX & (size[1] >= size[2]);
@@ -240,7 +240,7 @@ struct StackEntry {
 // Finds obstacles. Any obstacle is as good as the nearest, so the order doesn't matter, and rays aren't shortened. Rays
 // that miss a box also miss the boxes in it: so single rays are tested only before triangles, and where several
 // children are hit.
-VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmin, vn_Obstacles &found)
+VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmin, vn_Obstacles &obstacles)
 {
     constexpr int fewWays = 2, fewBlocks = 16;
 
@@ -259,7 +259,8 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
     const auto meetBlocks = [&]() __attribute__((always_inline))
     {
         for (int i = 0; i < nbBlocks; ++i)
-            beam.intersect(boxes, boxes.blocks[~blocks[i].node], tmin, blocks[i].rays & ~found.opaque, found);
+            beam.intersect(boxes, boxes.blocks[~blocks[i].node], tmin, blocks[i].rays & ~obstacles.opaque,
+                           obstacles);
         nbBlocks = 0;
     };
 
@@ -270,7 +271,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
         nbWaiting -= count;
         std::copy_n(waiting + nbWaiting, count, turn);
         for (int k = 0; k < count; ++k) {
-            const uint32_t rays = turn[k].rays & ~found.opaque;
+            const uint32_t rays = turn[k].rays & ~obstacles.opaque;
             if (!rays)
                 continue;
             const vn_BoxNode &node = boxes.nodes[turn[k].node];
@@ -293,11 +294,11 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const Beam &beam, float tmi
 }
 
 VN_EIGHT_LANES void followBeams(const vn_BoxTree &boxes, const vn_LightRays &rays, float tmin,
-                                vn_Obstacles &found)
+                                vn_Obstacles &obstacles)
 {
     for (auto rest = uint32_t((uint64_t{1} << rays.count) - 1); rest;) {
         const Beam beam(rays, rest);
-        follow(boxes, beam, tmin, found);
+        follow(boxes, beam, tmin, obstacles);
         rest &= ~beam.members() & (rest - 1); // the first ray is removed even if its numbers are undefined
     }
 }
@@ -306,7 +307,7 @@ VN_EIGHT_LANES void followBeams(const vn_BoxTree &boxes, const vn_LightRays &ray
 
 vn_Obstacles vn_boxTreeObstacles(const vn_BoxTree *boxes, const vn_LightRays &rays, float tmin)
 {
-    vn_Obstacles found;
-    followBeams(*boxes, rays, tmin, found);
-    return found;
+    vn_Obstacles result;
+    followBeams(*boxes, rays, tmin, result);
+    return result;
 }

@@ -139,7 +139,7 @@ bool sharesSide(const tn &a, const tn &b)
 // Calls found(first triangle, number of triangles) for each item of a page. If the tree may be kept, it also contains
 // triangles that are almost lines, since these may change in the next frame
 template <class Found>
-void forItems(const vn_TrianglePage &page, bool withLines, Found found)
+void forItems(const vn_TrianglePage &page, bool withLines, Found visit)
 {
     const auto isFiled = [=](const tn &triangle) {
         return withLines || !(triangle.renderFlags & VN_RENDER_DEGENERATE);
@@ -150,7 +150,7 @@ void forItems(const vn_TrianglePage &page, bool withLines, Found found)
             continue;
         const bool isPair =
             i + 1 < page.count && isFiled(triangle[1]) && sharesSide(triangle[0], triangle[1]);
-        found(i, isPair ? 2 : 1);
+        visit(i, isPair ? 2 : 1);
         i += isPair;
     }
 }

@@ -54,12 +54,12 @@ class Seekers
     {
         for (int i = 0; i < count; ++i) {
             new (&triangleRays()[i]) vn_TriangleRay(rays[i].origin, rays[i].direction);
-            new (&found()[i]) vn_FoundHit(rays[i].t);
+            new (&foundHits()[i]) vn_FoundHit(rays[i].t);
         }
     }
 
     uint32_t all() const { return uint32_t((uint64_t{1} << count) - 1); }
-    float farthest(int ray) const { return found()[ray].farthest; }
+    float farthest(int ray) const { return foundHits()[ray].farthest; }
 
     // Tests rays against a block. Returns those whose search is finished
     template <vn_RayQuery seek>
@@ -70,7 +70,7 @@ class Seekers
             const int i = __builtin_ctz(which);
             vn_BlockHits hits;
             vn_intersectBlock(block, triangleRays()[i], hits);
-            if (found()[i].take<seek>(boxes, block, hits, from[i], tmin, rays[i]))
+            if (foundHits()[i].take<seek>(boxes, block, hits, from[i], tmin, rays[i]))
                 ended |= 1u << i;
         }
         return ended;
@@ -79,15 +79,15 @@ class Seekers
     void finish(int *kinds)
     {
         for (int i = 0; i < count; ++i) {
-            found()[i].finish(boxes, rays[i]);
-            kinds[i] = found()[i].kind;
+            foundHits()[i].finish(boxes, rays[i]);
+            kinds[i] = foundHits()[i].kind;
         }
     }
 
   private:
     vn_TriangleRay *triangleRays() { return reinterpret_cast<vn_TriangleRay *>(triangleRayMemory); }
-    vn_FoundHit *found() { return reinterpret_cast<vn_FoundHit *>(foundMemory); }
-    const vn_FoundHit *found() const { return reinterpret_cast<const vn_FoundHit *>(foundMemory); }
+    vn_FoundHit *foundHits() { return reinterpret_cast<vn_FoundHit *>(foundMemory); }
+    const vn_FoundHit *foundHits() const { return reinterpret_cast<const vn_FoundHit *>(foundMemory); }
 
     alignas(vn_TriangleRay) char triangleRayMemory[vn_mostBundled * sizeof(vn_TriangleRay)];
     alignas(vn_FoundHit) char foundMemory[vn_mostBundled * sizeof(vn_FoundHit)];
@@ -136,13 +136,13 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, const VN_Ray *rays, int cou
         const int first = nbWaiting;
         for (unsigned children = meetings.children(); children; children &= children - 1) {
             const int child = __builtin_ctz(children);
-            int place = nbWaiting++;
-            for (; place > first && distances[place - first - 1] < nearest[child]; --place) {
-                waiting[place] = waiting[place - 1];
-                distances[place - first] = distances[place - first - 1];
+            int index = nbWaiting++;
+            for (; index > first && distances[index - first - 1] < nearest[child]; --index) {
+                waiting[index] = waiting[index - 1];
+                distances[index - first] = distances[index - first - 1];
             }
-            distances[place - first] = nearest[child];
-            waiting[place] = {node.child[child], meetings.raysOf(child)};
+            distances[index - first] = nearest[child];
+            waiting[index] = {node.child[child], meetings.raysOf(child)};
             vn_fetchChild(boxes, node.child[child]);
         }
     }

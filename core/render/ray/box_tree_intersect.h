@@ -213,12 +213,12 @@ struct vn_FoundHit {
         if (seek == vn_RayQuery::NEXT_OBSTACLE || number < 0)
             return isNearer;
 
-        const tn &found = *boxes.triangle(number);
+        const tn &former = *boxes.triangle(number);
         if (nearest - t > farthest - nearest) {
             isCrowded = false;
-        } else if (vn_areInOnePlace(triangle, found, ray.origin, ray.direction)) {
+        } else if (vn_areInOnePlace(triangle, former, ray.origin, ray.direction)) {
             isCrowded = true;
-            return vn_liesOver(triangle, found, ray.direction);
+            return vn_liesOver(triangle, former, ray.direction);
         }
         return isNearer;
     }

@@ -211,8 +211,8 @@ static float costOf(const vn_KeptBoxTree &tree)
             sums[size_t(from / piece)] += sum[i];
     });
     double sum = 0;
-    for (const double part : sums)
-        sum += part;
+    for (const double partSum : sums)
+        sum += partSum;
     return float(sum / boxOf(tree.boxes.nodes[tree.boxes.root]).surface());
 }
 

@@ -22,42 +22,42 @@ int32_t vn_BoxHalves::join(int32_t low, int32_t high)
     half.high = high;
 
     const float *below = halves[low].cost, *above = halves[high].cost;
-    for (int places = 2; places <= most; ++places) {
-        float best = below[0] + above[places - 2];
+    for (int nbSlots = 2; nbSlots <= most; ++nbSlots) {
+        float best = below[0] + above[nbSlots - 2];
         int8_t share = 1;
-        for (int8_t k = 2; k < places; ++k)
-            if (const float cost = below[k - 1] + above[places - k - 1]; cost < best) {
+        for (int8_t k = 2; k < nbSlots; ++k)
+            if (const float cost = below[k - 1] + above[nbSlots - k - 1]; cost < best) {
                 best = cost;
                 share = k;
             }
-        half.cost[places - 1] = best;
-        half.share[places - 1] = share;
+        half.cost[nbSlots - 1] = best;
+        half.share[nbSlots - 1] = share;
     }
 
     // As a single node this part has up to eight children of its own, and takes one place in its parent.
-    const float whole = half.box.surface() * nodeCost + half.cost[most - 1];
-    half.cost[0] = whole;
+    const float wholeCost = half.box.surface() * nodeCost + half.cost[most - 1];
+    half.cost[0] = wholeCost;
     half.share[0] = half.share[most - 1];
-    for (int places = 2; places <= most; ++places)
-        if (!(half.cost[places - 1] < whole)) {
-            half.cost[places - 1] = whole;
-            half.share[places - 1] = 0;
+    for (int nbSlots = 2; nbSlots <= most; ++nbSlots)
+        if (!(half.cost[nbSlots - 1] < wholeCost)) {
+            half.cost[nbSlots - 1] = wholeCost;
+            half.share[nbSlots - 1] = 0;
         }
     halves.push_back(half);
     return int32_t(halves.size() - 1);
 }
 
 // Appends the children that stand for a part in this number of places, and returns the new count.
-int vn_BoxHalves::gather(int32_t number, int places, int32_t (&children)[most], int count) const
+int vn_BoxHalves::gather(int32_t number, int nbSlots, int32_t (&children)[most], int count) const
 {
     const Half &half = halves[number];
-    if (half.high < 0 || places == 1 || half.share[places - 1] == 0) {
+    if (half.high < 0 || nbSlots == 1 || half.share[nbSlots - 1] == 0) {
         children[count] = number;
         return count + 1;
     }
-    const int share = half.share[places - 1];
+    const int share = half.share[nbSlots - 1];
     count = gather(half.low, share, children, count);
-    return gather(half.high, places - share, children, count);
+    return gather(half.high, nbSlots - share, children, count);
 }
 
 int32_t vn_BoxHalves::write(int32_t number, std::vector<vn_BoxNode> &nodes, int32_t first) const

@@ -34,7 +34,7 @@ class vn_BoxHalves
         int8_t share[most];
     };
 
-    int gather(int32_t number, int places, int32_t (&children)[most], int count) const;
+    int gather(int32_t number, int nbSlots, int32_t (&children)[most], int count) const;
     int32_t write(int32_t number, std::vector<vn_BoxNode> &nodes, int32_t first) const;
 
     std::vector<Half> halves;

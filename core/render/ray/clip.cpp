@@ -62,7 +62,7 @@ void vn_fileClipped(const tn &triangle)
     for (size_t i = 2; i < polygon.size(); ++i) {
         auto *part = vn_fromArena<vn_TrianglePart>(1);
         static_cast<tn &>(*part) = triangle;
-        part->whole = const_cast<tn *>(&triangle);
+        part->uncut = const_cast<tn *>(&triangle);
         const Corner *const corners[3] = {&polygon[0], &polygon[i - 1], &polygon[i]};
         for (int k = 0; k < 3; ++k) {
             part->vertex[k] = corners[k]->vertex;

@@ -7,7 +7,7 @@
 // by scanline instead. Traced rays hit the whole triangle. It is also the one that is shaded and that rays leave, so
 // that it never casts a shadow on itself.
 struct vn_TrianglePart : tn {
-    tn *whole;
+    tn *uncut;
     float corners[3][3]; // for each vertex of the part, its weights in the whole triangle
 };
 
@@ -15,7 +15,7 @@ void vn_fileClipped(const tn &triangle);
 
 inline const tn &vn_unclipped(const tn &triangle)
 {
-    return triangle.renderFlags & VN_RENDER_CUT ? *static_cast<const vn_TrianglePart &>(triangle).whole
+    return triangle.renderFlags & VN_RENDER_CUT ? *static_cast<const vn_TrianglePart &>(triangle).uncut
                                                 : triangle;
 }
 
@@ -30,5 +30,5 @@ inline tn *vn_unclippedHit(tn *met, float (&weights)[3])
     const float own[3] = {weights[0], weights[1], weights[2]};
     for (int i = 0; i < 3; ++i)
         weights[i] = own[0] * a[i] + own[1] * b[i] + own[2] * c[i];
-    return part->whole;
+    return part->uncut;
 }

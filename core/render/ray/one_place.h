@@ -99,6 +99,7 @@ inline bool vn_areInOnePlace(const tn &one, const tn &other, const VN_Vector &or
     for (const vn_Corners &each : {corners, others})
         for (const VN_Vector &at : each.at)
             farthest = fmax(farthest, dot(toDouble(at), toDouble(at)));
-    const VN_Dvector start = toDouble(origin), way = toDouble(direction);
-    return vn_FinePlane(others).holds(start + vn_FinePlane(corners).distance(start, way) * way, farthest);
+    const VN_Dvector start = toDouble(origin), fineDirection = toDouble(direction);
+    return vn_FinePlane(others).holds(
+        start + vn_FinePlane(corners).distance(start, fineDirection) * fineDirection, farthest);
 }

@@ -11,7 +11,7 @@
 static constexpr float nothing = 0.0001f; // smallest height, in scanlines
 
 // Rounds towards 0. Positions far outside the picture are limited, since they may not fit into an integer.
-static int whole(float value)
+static int toInteger(float value)
 {
     return int(std::clamp(value, -1.0f, 1e6f));
 }
@@ -19,7 +19,7 @@ static int whole(float value)
 // The highest scanline of a part that begins at y
 static int scanlineBelow(float y)
 {
-    return std::min(whole(y), whole(VN_database.winYMax));
+    return std::min(toInteger(y), toInteger(VN_database.winYMax));
 }
 
 // A side of a triangle; x and y are its upper end
@@ -35,7 +35,7 @@ struct Side {
 
 static vn_SampleSpan boxSpan(const tn &triangle, float left, float right, int first, float bottom)
 {
-    return {{{left, right + 1, 0, 0}}, first, whole(bottom), const_cast<tn *>(&triangle)};
+    return {{{left, right + 1, 0, 0}}, first, toInteger(bottom), const_cast<tn *>(&triangle)};
 }
 
 static vn_SampleSpan sideSpan(const tn &triangle, const Side &left, const Side &right, int first, int last)
@@ -51,11 +51,12 @@ vn_SampleWindow vn_touchedPixels(float left, float right, float low, float high)
     // Positions are rounded, which must not open gaps between triangles, so the boxes are slightly enlarged.
     constexpr float margin = 0.01f;
     using Sides = float __attribute__((vector_size(16)));
-    using Whole = int32_t __attribute__((vector_size(16)));
+    using Integers = int32_t __attribute__((vector_size(16)));
     const Sides sides = Sides{left, right, low, high} + Sides{-margin, margin, -margin, margin};
     const Sides near = sides < -1e6f ? -1e6f : sides > 1e6f ? 1e6f : sides;
-    const Whole whole = __builtin_convertvector(near, Whole);
-    const Whole floors = whole + (__builtin_convertvector(whole, Sides) > near); // floor(): true is -1
+    const Integers integers = __builtin_convertvector(near, Integers);
+    const Integers floors =
+        integers + (__builtin_convertvector(integers, Sides) > near); // floor(): true is -1
     return {floors[0], floors[1], floors[2], floors[3]};
 }
 
@@ -78,27 +79,27 @@ static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
 {
     std::sort(p, p + 3, [](const VN_Pspoint &a, const VN_Pspoint &b) { return a.y > b.y; });
     const auto &[top, middle, bottom] = p;
-    const Side whole_(top, bottom);
-    const int first = scanlineBelow(top.y + 1), last = whole(bottom.y);
+    const Side longSide(top, bottom);
+    const int first = scanlineBelow(top.y + 1), last = toInteger(bottom.y);
     if (middle.y - bottom.y < nothing) {
         const Side other(top, middle);
         const bool isRight = middle.x >= bottom.x;
-        return coverPart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
-                         last, emit);
+        return coverPart(triangle, isRight ? longSide : other, isRight ? other : longSide, top.y, bottom.y,
+                         first, last, emit);
     }
     if (top.y - middle.y < nothing) {
         const Side other(middle, bottom);
         const bool isRight = middle.x >= top.x;
-        return coverPart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
-                         last, emit);
+        return coverPart(triangle, isRight ? longSide : other, isRight ? other : longSide, top.y, bottom.y,
+                         first, last, emit);
     }
 
     const Side upper(top, middle), lower(middle, bottom);
-    const bool isRight = middle.x >= whole_.at(middle.y);
-    coverPart(triangle, isRight ? whole_ : upper, isRight ? upper : whole_, top.y, middle.y, first,
-              whole(middle.y + 1), emit);
+    const bool isRight = middle.x >= longSide.at(middle.y);
+    coverPart(triangle, isRight ? longSide : upper, isRight ? upper : longSide, top.y, middle.y, first,
+              toInteger(middle.y + 1), emit);
     if (middle.y >= 0)
-        coverPart(triangle, isRight ? whole_ : lower, isRight ? lower : whole_, middle.y, bottom.y,
+        coverPart(triangle, isRight ? longSide : lower, isRight ? lower : longSide, middle.y, bottom.y,
                   scanlineBelow(middle.y), last, emit);
 }
 

@@ -69,17 +69,17 @@ tree *split(const Axis &axis, float plane, const Links &low, const Links &high, 
     node->split = plane;
     ++VN_stats.nodes;
 
-    VN_Bound part = box;
-    part.*axis.max = plane;
+    VN_Bound half = box;
+    half.*axis.max = plane;
     VN_Ancestors around = ancestors;
     around.*axis.high = node;
-    node->low = vn_bsptree(low.first, low.count, &part, &around, depth + 1);
+    node->low = vn_bsptree(low.first, low.count, &half, &around, depth + 1);
 
-    part = box;
-    part.*axis.min = plane;
+    half = box;
+    half.*axis.min = plane;
     around = ancestors;
     around.*axis.low = node;
-    node->high = vn_bsptree(high.first, high.count, &part, &around, depth + 1);
+    node->high = vn_bsptree(high.first, high.count, &half, &around, depth + 1);
     return node;
 }
 
@@ -127,9 +127,9 @@ enum class Side { LOW, HIGH, BOTH };
 VN_Dvector crossing(const VN_Vector &from, const VN_Vector &to, const Axis &axis, double plane)
 {
     const double along = double(to.*axis.at) - from.*axis.at;
-    const double part = fabs(along) >= 0.0001 ? (plane - from.*axis.at) / along : 0;
-    return {from.x + part * (double(to.x) - from.x), from.y + part * (double(to.y) - from.y),
-            from.z + part * (double(to.z) - from.z)};
+    const double fraction = fabs(along) >= 0.0001 ? (plane - from.*axis.at) / along : 0;
+    return {from.x + fraction * (double(to.x) - from.x), from.y + fraction * (double(to.y) - from.y),
+            from.z + fraction * (double(to.z) - from.z)};
 }
 
 double along(const VN_Dvector &point, const Axis &axis)

@@ -297,17 +297,17 @@ VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *sour
     if (boxes) { // fast for most points, which are fully lit or in plain shadow
         static thread_local std::vector<vn_PassedTriangle> passed;
         ray->t = distance;
-        const vn_Obstacle found = known && known != 1 + VN_SEE_THROUGH
-                                      ? vn_Obstacle(known - 1)
-                                      : vn_boxTreeObstacles(boxes, ray, from, vn_rayMargin, passed);
-        if (found == VN_CLEAR)
+        const vn_Obstacle obstacle = known && known != 1 + VN_SEE_THROUGH
+                                         ? vn_Obstacle(known - 1)
+                                         : vn_boxTreeObstacles(boxes, ray, from, vn_rayMargin, passed);
+        if (obstacle == VN_CLEAR)
             return {1, 1, 1, 1};
         const auto isLit = [source](const vn_PassedTriangle &each) {
             return vn_lightReaches(source, each.triangle->elemIndex);
         };
-        if (!source->selective || (found == VN_SEE_THROUGH && std::ranges::all_of(passed, isLit)))
+        if (!source->selective || (obstacle == VN_SEE_THROUGH && std::ranges::all_of(passed, isLit)))
             return inShadow(*source,
-                            found == VN_SEE_THROUGH ? passThrough(*ray, passed) : VN_RGBA{0, 0, 0, 1});
+                            obstacle == VN_SEE_THROUGH ? passThrough(*ray, passed) : VN_RGBA{0, 0, 0, 1});
     }
     if (ray->cell)
         return traceByCells(*ray, from, distance, *source);

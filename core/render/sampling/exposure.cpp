@@ -143,21 +143,21 @@ void vn_Exposure::add()
     });
 }
 
-// The weight of a sample for a pixel; `place` is its distance from the pixel's first sample. The weights are those of
+// The weight of a sample for a pixel; `index` is its distance from the pixel's first sample. The weights are those of
 // vn_joinSamples, or those of an adaptive pixel that is divided completely
-static int weightOf(int place)
+static int weightOf(int index)
 {
     const int sampling = VN_ren.sampling;
     if (VN_database.moment.divided > 1)
-        return place > sampling ? 0 : place % sampling == 0 ? 1 : 2;
-    return std::max(sampling - abs(place - sampling + 1), 0);
+        return index > sampling ? 0 : index % sampling == 0 ? 1 : 2;
+    return std::max(sampling - abs(index - sampling + 1), 0);
 }
 
 static float allWeights()
 {
     int sum = 0;
-    for (int place = 0; place < 2 * VN_ren.sampling; ++place)
-        sum += weightOf(place);
+    for (int index = 0; index < 2 * VN_ren.sampling; ++index)
+        sum += weightOf(index);
     return float(sum * sum);
 }
 
@@ -167,8 +167,8 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
 {
     const vn_Moment &moment = VN_database.moment;
     const int sampling = VN_ren.sampling, first = line * sampling, reach = 2 * sampling - 2;
-    const int apart = moment.step / sampling, place = moment.column % sampling;
-    Pixel *const pixels = &this->pixels[placeOf(area.left, line)] - area.left;
+    const int apart = moment.step / sampling, index = moment.column % sampling;
+    Pixel *const pixels = &this->pixels[indexOf(area.left, line)] - area.left;
     const char *const isWanted = wanted.rowOf(line) - wanted.left;
 
     int row = std::max((first - moment.row + moment.step - 1) / moment.step, grid.low);
@@ -189,8 +189,8 @@ void vn_Exposure::addTo(int line, const vn_PictureArea &grid)
                     pixels[pixel + k * apart].add(sample[k], weight);
             }
         };
-        add(columnOf(grid.left), weightOf(place));
-        add(columnOf(grid.left) - 1, weightOf(place + sampling));
+        add(columnOf(grid.left), weightOf(index));
+        add(columnOf(grid.left) - 1, weightOf(index + sampling));
     }
 }
 
@@ -222,18 +222,18 @@ void vn_Exposure::setMovement(float left, float right, float low, float high)
 
 // The first samples may have missed objects that were there for a short time, so the neighbours of varying blocks get
 // more samples, too. If objects move farther than a block between two moments, all moving blocks do.
-bool vn_Exposure::goOnWhereItVaries(float way)
+bool vn_Exposure::goOnWhereItVaries(float movement)
 {
     Blocks varying(area);
     for (int line = area.low; line <= area.high(); ++line)
         for (int column = area.left; column <= area.right(); ++column) {
-            const size_t place = placeOf(column, line);
-            const Pixel &pixel = pixels[place];
+            const size_t index = indexOf(column, line);
+            const Pixel &pixel = pixels[index];
             if (pixel.most - pixel.least <= leastVariety)
                 continue;
             varying.set(column, column, line, line);
             // Fast objects may have been elsewhere at all times that were compared for movement.
-            if (!still.empty() && changeOf(pixel.sum / allWeights(), still[place]) > leastVariety / 2)
+            if (!still.empty() && changeOf(pixel.sum / allWeights(), still[index]) > leastVariety / 2)
                 moving.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
         }
 
@@ -245,7 +245,7 @@ bool vn_Exposure::goOnWhereItVaries(float way)
                 wanted.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
             }
     const bool isSamePlace = VN_ren.sampling == 1; // then pixels vary only by movement
-    const bool mayMiss = way > blockSize;
+    const bool mayMiss = movement > blockSize;
     bool isAny = false;
     for (size_t i = 0; i < wanted.has.size(); ++i) {
         const bool varies = wanted.has[i];
@@ -277,23 +277,23 @@ void vn_Exposure::beginPicture()
     VN_FrameState &frame = VN_database;
     seen.add(frame.colMin, frame.colMax, frame.lineMin, frame.lineMax);
     shown.add(frame.colMin, frame.colMax, frame.lineMin, frame.lineMax);
-    const vn_PictureArea whole = vn_sampledArea();
-    frame.colMin = std::max(shown.left, whole.left);
-    frame.colMax = std::min(shown.right, whole.right());
-    frame.lineMin = std::max(shown.low, whole.low);
-    frame.lineMax = std::min(shown.high, whole.high());
+    const vn_PictureArea sampled = vn_sampledArea();
+    frame.colMin = std::max(shown.left, sampled.left);
+    frame.colMax = std::min(shown.right, sampled.right());
+    frame.lineMin = std::max(shown.low, sampled.low);
+    frame.lineMax = std::min(shown.high, sampled.high());
 }
 
 vn_Exposure::Colour vn_Exposure::colourOf(int column, int line) const
 {
-    return pixels[placeOf(column, line)].sum / weightAt(column, line);
+    return pixels[indexOf(column, line)].sum / weightAt(column, line);
 }
 
 // The colour with the narrow blur that vn_FocusBlur has left to do. z gets the nearest depth of the pixels that it
 // mixes
 vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line, float &z) const
 {
-    const float radius = pixels[placeOf(column, line)].blur / weightAt(column, line) * float(apart),
+    const float radius = pixels[indexOf(column, line)].blur / weightAt(column, line) * float(apart),
                 r2 = radius * radius + 0.25f;
     const int reach = int(sqrtf(r2));
     Colour sum = {};
@@ -305,7 +305,7 @@ vn_Exposure::Colour vn_Exposure::softColourOf(int column, int line, float &z) co
             sum += weight * colourOf(x, y);
             all += weight;
             if (weight > 0)
-                z = std::max(z, pixels[placeOf(x, y)].z);
+                z = std::max(z, pixels[indexOf(x, y)].z);
         }
     return sum / all;
 }
@@ -357,7 +357,7 @@ vn_Exposure::Changes vn_Exposure::changesAround(int column, int line) const
     Changes changes = {0, 0};
     for (int y = std::max(line - 1, area.low); y <= std::min(line + 1, area.high()); ++y)
         for (int x = std::max(column - 1, area.left); x <= std::min(column + 1, area.right()); ++x) {
-            const float change = changeOf(colourOf(x, y), still[placeOf(x, y)]);
+            const float change = changeOf(colourOf(x, y), still[indexOf(x, y)]);
             changes.largest = std::max(changes.largest, change);
             changes.count += change >= leastChange;
         }
@@ -369,11 +369,11 @@ void vn_Exposure::addMovement(VN_RGBAZO *samples, int line) const
     const VN_FrameState &frame = VN_database;
     const bool isSpread = frame.camera.dofType != VN_DOF_NONE;
     for (int column = frame.colMin; column <= frame.colMax; ++column, ++samples) {
-        const size_t place = placeOf(column, line);
+        const size_t index = indexOf(column, line);
         Colour sharp;
         memcpy(&sharp, &samples->r, sizeof sharp);
-        const Colour before = still.empty() ? sharp : still[place];
-        float z = pixels[place].z;
+        const Colour before = still.empty() ? sharp : still[index];
+        float z = pixels[index].z;
         Colour blurred = isSpread && still.empty() ? softColourOf(column, line, z) : colourOf(column, line);
         bool hasMoved = isSure(column, line) || changeOf(blurred, before) >= leastChange;
         if (!still.empty()) {

@@ -32,8 +32,8 @@ class vn_Exposure
     void setMovement(float left, float right, float low, float high); // marks these samples as moving
 
     // Restricts further samples to places where something moves and the samples so far differ; false: there are none.
-    // `way`: the largest movement between two of the moments so far, in pixels
-    bool goOnWhereItVaries(float way);
+    // `movement`: the largest movement between two of the moments so far, in pixels
+    bool goOnWhereItVaries(float movement);
 
     // Call it after the last sample. All places were sampled `first` times, and varying ones `more` times in addition
     void end(int first, int more);
@@ -92,7 +92,7 @@ class vn_Exposure
     Changes changesAround(int column, int line) const;
     bool isAllWanted() const;                  // whether the whole sharp picture is needed
     bool isSure(int column, int line) const;   // whether the pixel is known without the sharp picture
-    size_t placeOf(int column, int line) const // index in `pixels` and `still`
+    size_t indexOf(int column, int line) const // index in `pixels` and `still`
     {
         return size_t(line - area.low) * area.width + size_t(column - area.left);
     }

@@ -39,9 +39,10 @@ constexpr float closeBy = 1 - vn_closeBy;
 // the whole one
 static bool isOver(const tn &one, const tn &other, const VN_Vector &direction, bool isNearer)
 {
-    const tn &whole = vn_unclipped(one), &otherWhole = vn_unclipped(other);
-    return vn_areInOnePlace(whole, otherWhole, {}, direction) ? vn_liesOver(whole, otherWhole, direction)
-                                                              : isNearer;
+    const tn &unclipped = vn_unclipped(one), &otherWhole = vn_unclipped(other);
+    return vn_areInOnePlace(unclipped, otherWhole, {}, direction)
+               ? vn_liesOver(unclipped, otherWhole, direction)
+               : isNearer;
 }
 
 // ---- Many samples at once
@@ -455,7 +456,7 @@ VN_EIGHT_LANES bool vn_EyeSamples::addEight(int first, VN_RGBAZO *colours)
 void vn_EyeSamples::colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows)
 {
     int others[vn_mostBundled], nbOthers = 0;
-    VN_RGBAZO *places[vn_mostBundled];
+    VN_RGBAZO *slots[vn_mostBundled];
     for (int row = 0; row < tile.height; ++row)
         for (int i = 0; i < tile.width; ++i) {
             const int sample = tile.first + row * tile.rowStep + i;
@@ -468,12 +469,12 @@ void vn_EyeSamples::colour(const vn_SampleTile &tile, VN_RGBAZO *const *rows)
                 *colour = vn_background();
             } else {
                 others[nbOthers] = sample;
-                places[nbOthers++] = colour;
+                slots[nbOthers++] = colour;
             }
         }
     surfaces.colour();
     if (nbOthers > 0)
-        colourOthers(others, nbOthers, places);
+        colourOthers(others, nbOthers, slots);
 }
 
 const std::vector<int32_t> &vn_EyeSamples::models(int sample)
@@ -497,11 +498,11 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
     for (slice *span = candidates; span; span = span->nextPixel) {
         const vn_TrianglePlane plane(*span->triangle);
         span->key = 1 / plane.d * dot(*direction, plane.normal);
-        slice **place = &nearToFar;
-        while (*place && (*place)->key > span->key)
-            place = &(*place)->nextDepth;
-        span->nextDepth = *place;
-        *place = span;
+        slice **link = &nearToFar;
+        while (*link && (*link)->key > span->key)
+            link = &(*link)->nextDepth;
+        span->nextDepth = *link;
+        *link = span;
     }
     if (reorder) {
         slice *farther = nullptr;

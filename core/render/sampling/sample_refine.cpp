@@ -202,14 +202,14 @@ class Division
     {
         // A smaller cell would change a pixel by less than a byte's step.
         cells = std::min<int>(VN_ren.maxlevel, 64);
-        places.assign(size_t(cells) + 1, -1);
-        places[0] = 0;
-        places[cells] = 1;
+        positions.assign(size_t(cells) + 1, -1);
+        positions[0] = 0;
+        positions[cells] = 1;
         halve(0, 1);
     }
 
-    float place(int cell) const { return places[cell]; }
-    int middle(int from, int to) const { return int((places[from] + places[to]) / 2 * float(cells)); }
+    float position(int cell) const { return positions[cell]; }
+    int middle(int from, int to) const { return int((positions[from] + positions[to]) / 2 * float(cells)); }
 
   private:
     void halve(float from, float to)
@@ -217,12 +217,12 @@ class Division
         if (int(to * float(cells)) - int(from * float(cells)) <= 1)
             return;
         const float middle = (from + to) / 2;
-        places[int(middle * float(cells))] = middle;
+        positions[int(middle * float(cells))] = middle;
         halve(from, middle);
         halve(middle, to);
     }
 
-    std::vector<float> places;
+    std::vector<float> positions;
 };
 
 // Divides pixels into parts, and these again, level by level: all samples that a level needs are coloured together.
@@ -241,11 +241,11 @@ class Refinement
             begin(corners, &coarse[i], std::min(most, coarse.size() - i));
             for (size_t from = 0, to; from < parts.size(); from = to) {
                 to = parts.size();
-                for (size_t part = from; part < to; ++part)
-                    divide(part);
+                for (size_t index = from; index < to; ++index)
+                    divide(index);
                 colourPlaces(candidates, int32_t(i));
-                for (size_t part = to; part < parts.size(); ++part)
-                    look(parts[part]);
+                for (size_t index = to; index < parts.size(); ++index)
+                    look(parts[index]);
             }
             for (size_t pixel = 0; pixel < nbPixels; ++pixel)
                 *results.at(pixels[pixel].column, pixels[pixel].row) = colourOf(parts[pixel]);
@@ -273,9 +273,9 @@ class Refinement
         pixels = coarse;
         nbPixels = count;
         parts.clear();
-        places.clear();
+        positions.clear();
         colours.resize(4 * count);
-        found.assign(std::bit_ceil(2 * count * size_t(cells + 1) * size_t(cells + 1)), -1);
+        table.assign(std::bit_ceil(2 * count * size_t(cells + 1) * size_t(cells + 1)), -1);
         for (size_t i = 0; i < count; ++i) {
             const VN_RGBAZO *low = corners.at(coarse[i].column, coarse[i].row),
                             *high = corners.at(coarse[i].column, coarse[i].row + 1);
@@ -311,7 +311,7 @@ class Refinement
                 for (int k = 0; k < 4; ++k)
                     if (k != i)
                         own.corners[k] =
-                            placeOf(part.pixel, k & 1 ? own.right : own.left, k & 2 ? own.high : own.low);
+                            indexOf(part.pixel, k & 1 ? own.right : own.left, k & 2 ? own.high : own.low);
             }
     }
 
@@ -346,7 +346,7 @@ class Refinement
 
     // Returns the index of the colour at a position, and adds the position if it is new. Neighbouring parts share the
     // samples on their common edges
-    int32_t placeOf(int32_t pixel, int8_t cellColumn, int8_t cellRow)
+    int32_t indexOf(int32_t pixel, int8_t cellColumn, int8_t cellRow)
     {
         const int cells = division.cells;
         if (cellColumn % cells == 0 && cellRow % cells == 0)
@@ -357,14 +357,14 @@ class Refinement
         const auto firstPlace = int32_t(4 * nbPixels);
         // The hash puts horizontal neighbours side by side and rows far apart.
         for (size_t at = uint32_t(row) * 0x9e3779b1u + uint32_t(column);; ++at) {
-            int32_t &entry = found[at & (found.size() - 1)];
+            int32_t &entry = table[at & (table.size() - 1)];
             if (entry < 0) {
-                entry = int32_t(places.size());
-                places.push_back({column, row, pixel, cellColumn, cellRow});
+                entry = int32_t(positions.size());
+                positions.push_back({column, row, pixel, cellColumn, cellRow});
                 return firstPlace + entry;
             }
-            if (const SamplePosition &place = places[size_t(entry)];
-                place.column == column && place.row == row)
+            if (const SamplePosition &position = positions[size_t(entry)];
+                position.column == column && position.row == row)
                 return firstPlace + entry;
         }
     }
@@ -372,25 +372,25 @@ class Refinement
     // Colours the positions that were added for this level
     void colourPlaces(const Candidates &candidates, int32_t firstPixel)
     {
-        const size_t known = colours.size() - 4 * nbPixels, count = places.size() - known;
-        const SamplePosition *added = places.data() + known;
+        const size_t known = colours.size() - 4 * nbPixels, count = positions.size() - known;
+        const SamplePosition *added = positions.data() + known;
         samples.begin(int(count), candidates.all());
         for (size_t i = 0, next; i < count; i = next) {
             const int32_t pixel = added[i].pixel;
             const auto column = float(pixels[pixel].column), row = float(pixels[pixel].row);
             for (next = i; next < count && added[next].pixel == pixel; ++next)
-                samples.aim(int(next), column + division.place(added[next].cellColumn),
-                            row + division.place(added[next].cellRow));
+                samples.aim(int(next), column + division.position(added[next].cellColumn),
+                            row + division.position(added[next].cellRow));
             // All samples of a pixel are tested against the same triangles: selecting them for each sample would take
             // as long.
             candidates.intersect(firstPixel + pixel, samples, int(i), int(next) - 1);
         }
         samples.finish();
 
-        colours.resize(4 * nbPixels + places.size());
+        colours.resize(4 * nbPixels + positions.size());
         for (size_t i = 0; i < count; i += vn_mostBundled) {
-            VN_RGBAZO *const place = &colours[4 * nbPixels + known + i];
-            samples.colour({int(i), int(std::min<size_t>(vn_mostBundled, count - i)), 1, 0}, &place);
+            VN_RGBAZO *const slot = &colours[4 * nbPixels + known + i];
+            samples.colour({int(i), int(std::min<size_t>(vn_mostBundled, count - i)), 1, 0}, &slot);
         }
     }
 
@@ -398,9 +398,9 @@ class Refinement
     const CoarsePixel *pixels;
     size_t nbPixels;
     std::vector<PixelPart> parts;
-    std::vector<SamplePosition> places;
-    std::vector<VN_RGBAZO> colours; // the corners of all pixels, then the colours of `places`
-    std::vector<int32_t> found;     // a hash table of indexes into `places`
+    std::vector<SamplePosition> positions;
+    std::vector<VN_RGBAZO> colours; // the corners of all pixels, then the colours of `positions`
+    std::vector<int32_t> table;     // hashed indexes into `positions`
     vn_EyeSamples samples;
 };
 

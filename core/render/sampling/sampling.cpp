@@ -167,12 +167,12 @@ class Picture
                             const auto end = unsigned(covered.right - window.left + 1);
                             unsigned column = unsigned(covered.left - window.left), width;
                             for (; column < end; column += width) {
-                                const unsigned place = column % blockWidth;
-                                width = std::min(end - column, blockWidth - place);
+                                const unsigned columnInBlock = column % blockWidth;
+                                width = std::min(end - column, blockWidth - columnInBlock);
                                 Block &block = blocks[column / blockWidth];
                                 block.triangles.push_back(span.triangle);
                                 block.covered.push_back(
-                                    {low * blockWidth + int(place), int(width), height, blockWidth});
+                                    {low * blockWidth + int(columnInBlock), int(width), height, blockWidth});
                             }
                         });
                     });

@@ -16,8 +16,8 @@ static void prepare(VN_Fade &fade)
         fade.fdstop = fade.fdstrt + 1;
 
     fade.fdalpha = 1 - fade.fdtransp;
-    for (float *part : {&fade.fdred, &fade.fdgreen, &fade.fdblue, &fade.fdalpha})
-        *part = std::clamp(*part, 0.0f, 1.0f);
+    for (float *component : {&fade.fdred, &fade.fdgreen, &fade.fdblue, &fade.fdalpha})
+        *component = std::clamp(*component, 0.0f, 1.0f);
 
     fade.fdwstrt = fade.fdstrt;
     fade.fdwstop = fade.fdstop;

@@ -33,10 +33,10 @@ struct Sums {
 static constexpr Sums sums;
 
 // Interpolates between two entries, since steps would show as lines in the fog.
-static double read(const double (&values)[40], double place)
+static double read(const double (&values)[40], double position)
 {
-    const int k = std::min(int(place), 38);
-    return values[k] + (place - k) * (values[k + 1] - values[k]);
+    const int k = std::min(int(position), 38);
+    return values[k] + (position - k) * (values[k + 1] - values[k]);
 }
 
 // The mean density between two positions in the table, on the same side of the layer's middle or on both sides
@@ -80,9 +80,10 @@ void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour)
         return;
 
     const double middle = base + thickness / 2, step = (middle - base) / 30;
-    const auto place = [&](double at) { return std::min(fabs(at - middle) / step, 39.0); };
+    const auto positionOf = [&](double at) { return std::min(fabs(at - middle) / step, 39.0); };
     const bool sameSide = (end >= middle) == (origin >= middle);
-    const double density = fog.fodens * meanDensity(place(origin), place(end), sameSide) * 2 * inside / 10;
+    const double density =
+        fog.fodens * meanDensity(positionOf(origin), positionOf(end), sameSide) * 2 * inside / 10;
     const auto f = float(std::clamp(density, 0.0, 1.0));
     colour->red = (1 - f) * colour->red + f * fog.fored;
     colour->green = (1 - f) * colour->green + f * fog.fogreen;

@@ -101,11 +101,11 @@ struct vn_ShineOf {
 using vn_Shine = vn_ShineOf<VN_Vector>;
 
 template <class Vector>
-VN_LANES_INLINE void vn_dim(vn_LightOf<Vector> &light, const VN_NumberOf<Vector> &part)
+VN_LANES_INLINE void vn_dim(vn_LightOf<Vector> &light, const VN_NumberOf<Vector> &factor)
 {
-    light.red *= part;
-    light.green *= part;
-    light.blue *= part;
+    light.red *= factor;
+    light.green *= factor;
+    light.blue *= factor;
 }
 
 // Which hits a light reaches if there are no obstacles. The normal must face the ray
@@ -134,16 +134,16 @@ VN_LANES_INLINE VN_MaskOf<Vector> vn_shinesOn(const light &source, const Vector 
     vn_broadcast(source.colour.blue, arriving.blue);
     if (source.falloffOn) {
         reaches &= !(distance > source.end);
-        const Number part = 1.0f - (distance - source.start) / (source.end - source.start);
-        vn_dim<Vector>(arriving, distance > source.start ? part : 1.0f);
+        const Number factor = 1.0f - (distance - source.start) / (source.end - source.start);
+        vn_dim<Vector>(arriving, distance > source.start ? factor : 1.0f);
     }
     if (source.type == VN_LIGHT_SPOT) {
         Vector spotDir;
         vn_broadcast(source.spotDir, spotDir);
         const Number cosine = -dot(spotDir, towards);
         reaches &= !((cosine < 0.0f) | (cosine <= source.outerCos));
-        const Number part = 1.0f - (cosine - source.innerCos) / source.cosSpan;
-        vn_dim<Vector>(arriving, cosine < source.innerCos ? part : 1.0f);
+        const Number factor = 1.0f - (cosine - source.innerCos) / source.cosSpan;
+        vn_dim<Vector>(arriving, cosine < source.innerCos ? factor : 1.0f);
     }
     return reaches;
 }
@@ -188,34 +188,34 @@ VN_LANES_INLINE void vn_layDown(const Vector &up, const Vector &bulge, Vector &t
 // ---- Light that the surface reflects
 
 template <class Number>
-VN_LANES_INLINE void vn_add(auto &sum, const auto &colour, const auto &light, const Number &part,
+VN_LANES_INLINE void vn_add(auto &sum, const auto &colour, const auto &light, const Number &factor,
                             const auto &where)
 {
-    sum.red = where ? sum.red + colour.red * light.red * part : sum.red;
-    sum.green = where ? sum.green + colour.green * light.green * part : sum.green;
-    sum.blue = where ? sum.blue + colour.blue * light.blue * part : sum.blue;
+    sum.red = where ? sum.red + colour.red * light.red * factor : sum.red;
+    sum.green = where ? sum.green + colour.green * light.green * factor : sum.green;
+    sum.blue = where ? sum.blue + colour.blue * light.blue * factor : sum.blue;
 }
 
 // Looks up cosines in a table of powers (vn_power)
 VN_LANES_INLINE VN_Floats vn_power(const VN_PowEntry (&table)[200], const VN_Floats &cosines)
 {
-    const VN_Floats places = cosines > 0.0f ? 200.0f * cosines : 0.0f;
-    const VN_Ints at = __builtin_convertvector(places < 199.0f ? places : 199.0f, VN_Ints);
+    const VN_Floats positions = cosines > 0.0f ? 200.0f * cosines : 0.0f;
+    const VN_Ints at = __builtin_convertvector(positions < 199.0f ? positions : 199.0f, VN_Ints);
     VN_Floats values, slopes;
     for (int i = 0; i < 8; ++i) {
         values[i] = table[at[i]].value;
         slopes[i] = table[at[i]].slope;
     }
-    return cosines < 1.0f ? values + (places - __builtin_convertvector(at, VN_Floats)) * slopes : 1.0f;
+    return cosines < 1.0f ? values + (positions - __builtin_convertvector(at, VN_Floats)) * slopes : 1.0f;
 }
 
 // Adds to the alpha of transparent surfaces where they have highlights.
 template <class Number>
-VN_LANES_INLINE void vn_cover(Number &alpha, const auto &colour, const Number &part, const auto &where)
+VN_LANES_INLINE void vn_cover(Number &alpha, const auto &colour, const Number &factor, const auto &where)
 {
     if (vn_renNoSpecAlpha)
         return;
-    const Number sum = alpha + (colour.red + colour.green + colour.blue) / 3.0f * alpha * part;
+    const Number sum = alpha + (colour.red + colour.green + colour.blue) / 3.0f * alpha * factor;
     alpha = where ? (sum < 1.0f ? sum : 1.0f) : alpha;
 }
 
@@ -245,11 +245,12 @@ VN_LANES_INLINE void vn_addHighlight(const __VN_Material &material, const auto &
                  in = open * dot(normal, shine.towards);
     Number passed = out < 1.0f ? out : 1.0f;
     passed = in < passed ? in : passed;
-    const Number part = strength * passed / eyeNormal;
-    const vn_LightOf<Vector> facets = {specular.red * part, specular.green * part, specular.blue * part};
-    Number whole;
-    vn_broadcast(1, whole);
-    vn_add(sum, facets, shine.arriving, whole, isSeen);
+    const Number factor = strength * passed / eyeNormal;
+    const vn_LightOf<Vector> facets = {specular.red * factor, specular.green * factor,
+                                       specular.blue * factor};
+    Number one;
+    vn_broadcast(1, one);
+    vn_add(sum, facets, shine.arriving, one, isSeen);
     vn_cover(alpha, facets, strength, isSeen);
 }
 
@@ -267,7 +268,7 @@ VN_LANES_INLINE void vn_addLight(const __VN_Material &material, const auto &term
 
 // Limits a component of the final colour to 0..1. NaN, as from a damaged file, becomes 0
 template <class Number>
-VN_LANES_INLINE Number vn_clampPart(const Number &part)
+VN_LANES_INLINE Number vn_clampPart(const Number &fraction)
 {
-    return part > 0.0f ? (part > 1.0f ? 1.0f : part) : 0.0f;
+    return fraction > 0.0f ? (fraction > 1.0f ? 1.0f : fraction) : 0.0f;
 }

@@ -63,8 +63,8 @@ static float mapShadow(const light &source, const VN_Vector &point)
             lit += source.map[r][c] < q.z;
     if (count == 0)
         return 1;
-    const double part = source.umbra + double(lit) * source.filterFactor / count * (1 - source.umbra);
-    return float(std::clamp(part, 0.0, 1.0));
+    const double fraction = source.umbra + double(lit) * source.filterFactor / count * (1 - source.umbra);
+    return float(std::clamp(fraction, 0.0, 1.0));
 }
 
 vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit)
@@ -84,27 +84,27 @@ vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit)
 
 static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
 {
-    VN_Ray way = {};
-    way.origin = origin;
-    way.direction = shine.towards;
-    way.t = shine.distance;
-    return way;
+    VN_Ray ray = {};
+    ray.origin = origin;
+    ray.direction = shine.towards;
+    ray.t = shine.distance;
+    return ray;
 }
 
 VN_Ray vn_firstWay(const vn_ShadowOrigin &foot, const vn_Shine &shine)
 {
-    VN_Ray way = wayFrom(foot.point, shine);
+    VN_Ray ray = wayFrom(foot.point, shine);
     if (vn_grazes(foot.up, shine.towards))
-        vn_layDown(foot.up, foot.bulge, way.direction, way.t);
-    return way;
+        vn_layDown(foot.up, foot.bulge, ray.direction, ray.t);
+    return ray;
 }
 
-static VN_RGBA lightAlong(VN_Ray way, const light &source, const vn_ShadowOrigin &foot, int known)
+static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin &foot, int known)
 {
-    way.cell = vn_search(way.origin, VN_database.bspRoot);
-    if (!way.cell) // the round surface may bulge out of the scene's box
-        way.cell = vn_search(foot.point, VN_database.bspRoot);
-    return vn_sTrace(&way, foot.triangle, way.t, &source, known);
+    ray.cell = vn_search(ray.origin, VN_database.bspRoot);
+    if (!ray.cell) // the round surface may bulge out of the scene's box
+        ray.cell = vn_search(foot.point, VN_database.bspRoot);
+    return vn_sTrace(&ray, foot.triangle, ray.t, &source, known);
 }
 
 // Computes how much of the light passes. The flat triangles of a round surface would shade each other in steps: so if
@@ -112,24 +112,24 @@ static VN_RGBA lightAlong(VN_Ray way, const light &source, const vn_ShadowOrigin
 // itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
 static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &foot, const vn_Shine &shine, int known)
 {
-    const VN_Ray way = vn_firstWay(foot, shine);
+    const VN_Ray ray = vn_firstWay(foot, shine);
     const bool isGrazing = vn_grazes(foot.up, shine.towards);
 
     // In smoke and glass, most rays meet transparent surfaces alone: one search is enough for them.
     if (!known && !isGrazing && !source.selective && foot.triangle->renderFlags & VN_RENDER_SEE_THROUGH) {
-        const VN_RGBA passed = lightAlong(way, source, foot, 0);
+        const VN_RGBA passed = lightAlong(ray, source, foot, 0);
         if (std::max({passed.red, passed.green, passed.blue}) > source.umbra)
             return passed;
     }
 
     bool isShaded = known == 1 + VN_OPAQUE;
     if (!known) { // this search also finds models that the light does not light
-        known = 1 + vn_boxTreeObstacle(VN_database.boxes, &way, foot.triangle, vn_rayMargin);
-        isShaded = known == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(way, foot.triangle, source));
+        known = 1 + vn_boxTreeObstacle(VN_database.boxes, &ray, foot.triangle, vn_rayMargin);
+        isShaded = known == 1 + VN_OPAQUE && (!source.selective || vn_isBlocked(ray, foot.triangle, source));
     }
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
-        return lightAlong(way, source, foot, known);
+        return lightAlong(ray, source, foot, known);
     return lightAlong(wayFrom(foot.onRoundSurface(), shine), source, foot, 0);
 }
 

@@ -25,10 +25,8 @@ static void placeDirectional(light &source)
     for (int i = 0; i < 3; ++i) // directions have no translation, which could even reverse them
         VN_database.normalMatrix[i][3] = 0;
 
-    VN_Vector origin = {0, 0, 0};
     VN_rawToWorldVect(&source.position, &source.renPosition);
-    VN_rawToWorldVect(&origin, &origin);
-    source.direction = vn_unit(source.renPosition - origin);
+    source.direction = vn_unit(source.renPosition);
 }
 
 static void placeInScene(light &source)

@@ -95,14 +95,14 @@ static bool follow(const VN_Ray &parent, VN_Ray &ray)
 }
 
 VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
-                     VN_RGBAZO behind, float part, int nested)
+                     VN_RGBAZO behind, float fraction, int nested)
 {
     if (nested >= mostNested || ray->depth > VN_ren.rtdepth)
         return vn_mirroredBackground();
 
     VN_Ray child;
     if (vn_mirror(*ray, *material, point, normal, child) && follow(*ray, child)) {
-        child.share = ray->share * part;
+        child.share = ray->share * fraction;
         return vn_shade(&child, behind, false, nested + 1);
     }
     return vn_surroundings(*material, mirrored(*ray, normal));
@@ -110,7 +110,7 @@ VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector
 
 // After Heckbert: the bent direction from the relative index. With total reflection, the surface reflects instead.
 VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float index, VN_Vector point,
-                     VN_Vector normal, float part, int nested)
+                     VN_Vector normal, float fraction, int nested)
 {
     if (ray->depth > VN_ren.rtdepth || nested >= mostNested)
         return vn_background();
@@ -128,11 +128,11 @@ VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float ind
     const VN_Vector along = ray->direction * (1 / cosine), across = along + normal;
     const float q = relative * relative * dot(along, along) - dot(across, across);
     if (!(q > 0))
-        return vn_reflect(ray, material, point, normal, vn_background(), part, nested);
+        return vn_reflect(ray, material, point, normal, vn_background(), fraction, nested);
 
     const VN_Vector bent = vn_unit(float(1 / sqrt(double(q))) * across - normal);
     VN_Ray child = childOf(*ray, point, bent, depth);
-    child.share = ray->share * part;
+    child.share = ray->share * fraction;
     if (!vn_traceThrough(*ray, &child))
         return vn_background();
     return vn_shade(&child, vn_background(), false, nested + 1);

@@ -53,23 +53,23 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
                 !vn_shines(*source, lit, shine))
                 continue;
             owners[rays.count] = i;
-            const VN_Ray way = vn_firstWay(vn_shadowOriginOf(lit), shine);
-            rays.add(way.origin, way.direction, way.t, at.surface.triangle);
+            const VN_Ray ray = vn_firstWay(vn_shadowOriginOf(lit), shine);
+            rays.add(ray.origin, ray.direction, ray.t, at.surface.triangle);
         }
 
         if (rays.count == 0)
             continue;
 
-        const vn_Obstacles found = vn_boxTreeObstacles(VN_database.boxes, rays, vn_rayMargin);
+        const vn_Obstacles obstacles = vn_boxTreeObstacles(VN_database.boxes, rays, vn_rayMargin);
         for (int i = 0; i < rays.count; ++i)
-            secondaryHits[owners[i]].obstacles[number] = uint8_t(1 + found.of(i));
+            secondaryHits[owners[i]].obstacles[number] = uint8_t(1 + obstacles.of(i));
     }
 }
 
 void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
 {
     const tn *from[vn_mostBundled];
-    int owners[vn_mostBundled], found[vn_mostBundled], nbRays = 0;
+    int owners[vn_mostBundled], isHit[vn_mostBundled], nbRays = 0;
     seen.resize(vn_mostBundled);
     for (int i = 0; i < count; ++i) {
         const vn_SecondaryHits &at = secondaryHits[i];
@@ -85,13 +85,13 @@ void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
     if (nbRays == 0)
         return;
 
-    vn_boxTreeTraceBundle(VN_database.boxes, seen.data(), from, nbRays, vn_sightMargin, found);
+    vn_boxTreeTraceBundle(VN_database.boxes, seen.data(), from, nbRays, vn_sightMargin, isHit);
     int nbSeen = 0;
     for (int i = 0; i < nbRays; ++i) {
         vn_SecondaryHits &at = secondaryHits[owners[i]];
         at.isMirrored = true;
         at.mirrored = seen[i];
-        if (!found[i])
+        if (!isHit[i])
             continue;
         seen[nbSeen] = seen[i];
         owners[nbSeen++] = owners[i];

@@ -17,14 +17,14 @@ struct VN_Vector;
 // would continue forever
 VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, bool eye, int nested);
 
-// The colour that a surface reflects at the ray's hit, which is multiplied by `part` in the pixel. The normal must face
+// The colour that a surface reflects at the ray's hit, which is multiplied by `fraction` in the pixel. The normal must face
 // the ray; `behind` is the background of the reflected surface
 VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
-                     VN_RGBAZO behind, float part, int nested);
+                     VN_RGBAZO behind, float fraction, int nested);
 
 // The colour seen through the surface, with the given refraction index. The normal is the surface's own
 VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float index, VN_Vector point,
-                     VN_Vector normal, float part, int nested);
+                     VN_Vector normal, float fraction, int nested);
 
 // The colour that a mirror shows if its ray hits nothing
 VN_RGBAZO vn_surroundings(const __VN_Material &material, const VN_Vector &direction);

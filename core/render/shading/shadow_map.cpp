@@ -171,11 +171,11 @@ static void chooseSize(light &source)
     source.mapSize =
         std::clamp(source.mapResolution, 1, std::min(std::max(finest * samples, enough), INT16_MAX));
 
-    const float part = float(source.mapSize) / float(std::max(source.mapResolution, 1));
-    source.filterRadius = int(float(source.filterSize / 2) * part + 0.5f);
+    const float scale = float(source.mapSize) / float(std::max(source.mapResolution, 1));
+    source.filterRadius = int(float(source.filterSize / 2) * scale + 0.5f);
     constexpr int mostInARow = 64; // pixels read in each direction for a point; more make no difference
     source.frameStep =
-        std::max({int(float(source.filterStep) * part + 0.5f), 2 * source.filterRadius / mostInARow, 1});
+        std::max({int(float(source.filterStep) * scale + 0.5f), 2 * source.filterRadius / mostInARow, 1});
 }
 
 static void allocateMap(light &source)

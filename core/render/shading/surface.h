@@ -73,7 +73,7 @@ inline float vn_power(const VN_PowEntry (&table)[200], float cosine)
 {
     if (!(cosine < 1))
         return 1;
-    const float place = cosine > 0 ? 200 * cosine : 0;
-    const int at = place < 199 ? int(place) : 199;
-    return table[at].value + (place - float(at)) * table[at].slope;
+    const float position = cosine > 0 ? 200 * cosine : 0;
+    const int at = position < 199 ? int(position) : 199;
+    return table[at].value + (position - float(at)) * table[at].slope;
 }

@@ -216,18 +216,19 @@ VN_EIGHT_LANES unsigned vn_SurfaceBundle::Eight::aimAtLight()
     return grazing;
 }
 
-// Reduces the current light in one lane. `known` is the obstacle of the first ray, `found` that of the last one
-void vn_SurfaceBundle::Eight::castShadow(const light &source, int lane, vn_Obstacle known, vn_Obstacle found)
+// Reduces the current light in one lane. `known` is the obstacle of the first ray, `obstacle` that of the last one
+void vn_SurfaceBundle::Eight::castShadow(const light &source, int lane, vn_Obstacle known,
+                                         vn_Obstacle obstacle)
 {
-    if (known == VN_CLEAR && found == VN_CLEAR)
+    if (known == VN_CLEAR && obstacle == VN_CLEAR)
         return;
 
     auto arriving = laneOf<vn_LightOf<VN_Vector>>(shine.arriving, lane);
-    if (source.selective || found == VN_SEE_THROUGH) {
+    if (source.selective || obstacle == VN_SEE_THROUGH) {
         vn_Shine its = {vn_laneOf(shine.towards, lane), shine.distance[lane], arriving};
         vn_castTracedShadow(source, foot(lane), 1 + known, its);
         arriving = its.arriving;
-    } else if (found != VN_CLEAR) {
+    } else if (obstacle != VN_CLEAR) {
         vn_dim(arriving, source.umbra);
     }
     setLane(shine.arriving, lane, arriving);
@@ -259,27 +260,27 @@ void vn_SurfaceBundle::castShadows(const light &source)
         return;
     }
 
-    ways.count = 0;
-    ways.selective = source.selective ? &source : nullptr;
+    lightRays.count = 0;
+    lightRays.selective = source.selective ? &source : nullptr;
     unsigned grazing = 0;
     for (int i = 0; i < nbEights; ++i) {
         Eight &eight = eights[i];
         grazing |= eight.aimAtLight();
         const unsigned reached = vn_laneBits(eight.isReached);
         if (reached == 0xff) {
-            ways.addEight(eight.point, eight.wayTo, eight.wayLength, eight.triangles);
+            lightRays.addEight(eight.point, eight.wayTo, eight.wayLength, eight.triangles);
             continue;
         }
         for (unsigned lanes = reached; lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
-            ways.add(vn_laneOf(eight.point, lane), vn_laneOf(eight.wayTo, lane), eight.wayLength[lane],
-                     eight.triangles[lane]);
+            lightRays.add(vn_laneOf(eight.point, lane), vn_laneOf(eight.wayTo, lane), eight.wayLength[lane],
+                          eight.triangles[lane]);
         }
     }
-    if (ways.count == 0 || !VN_database.boxes)
+    if (lightRays.count == 0 || !VN_database.boxes)
         return;
 
-    const vn_Obstacles first = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
+    const vn_Obstacles first = vn_boxTreeObstacles(VN_database.boxes, lightRays, vn_rayMargin);
     if (!(first.opaque | first.adjacent | first.seeThrough | grazing)) // the usual case
         return;
 
@@ -289,20 +290,20 @@ void vn_SurfaceBundle::castShadows(const light &source)
         int lane;
         vn_Obstacle known;
     } again[vn_mostBundled];
-    ways.count = 0;
+    lightRays.count = 0;
     int number = 0;
     forReached([&](Eight &eight, int lane) {
         const vn_Obstacle known = first.of(number++);
         if (eight.isGrazing[lane] ? known == VN_OPAQUE : known != VN_ADJACENT)
             return eight.castShadow(source, lane, known, known);
-        again[ways.count] = {&eight, lane, known};
-        ways.add(eight.foot(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),
-                 eight.shine.distance[lane], eight.triangles[lane]);
+        again[lightRays.count] = {&eight, lane, known};
+        lightRays.add(eight.foot(lane).onRoundSurface(), vn_laneOf(eight.shine.towards, lane),
+                      eight.shine.distance[lane], eight.triangles[lane]);
     });
-    if (ways.count == 0)
+    if (lightRays.count == 0)
         return;
-    const vn_Obstacles second = vn_boxTreeObstacles(VN_database.boxes, ways, vn_rayMargin);
-    for (int i = 0; i < ways.count; ++i)
+    const vn_Obstacles second = vn_boxTreeObstacles(VN_database.boxes, lightRays, vn_rayMargin);
+    for (int i = 0; i < lightRays.count; ++i)
         again[i].eight->castShadow(source, again[i].lane, again[i].known, second.of(i));
 }
 
@@ -334,8 +335,8 @@ VN_EIGHT_LANES void vn_SurfaceBundle::Eight::lookIntoMirror()
         reflects[i] = triangles[i]->renderFlags & reflecting ? -1 : 0;
         isOpaque[i] = triangles[i]->renderFlags & VN_RENDER_SEE_THROUGH ? 0 : -1;
     }
-    const VN_Floats part = opacity * terms.reflect;
-    share *= part < 0.0f ? -part : part;
+    const VN_Floats reflected = opacity * terms.reflect;
+    share *= reflected < 0.0f ? -reflected : reflected;
     isMirror = reflects & (ascending < count) & (share >= vn_leastShare);
     const VN_Ints isTurned = isOpaque & (dot(facing, direction) > 0.0f);
     mirrored = vn_mirrored(direction, normal, vn_choose(isTurned, -facing, facing));
@@ -412,9 +413,9 @@ void vn_SurfaceBundle::addReflections()
     for (int i = 0; i < nbEights; ++i)
         for (unsigned lanes = vn_laneBits(eights[i].isMirror); lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
-            const float part = eights[i].terms.reflect[lane];
+            const float fraction = eights[i].terms.reflect[lane];
             auto colour = laneOf<VN_RGBA>(eights[i].sum, lane);
-            vn_mix(colour, 1 - part, eights[i].seen[lane], part);
+            vn_mix(colour, 1 - fraction, eights[i].seen[lane], fraction);
             setLane(eights[i].sum, lane, colour);
         }
 }

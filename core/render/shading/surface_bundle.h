@@ -84,7 +84,7 @@ class vn_SurfaceBundle
         void lookCloser();
         void lookAt(const light &source);
         unsigned aimAtLight();
-        void castShadow(const light &source, int lane, vn_Obstacle known, vn_Obstacle found);
+        void castShadow(const light &source, int lane, vn_Obstacle known, vn_Obstacle obstacle);
         void addLight();
         void lookIntoMirror();
         void addAir();
@@ -101,7 +101,7 @@ class vn_SurfaceBundle
 
     int nbEights = 0;
     std::vector<Eight> eights{vn_mostBundled};
-    vn_LightRays ways; // rays to the current light
+    vn_LightRays lightRays; // rays to the current light
 
     // Surfaces in reflections: opaque ones are coloured together, the others one by one
     const int mirrors; // number of reflections that led here

@@ -20,10 +20,10 @@ struct Repeat {
     int backwardsIn; // mirrored repeats: 1 odd, 0 even
     int end;         // end of all repeats; 0: they close round the model and have no end
 
-    int texel(int place) const
+    int texel(int index) const
     {
-        int inside = place % size;
-        const int tile = (place - inside) / size - (inside < 0);
+        int inside = index % size;
+        const int tile = (index - inside) / size - (inside < 0);
         inside += inside < 0 ? size : 0;
         return isMirrored && (tile & 1) == backwardsIn ? size - 1 - inside : inside;
     }
@@ -33,22 +33,22 @@ struct Repeat {
     struct Three {
         int at[3];
     };
-    Three from(int place) const
+    Three from(int index) const
     {
-        int next = place + 1, last = place + 2;
-        if (end > 0 && (place < 0 || last >= end)) {
-            place = std::clamp(place, 0, end - 1);
+        int next = index + 1, last = index + 2;
+        if (end > 0 && (index < 0 || last >= end)) {
+            index = std::clamp(index, 0, end - 1);
             next = std::clamp(next, 0, end - 1);
             last = std::clamp(last, 0, end - 1);
         }
-        const int first = texel(place);
+        const int first = texel(index);
         return isMirrored ? Three{{first, texel(next), texel(last)}}
-                          : Three{{first, first + next - place, first + last - place}};
+                          : Three{{first, first + next - index, first + last - index}};
     }
 };
 
 // Rounds down; NaN and numbers that are too large give 0
-static int whole(float value)
+static int toInteger(float value)
 {
     return fabsf(value) < 1e9f ? int(floorf(value)) : 0;
 }
@@ -63,7 +63,7 @@ struct TexelPosition {
 
 // Converts texture coordinates into a position. Where the projection closes, it counts from the fraction of the offset,
 // since the texture continues across the seam.
-static TexelPosition placeOf(float u, float v, const __VN_LclMap &texture)
+static TexelPosition positionOf(float u, float v, const __VN_LclMap &texture)
 {
     const float along = (u - (texture.uWrap ? texture.uOffsetFrac : texture.uOffset)) * texture.uFactor;
     const float down = (v - (texture.vWrap ? texture.vOffsetFrac : texture.vOffset)) * texture.vFactor;
@@ -156,18 +156,18 @@ struct Presence {
 };
 } // namespace
 
-static Texel dim(Texel texel, float part)
+static Texel dim(Texel texel, float factor)
 {
-    texel.rgba *= Float4{part, part, part, 1};
+    texel.rgba *= Float4{factor, factor, factor, 1};
     return texel;
 }
 
 // Interpolates between the four texels around a position
-static void lookUpBetween(const Picture &picture, TexelPosition place, const Presence &presence,
+static void lookUpBetween(const Picture &picture, TexelPosition position, const Presence &presence,
                           VN_RGBAI *colour, bool neighbours, VN_RGBAI *uNext, VN_RGBAI *vNext)
 {
-    const int left = whole(place.x - 0.5f), low = whole(place.y - 0.5f);
-    const float toRight = place.x - 0.5f - float(left), toHigh = place.y - 0.5f - float(low);
+    const int left = toInteger(position.x - 0.5f), low = toInteger(position.y - 0.5f);
+    const float toRight = position.x - 0.5f - float(left), toHigh = position.y - 0.5f - float(low);
     const Repeat::Three columns = picture.columns.from(left), rows = picture.rows.from(low);
     const auto texel = [&](int column, int row) {
         const Texel plain = read(picture.at(columns.at[column], rows.at[row]));
@@ -196,12 +196,12 @@ void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *
     }
 
     const Picture picture(*texture);
-    const TexelPosition place = placeOf(u, v, *texture);
+    const TexelPosition position = positionOf(u, v, *texture);
     if (bilinear)
-        return lookUpBetween(picture, place, Presence(*texture), colour, neighbours, uNext, vNext);
+        return lookUpBetween(picture, position, Presence(*texture), colour, neighbours, uNext, vNext);
 
-    const Repeat::Three columns = picture.columns.from(whole(place.x)),
-                        rows = picture.rows.from(whole(place.y));
+    const Repeat::Three columns = picture.columns.from(toInteger(position.x)),
+                        rows = picture.rows.from(toInteger(position.y));
     *colour = read(picture.at(columns.at[0], rows.at[0])).colour();
     if (neighbours) {
         setHeight(uNext, read(picture.at(columns.at[1], rows.at[0])));
@@ -224,8 +224,8 @@ bool vn_texelAt(const __VN_LclMap &texture, __VN_Tcoord pair, int width, int hei
         return false;
 
     const Picture texels(placed);
-    const TexelPosition place = placeOf(pair.u, pair.v, placed);
-    *column = texels.columns.from(whole(place.x)).at[0];
-    *row = texels.rows.from(whole(place.y)).at[0];
+    const TexelPosition position = positionOf(pair.u, pair.v, placed);
+    *column = texels.columns.from(toInteger(position.x)).at[0];
+    *row = texels.rows.from(toInteger(position.y)).at[0];
     return true;
 }

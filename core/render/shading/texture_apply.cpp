@@ -22,11 +22,11 @@
 struct TriangleBasis {
     VN_Vector a, b, n;
 
-    TriangleBasis(const tn &triangle, VN_Vector VN_RVertex::*place)
+    TriangleBasis(const tn &triangle, VN_Vector VN_RVertex::*member)
     {
         const VN_RVertex *const(&p)[3] = triangle.vertex;
-        a = p[1]->*place - p[0]->*place;
-        b = p[2]->*place - p[0]->*place;
+        a = p[1]->*member - p[0]->*member;
+        b = p[2]->*member - p[0]->*member;
         n = cross(a, b);
     }
 };
@@ -161,10 +161,11 @@ struct Window {
 
 static bool moveIntoWindow(const __VN_LclMap &texture, float &u, float &v)
 {
-    const float *whole = texture.window, *part = texture.windowFrac;
-    const Window across = {whole[0], whole[2],           part[0],
-                           part[2],  texture.uWrap != 0, texture.uWrapWindow != 0};
-    const Window up = {whole[1], whole[3], part[1], part[3], texture.vWrap != 0, texture.vWrapWindow != 0};
+    const float *window = texture.window, *windowFraction = texture.windowFrac;
+    const Window across = {window[0],         window[2],          windowFraction[0],
+                           windowFraction[2], texture.uWrap != 0, texture.uWrapWindow != 0};
+    const Window up = {window[1],         window[3],          windowFraction[1],
+                       windowFraction[3], texture.vWrap != 0, texture.vWrapWindow != 0};
     if (!texture.uWrap)
         across.holdAtBorder(u);
     if (!texture.vWrap)
@@ -316,8 +317,8 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
     if (!corners.read(surface, pair))
         return;
 
-    const __VN_Tcoord place = corners.between(surface.weights, 1);
-    float u = fraction(place.u, texture.uWrap), v = fraction(place.v, texture.vWrap);
+    const __VN_Tcoord position = corners.between(surface.weights, 1);
+    float u = fraction(position.u, texture.uWrap), v = fraction(position.v, texture.vWrap);
     if (!moveIntoWindow(texture, u, v))
         return;
 
@@ -393,13 +394,13 @@ void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface)
 {
     const float(&w)[3] = surface.weights;
     const float scale = 1 / (255 * (w[0] + w[1] + w[2]));
-    const auto part = [&](int shift) {
+    const auto component = [&](int shift) {
         float sum = 0;
         for (int i = 0; i < 3; ++i)
             sum += w[i] * float(surface.triangle->vertex[i]->color >> shift & 0xff);
         return sum * scale;
     };
-    surface.work.diffuse.red = part(0);
-    surface.work.diffuse.green = part(8);
-    surface.work.diffuse.blue = part(16);
+    surface.work.diffuse.red = component(0);
+    surface.work.diffuse.green = component(8);
+    surface.work.diffuse.blue = component(16);
 }

@@ -240,13 +240,13 @@ class PictureFile
 
 static const __VN_LclMap *textureOf(const glb_map *map)
 {
-    const __VN_LclMap *found = nullptr;
+    const __VN_LclMap *result = nullptr;
     if (VN_ElemDict *dict = vn_currentDict())
         vn_forLiveElements<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D, [&](__VN_Elem *, __VN_LclMap *texture) {
             if (texture->mapEntry == map)
-                found = texture;
+                result = texture;
         });
-    return found;
+    return result;
 }
 
 // Hidden folders are temporary, and exist only for one frame.

@@ -144,8 +144,8 @@ void KeyList::takeTyped()
 
     std::vector<bool> selected = selection();
     if (std::count(selected.begin(), selected.end(), true) == 1) {
-        const VN_Vector place = {frame, value, 0};
-        current = VN_fcurveKeySetVectorFrame(fcv, current + 1, &place) - 1;
+        const VN_Vector position = {frame, value, 0};
+        current = VN_fcurveKeySetVectorFrame(fcv, current + 1, &position) - 1;
         std::fill(selected.begin(), selected.end(), false);
         selected[size_t(current)] = true;
     } else {

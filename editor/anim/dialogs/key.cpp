@@ -41,7 +41,7 @@ class KeyDialog
   private:
     void show();
     void showKind();
-    void step(int way);
+    void step(int direction);
     bool apply();
     bool mayMove(float frame);
     bool readPoint();
@@ -99,10 +99,10 @@ void KeyDialog::show()
     vn_highlightKey(fcv, at, true);
 }
 
-void KeyDialog::step(int way)
+void KeyDialog::step(int direction)
 {
     vn_highlightKey(fcv, at, false);
-    at = (at + way + fcv->nbKeys) % fcv->nbKeys;
+    at = (at + direction + fcv->nbKeys) % fcv->nbKeys;
     show();
 }
 
@@ -150,8 +150,8 @@ bool KeyDialog::apply()
     if (movesScene)
         vn_curvesMove({fcv});
 
-    const VN_Vector place = {frame, kind == VN_KEY_PATH ? fcv->keys[at].value : value, 0};
-    at = VN_fcurveKeySetVectorFrame(fcv, at + 1, &place) - 1;
+    const VN_Vector position = {frame, kind == VN_KEY_PATH ? fcv->keys[at].value : value, 0};
+    at = VN_fcurveKeySetVectorFrame(fcv, at + 1, &position) - 1;
     VN_Fcvkey &key = fcv->keys[at];
     key.slopeFlags = 0;
     if (!vn_itemIsOn(dialog, AUTOMATIC)) {

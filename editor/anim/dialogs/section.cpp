@@ -116,14 +116,14 @@ static int drawPreview(__VN_Dialog *dialog)
         values[i] = VN_fcurveValue(buffer, length * float(i) / SAMPLES, 0);
     const auto [low, high] = std::minmax_element(std::begin(values), std::end(values));
     const float bottom = *low, span = *high - *low;
-    const auto place = [](int from, int to, float part) {
-        return float(from) + float(to - from) * (MARGIN + part * (1 - 2 * MARGIN));
+    const auto coordinate = [](int from, int to, float fraction) {
+        return float(from) + float(to - from) * (MARGIN + fraction * (1 - 2 * MARGIN));
     };
     vn_dialogColour(VN_dialogDark);
     gl::bgnline();
     for (int i = 0; i <= SAMPLES; ++i) {
-        const float point[] = {place(item->x1, item->x2, float(i) / SAMPLES),
-                               place(item->y1, item->y2, span > 0 ? (values[i] - bottom) / span : 0.5f)};
+        const float point[] = {coordinate(item->x1, item->x2, float(i) / SAMPLES),
+                               coordinate(item->y1, item->y2, span > 0 ? (values[i] - bottom) / span : 0.5f)};
         gl::v2f(point);
     }
     gl::endline();

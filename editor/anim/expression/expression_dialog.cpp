@@ -76,7 +76,7 @@ class ExpressionDialog
     void showPlace();
     bool install(VN_Expression *expression);
     void remove();
-    void step(int way);
+    void step(int direction);
 
     VN_Expression *parse(bool validate);
     void showFault(const Texts &texts, const std::string &text, const char *where, int variable);
@@ -94,7 +94,7 @@ class ExpressionDialog
     __VN_Elem *elem = nullptr;
     int chapter = -1, index = -1; // of elem
     std::vector<int> expressions; // elements of those installed on elem, in the order in which they are shown
-    size_t place = 0;             // index of the expression shown; behind the last one: a new one
+    size_t shownIndex = 0;        // of the expression; behind the last one: a new one
     std::string wentTo;           // element that the last installed expression drives, if it isn't elem
     Texts shown;                  // before the user changed them
     std::string shownName;        // name of the expression
@@ -110,9 +110,9 @@ static std::string textOf(__VN_Dialog *dialog, int item)
 {
     char *text = nullptr;
     VN_getTexed(dialog, item, &text);
-    const std::string found = text ? text : "";
+    const std::string result = text ? text : "";
     free(text);
-    return found;
+    return result;
 }
 
 static bool isLetter(const char *variable)
@@ -257,18 +257,18 @@ void ExpressionDialog::placeCursor()
 // The relation of the expression shown; null: it is a new one
 VN_ARelation *ExpressionDialog::installed() const
 {
-    if (place < expressions.size())
+    if (shownIndex < expressions.size())
         for (VN_ARelation &relation : vn_relations(elem->forward))
-            if (isInstalled(relation) && relation.elem == expressions[place])
+            if (isInstalled(relation) && relation.elem == expressions[shownIndex])
                 return &relation;
     return nullptr;
 }
 
 void ExpressionDialog::showPlace()
 {
-    if (place < expressions.size()) {
+    if (shownIndex < expressions.size()) {
         const __VN_Elem *shownElem =
-            VN_elemdictGetElem(vn_currentDict(), chapters::expressions, expressions[place]);
+            VN_elemdictGetElem(vn_currentDict(), chapters::expressions, expressions[shownIndex]);
         VN_Expression *expression = vn_expressionOf(shownElem);
         show(textsOf(expression, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
         VN_setTexed(dialog, NAME, shownElem ? shownElem->listNode->name : "");
@@ -276,8 +276,8 @@ void ExpressionDialog::showPlace()
         show({vn_expElementReference(chapter, elem) + ".", {}, {}});
         VN_setTexed(dialog, NAME, VN_elemdictGetNewName(vn_currentDict(), chapters::expressions, "expr"));
     }
-    const std::string counter =
-        std::to_string(place + 1) + " of " + std::to_string(std::max(expressions.size(), place + 1));
+    const std::string counter = std::to_string(shownIndex + 1) + " of " +
+                                std::to_string(std::max(expressions.size(), shownIndex + 1));
     VN_setItemTitle(dialog, COUNTER, counter.c_str());
     shownName = textOf(dialog, NAME);
 }
@@ -352,7 +352,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
             expressions.push_back(made->elem);
         const VN_ExpArgNode *target = vn_expTargetOf(expression);
         if (target->chapter != chapter || target->elemIndex != index) {
-            expressions.erase(expressions.begin() + ptrdiff_t(place));
+            expressions.erase(expressions.begin() + ptrdiff_t(shownIndex));
             wentTo = driven(expression);
         }
         noteTarget(target);
@@ -387,7 +387,7 @@ void ExpressionDialog::remove()
     }
     if (const VN_ARelation *relation = installed()) {
         vn_expUninstall(vn_currentDict(), elem, chapter, index, relation->serial);
-        expressions.erase(expressions.begin() + ptrdiff_t(place));
+        expressions.erase(expressions.begin() + ptrdiff_t(shownIndex));
         vn_refreshDopeSheets();
     }
     showPlace();
@@ -396,11 +396,11 @@ void ExpressionDialog::remove()
 
 // Goes to the next or previous expression, or to the place of a new one at the end. If the last installed expression
 // went to another element, the next one is already in its place.
-void ExpressionDialog::step(int way)
+void ExpressionDialog::step(int direction)
 {
-    const size_t places = expressions.size() + 1;
-    if (wentTo.empty() || way < 0)
-        place = (place + places + size_t(way + int(places))) % places;
+    const size_t count = expressions.size() + 1;
+    if (wentTo.empty() || direction < 0)
+        shownIndex = (shownIndex + count + size_t(direction + int(count))) % count;
     showPlace();
     placeCursor();
     if (!wentTo.empty())
@@ -464,7 +464,7 @@ bool ExpressionDialog::apply()
 {
     const Texts texts = typed();
     if (mode == VN_EXPRDIALOG_ELEMENT && texts == shown &&
-        (place < expressions.size() ? textOf(dialog, NAME) == shownName : texts.formula.empty()))
+        (shownIndex < expressions.size() ? textOf(dialog, NAME) == shownName : texts.formula.empty()))
         return true;
     VN_Expression *expression = parse(true);
     if (!expression)

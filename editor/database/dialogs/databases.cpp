@@ -367,8 +367,8 @@ void vn_dbSetDefaultDatabase(VN_DbPane &pane)
     if (!db->valid || db->type != VN_DB_SCENES)
         return pane.tell(VN_DBM_NOT_VALID_AS_DEFAULT);
 
-    VN_DbInfo **first = VN_dbdir.dbs, **place = std::find(first, first + VN_dbdir.count, db);
-    std::rotate(first, place, place + 1);
+    VN_DbInfo **first = VN_dbdir.dbs, **entry = std::find(first, first + VN_dbdir.count, db);
+    std::rotate(first, entry, entry + 1);
     db->ownList = 1; // the user's own list now begins with this database, even if it is an installed one
     if (VN_dbMRequest2(VN_DBM_ASK_USE_NEW_DEFAULT, 0, 0, 0) == 0)
         VN_pDbiin = VN_pDbiout = VN_pDbLib = db;

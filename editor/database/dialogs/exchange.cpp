@@ -95,8 +95,8 @@ void Exchange::showPlaces()
     VN_setItemTitle(dialog, LEFT_TITLE, titleAboveList(left).c_str());
     VN_setItemTitle(dialog, RIGHT_TITLE, titleAboveList(right).c_str());
     for (const auto &[pane, item] : {std::pair(&left, LEFT_SPACE), {&right, RIGHT_SPACE}}) {
-        const string place = pane->showsFiles() ? pane->directory() : pane->db ? pane->db->path : "/";
-        vn_dbMShowSpaceLeft(place.c_str(), dialog, item);
+        const string path = pane->showsFiles() ? pane->directory() : pane->db ? pane->db->path : "/";
+        vn_dbMShowSpaceLeft(path.c_str(), dialog, item);
     }
     for (const int item : {MOVE, COPY})
         VN_setStateGhost(dialog, item, !canTransfer());

@@ -122,18 +122,18 @@ struct Search {
 // Selects the matching rows instead of the former selection. Returns false if none match.
 static bool find(VN_DbPane &pane, const Search &search, int start, bool findsAll)
 {
-    std::vector<int> found;
-    for (int i = start; i < pane.rows->count && (found.empty() || findsAll); ++i) {
+    std::vector<int> matches;
+    for (int i = start; i < pane.rows->count && (matches.empty() || findsAll); ++i) {
         const int index = int(pane.rows->entries[i].value);
         if (index >= 0 && search.matches(pane.list()->elems[index]->listNode, pane.showsFiles()))
-            found.push_back(i);
+            matches.push_back(i);
     }
-    if (found.empty())
+    if (matches.empty())
         return false;
     pane.selectRows(false);
-    for (const int row : found)
+    for (const int row : matches)
         pane.rows->entries[row].selected = 1;
-    pane.redraw(std::max(found[0] - 2, 0));
+    pane.redraw(std::max(matches[0] - 2, 0));
     return true;
 }
 

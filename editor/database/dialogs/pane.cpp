@@ -371,16 +371,16 @@ VN_DbStep VN_DbPane::openDirectory(int row)
 
 // Finds the database that contains the directory; null: none. Adds an unknown database to the list if the user agrees.
 // Returns false if not.
-bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
+bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **database) const
 {
-    *found = nullptr;
+    *database = nullptr;
     if (mode >= VN_DBMODE_LOAD_FILE)
         return true;
     for (int i = 0; i < VN_dbdir.count; ++i)
         if (withSlash(path).starts_with(withSlash(VN_dbdir.dbs[i]->path)))
-            *found = VN_dbdir.dbs[i];
+            *database = VN_dbdir.dbs[i];
     string root = path;
-    if (*found || !VN_dbCheckDatabaseExistence(root.data(), dict))
+    if (*database || !VN_dbCheckDatabaseExistence(root.data(), dict))
         return true;
     root = root.c_str(); // cut off the chapter that the path goes into
     const string name = fs::path(root).filename();
@@ -388,10 +388,10 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **found) const
     if (isForList && VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE, 0, 0, 0) != 0)
         return false;
 
-    *found = VN_dbDirAddDatabase(&VN_dbdir, strdup(name.c_str()), strdup(root.c_str()));
-    if (!*found)
+    *database = VN_dbDirAddDatabase(&VN_dbdir, strdup(name.c_str()), strdup(root.c_str()));
+    if (!*database)
         return false;
-    VN_dbDatabaseListChapters(dict, *found, 0);
+    VN_dbDatabaseListChapters(dict, *database, 0);
     if (isForList && VN_dbDatabaseDirWrite(&VN_dbdir, VN_cwd, nullptr, 1) != VN_DBM_LIST_SAVED)
         vn_dbMRequest(VN_DBM_LIST_NOT_WRITTEN, 0, 0, "");
     return true;
@@ -403,23 +403,23 @@ VN_DbStep VN_DbPane::enter(const string &path)
         tell(VN_DBM_DIRECTORY_NOT_READABLE);
         return VN_DbStep::stays;
     }
-    VN_DbInfo *found;
-    if (!providesDatabase(path, &found))
+    VN_DbInfo *database;
+    if (!providesDatabase(path, &database))
         return VN_DbStep::stays;
-    if (!found) {
+    if (!database) {
         goTo(std::max(level, int(VN_DBLEVEL_FILES)), path);
         return VN_DbStep::moved;
     }
 
     // for example "MODELS/cars/"
-    string inside = withSlash(path).substr(withSlash(found->path).size());
+    string inside = withSlash(path).substr(withSlash(database->path).size());
     const size_t end = inside.find('/');
     int entered = end == inside.npos ? -1 : VN_elemdictFindListByName(dict, inside.substr(0, end).c_str());
     if (entered < 0 || (onlyChapter >= 0 ? entered != onlyChapter : !vn_dbIsOffered(entered, mode))) {
         entered = onlyChapter;
         inside = "";
     }
-    db = found;
+    db = database;
     if (entered >= 0)
         chapter = entered;
     goTo(entered >= 0 ? VN_DBLEVEL_ELEMENTS : VN_DBLEVEL_CHAPTERS,
@@ -470,24 +470,24 @@ VN_DbStep VN_DbPane::find(const string &text)
         const int index = int(rows->entries[i].value);
         if (index < 0)
             continue;
-        string name = rows->entries[i].text, whole = name;
+        string name = rows->entries[i].text, fullName = name;
         int version = 0;
         if (list()) {
             const VN_DbListNode *node = list()->elems[index]->listNode;
             char prefixed[2048];
             VN_dbFormatPrefixName(prefixed, node->prefix, node->name);
-            whole = textOf(node->fullName);
-            name = showsFiles() ? whole : prefixed;
+            fullName = textOf(node->fullName);
+            name = showsFiles() ? fullName : prefixed;
             version = node->vers ? atoi(node->vers) : 0;
             if (mode == VN_DBMODE_INFORMATION && text == textOf(node->name))
                 withoutPrefix.push_back(index);
         }
-        if (text == whole)
+        if (text == fullName)
             return open(index);
-        for (auto *found : {&same, &similar}) {
-            const bool fits = found == &same ? text == name : contains(whole, text);
-            if (fits && (found->row < 0 || (name == found->name && version > found->version)))
-                *found = {i, version, name};
+        for (auto *match : {&same, &similar}) {
+            const bool fits = match == &same ? text == name : contains(fullName, text);
+            if (fits && (match->row < 0 || (name == match->name && version > match->version)))
+                *match = {i, version, name};
         }
     }
     if (same.row >= 0)

@@ -102,7 +102,7 @@ class VN_DbPane
     VN_DbStep choose(const std::string &path);
     VN_DbStep choose(int element);
     bool mayReplace(const std::string &path) const;
-    bool providesDatabase(const std::string &path, VN_DbInfo **found) const;
+    bool providesDatabase(const std::string &path, VN_DbInfo **database) const;
 };
 
 // ---- Dialogs on the list of a pane

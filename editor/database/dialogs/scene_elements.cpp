@@ -37,11 +37,11 @@ using std::string;
 
 static std::vector<__VN_Elem *> elements(const VN_DbPane &pane, bool selectedOnly)
 {
-    std::vector<__VN_Elem *> found;
+    std::vector<__VN_Elem *> result;
     for (int i = 0; i < pane.rows->count; ++i)
         if (pane.rows->entries[i].value >= 0 && (pane.rows->entries[i].selected || !selectedOnly))
-            found.push_back(pane.list()->elems[pane.rows->entries[i].value]);
-    return found;
+            result.push_back(pane.list()->elems[pane.rows->entries[i].value]);
+    return result;
 }
 
 static void showChanges(VN_DbPane &pane)

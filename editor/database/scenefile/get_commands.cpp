@@ -40,11 +40,11 @@
 
 static std::vector<__VN_Elem *> entered(VN_ElemDict *dict, VN_ChapKind kind)
 {
-    std::vector<__VN_Elem *> found;
+    std::vector<__VN_Elem *> result;
     for (__VN_Elem *elem : vn_liveElements(vn_chapterOfKind(dict, kind)))
         if (elem->isNew == VN_ELEM_ENTERED)
-            found.push_back(elem);
-    return found;
+            result.push_back(elem);
+    return result;
 }
 
 static std::set<const __VN_GrafNode *> selectedNodes()

@@ -150,9 +150,9 @@ const Key otherKeys[] = {
 const Key *findKey()
 {
     const auto search = [](const auto &keys) -> const Key * {
-        const auto found =
+        const auto match =
             std::find_if(std::begin(keys), std::end(keys), [](const Key &k) { return vn_isToken(k.word); });
-        return found == std::end(keys) ? nullptr : found;
+        return match == std::end(keys) ? nullptr : match;
     };
     const Key *key = search(cameraKeys);
     if (!key)
@@ -235,7 +235,7 @@ const struct CameraKind {
 
 const struct LayoutPlace {
     const char *word;
-    int place; // of vn_getLayoutWindow
+    int layoutIndex; // of vn_getLayoutWindow
     int position;
 } layoutPlaces[] = {
     {"L0_FRONT", 1, 1000}, {"L0_TOP", 5, 1001}, {"L0_RIGHT", 3, 1002}, {"L0_PERSPECTIVE", 7, 1003}};
@@ -270,7 +270,7 @@ void readWindowType(FILE *file, View **view)
     if (place == std::end(layoutPlaces))
         return;
 
-    *view = vn_getLayoutWindow(place->place);
+    *view = vn_getLayoutWindow(place->layoutIndex);
     if (!*view)
         return;
     if ((*view)->grid)
@@ -530,15 +530,15 @@ std::string spreadsheetName(const char *name)
     return fullName.find_first_of(" \t\n") == std::string::npos ? fullName : "";
 }
 
-void beginView(FILE *file, const char *place)
+void beginView(FILE *file, const char *word)
 {
     vn_outKeyword(file, "WINDOW_LAYOUT");
     VN_setIndent(1);
     vn_outKeyword(file, "WINDOW_TYPE");
-    fprintf(file, "%s ", place);
+    fprintf(file, "%s ", word);
 }
 
-void writeCamera(FILE *file, View *view, const char *place)
+void writeCamera(FILE *file, View *view, const char *word)
 {
     const VN_Camera *camera = view->camera;
     const auto kind = std::find_if(std::begin(cameraKinds), std::end(cameraKinds),
@@ -576,7 +576,7 @@ void writeCamera(FILE *file, View *view, const char *place)
 
     if (isNewer) {
         VN_setIndent(-1);
-        beginView(file, place);
+        beginView(file, word);
     }
 }
 

@@ -29,9 +29,9 @@ std::vector<int> vn_taggedPoints(const __VN_Model *model)
     vn_PointRun run;
     int before = 0;
     for (int i = 0; vn_pointRun(shape, model->type, i, &run); before += run.count, ++i)
-        for (int place = 0; place < run.count; ++place)
-            if (vn_isTagged(run, place))
-                points.push_back(before + place);
+        for (int index = 0; index < run.count; ++index)
+            if (vn_isTagged(run, index))
+                points.push_back(before + index);
     return points;
 }
 

@@ -102,9 +102,9 @@ void GroupingDialog::handle(int item)
             refuse("A meta clay group must have a name of its own.");
     } else if (item == BALLS || item == PICK) {
         const __VN_Model *picked = item == PICK ? vn_pickBesideDialog() : nullptr;
-        const auto found = std::ranges::find(grouping.balls, picked, &VN_Metaball::owner);
+        const auto match = std::ranges::find(grouping.balls, picked, &VN_Metaball::owner);
         const int ball = item == BALLS                   ? balls.clicked()
-                         : found != grouping.balls.end() ? int(found - grouping.balls.begin())
+                         : match != grouping.balls.end() ? int(match - grouping.balls.begin())
                                                          : -1;
         if (ball >= 0)
             grouping.toggleBall(ball);

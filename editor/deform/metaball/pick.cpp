@@ -34,7 +34,7 @@ __VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node)
             nearest = ball;
         }
     }
-    __VN_GrafNode *found =
+    __VN_GrafNode *sphere =
         nearest ? VN_findGlData(vn_currentGrafList(), nearest->owner, VN_GRAF_MODEL) : nullptr;
-    return found ? found : node;
+    return sphere ? sphere : node;
 }

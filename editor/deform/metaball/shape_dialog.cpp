@@ -93,8 +93,8 @@ void ShapeDialog::handle(int item)
         vn_metaShapeMatchAuto(match, item == PAIR_AT_RANDOM);
     } else if (item == PICK && current >= 0 && !isPaired) {
         const __VN_Model *picked = vn_pickBesideDialog();
-        const auto found = std::ranges::find(match.targets, picked, &vn_ShapeBall::model);
-        pairWith(picked && found != match.targets.end() ? int(found - match.targets.begin()) : -1);
+        const auto target = std::ranges::find(match.targets, picked, &vn_ShapeBall::model);
+        pairWith(picked && target != match.targets.end() ? int(target - match.targets.begin()) : -1);
     } else {
         return;
     }

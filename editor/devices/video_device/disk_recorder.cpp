@@ -56,8 +56,8 @@ static bool isPossible(const vn_RecorderJob &job, const DiskRecorder &recorder, 
     if (recorder.isLost)
         return false;
     const int64_t last = lastFrame(job);
-    if (job.step >= 1 && job.repeat >= 1 && last >= job.first && job.place >= 0 &&
-        job.place + ((last - job.first) / job.step + 1) * placesEach <= INT32_MAX)
+    if (job.step >= 1 && job.repeat >= 1 && last >= job.first && job.location >= 0 &&
+        job.location + ((last - job.first) / job.step + 1) * placesEach <= INT32_MAX)
         return true;
     VN_displayStatusError("There are no frames in this range");
     return false;
@@ -65,15 +65,16 @@ static bool isPossible(const vn_RecorderJob &job, const DiskRecorder &recorder, 
 
 // Calls carry(name of the picture, place on the recorder) for each picture.
 static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const char *message,
-                        int placesEach, const std::function<bool(const std::string &name, int place)> &carry)
+                        int placesEach,
+                        const std::function<bool(const std::string &name, int location)> &carry)
 {
     bool allDone = true;
-    int place = job.place;
-    for (int64_t frame = job.first; frame <= lastFrame(job); frame += job.step, place += placesEach) {
+    int location = job.location;
+    for (int64_t frame = job.first; frame <= lastFrame(job); frame += job.step, location += placesEach) {
         const std::string name = frameName(job, frame);
         vn_printMessage(VN_SEVERITY_STATUS, message, name.c_str(), job.host.c_str(),
-                        job.hasLongNumbers ? 8 : 4, place);
-        const bool done = carry(name, place);
+                        job.hasLongNumbers ? 8 : 4, location);
+        const bool done = carry(name, location);
         allDone = allDone && done;
         if (recorder.isStopped()) {
             VN_displayStatusError("Voluntary exit...");
@@ -93,7 +94,7 @@ static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const
 
 bool vn_recordPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
 {
-    const auto record = [&](const std::string &name, int place) {
+    const auto record = [&](const std::string &name, int location) {
         VN_Picture picture = {};
         if (!VN_pictureRead(name.c_str(), &picture)) {
             vn_printMessage(VN_SEVERITY_ERROR, "File %s not found.", name.c_str());
@@ -109,7 +110,7 @@ bool vn_recordPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
         done = done && recorder.take(&shown, job.alphaKey);
         VN_pictureDispose(&picture);
         for (int i = 0; done && i < job.repeat && !recorder.isStopped(); ++i)
-            done = recorder.record(place + i);
+            done = recorder.record(location + i);
         return done;
     };
     return isPossible(job, recorder, job.repeat) &&
@@ -118,9 +119,9 @@ bool vn_recordPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
 
 bool vn_grabPictures(const vn_RecorderJob &job, DiskRecorder &recorder)
 {
-    const auto grab = [&](const std::string &name, int place) {
+    const auto grab = [&](const std::string &name, int location) {
         VN_Picture picture = {};
-        if (!recorder.grab(place, &picture))
+        if (!recorder.grab(location, &picture))
             return false;
         const bool done = VN_pictureWrite(name.c_str(), &picture, "Converted YUV picture") != 0;
         if (!done)

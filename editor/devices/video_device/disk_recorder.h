@@ -14,9 +14,9 @@ class DiskRecorder
 
     // Prepares a picture, which can then be recorded at any number of places
     virtual bool take(VN_Picture *picture, bool alphaKey) = 0; // alphaKey: parts with alpha 0 are empty
-    virtual bool record(int place) = 0;
+    virtual bool record(int location) = 0;
 
-    virtual bool grab(int place, VN_Picture *picture) = 0; // allocates the planes of the picture
+    virtual bool grab(int location, VN_Picture *picture) = 0; // allocates the planes of the picture
 
     // Returns whether the user has stopped it since the start, by the middle button or Escape
     bool isStopped();
@@ -32,7 +32,7 @@ struct vn_RecorderJob {
     bool isSequence = false;
     int first = 1, last = 1, step = 1;
     std::string host;            // of the recorder
-    int place = 1;               // of the first picture on the recorder
+    int location = 1;            // of the first picture on the recorder
     int repeat = 1;              // number of frames for each picture
     bool hasLongNumbers = false; // 8 digits instead of 4
     bool isMatte = false;        // records the alpha channel as a grey picture

@@ -143,7 +143,7 @@ std::string FilmRecorder::settings()
                                             "8 bit color run length", "12 bit color run length"};
     static constexpr struct {
         const char *name;
-        uint8_t place, bytes;
+        uint8_t offset, bytes;
         const char *unit = "";
     } values[] = {{"Frame", 0, 2},
                   {"Resolution", 2, 4},
@@ -164,7 +164,7 @@ std::string FilmRecorder::settings()
                   {"Amount of prefill", 66, 2}};
     text += "\n   -- General --\n\n";
     for (const auto &value : values)
-        text += line(value.name, number(general, value.place, value.bytes), value.unit);
+        text += line(value.name, number(general, value.offset, value.bytes), value.unit);
     const size_t type = general[22];
     text += std::string("\tData type    : ") + (type < std::size(types) ? types[type] : "Unknown") + "\n";
     text += std::string("\tOrientation  : ") + (general[23] ? "Reserved" : "Normal") + "\n";

@@ -42,19 +42,19 @@ class NetworkRecorder : public DiskRecorder
         return false;
     }
 
-    bool record(int place) override { return copy(frame(), remote(place)); }
+    bool record(int location) override { return copy(frame(), remote(location)); }
 
-    bool grab(int place, VN_Picture *picture) override
+    bool grab(int location, VN_Picture *picture) override
     {
         constexpr uintmax_t smallest = 720 * 486 * 2;
         std::error_code absent;
         std::filesystem::remove(frame(), absent); // or a failed copy would leave the frame before
-        if (!copy(remote(place), frame()))
+        if (!copy(remote(location), frame()))
             return false;
         const uintmax_t size = std::filesystem::file_size(frame(), absent);
         if (!absent && size >= smallest && VN_pictureReadYuv(frame().c_str(), picture))
             return true;
-        vn_printMessage(VN_SEVERITY_ERROR, "%s isn't a complete frame", remote(place).c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, "%s isn't a complete frame", remote(location).c_str());
         return false;
     }
 
@@ -76,10 +76,10 @@ class NetworkRecorder : public DiskRecorder
 
     std::string frame() const { return folder.path() + "/frame.yuv"; }
 
-    std::string remote(int place) const
+    std::string remote(int location) const
     {
         char name[32];
-        snprintf(name, sizeof name, ":%0*d.yuv", digits, place);
+        snprintf(name, sizeof name, ":%0*d.yuv", digits, location);
         return host + name;
     }
 

@@ -104,7 +104,7 @@ class RecorderDialog
             job.step = number(STEP);
         }
         job.host = vn_typedText(dialog, HOST);
-        job.place = number(PLACE);
+        job.location = number(PLACE);
         if (kind.repeat)
             job.repeat = number(kind.repeat);
         job.hasLongNumbers = kind.shortNumbers && isOn(kind.shortNumbers + 1);

@@ -58,9 +58,9 @@ class VolumeRecorder : public DiskRecorder
                refuse("Picture is empty.");
     }
 
-    bool record(int place) override
+    bool record(int location) override
     {
-        if (!goTo(place))
+        if (!goTo(location))
             return false;
         const ssize_t written = pwrite(device, frame.get(), size, windowPlace());
         if (written == ssize_t(size))
@@ -70,9 +70,9 @@ class VolumeRecorder : public DiskRecorder
         return false;
     }
 
-    bool grab(int place, VN_Picture *picture) override
+    bool grab(int location, VN_Picture *picture) override
     {
-        if (!goTo(place))
+        if (!goTo(location))
             return false;
         if (pread(device, frame.get(), size, windowPlace()) != ssize_t(size))
             return refuse("Read failed...");
@@ -113,23 +113,23 @@ class VolumeRecorder : public DiskRecorder
         if (!command("length"))
             return standard.window;
         const std::string answer(block.get(), block.get() + blockSize);
-        const size_t place = answer.find("Frame #");
-        const int told = place == answer.npos ? 0 : atoi(answer.c_str() + place + strlen("Frame #"));
+        const size_t position = answer.find("Frame #");
+        const int told = position == answer.npos ? 0 : atoi(answer.c_str() + position + strlen("Frame #"));
         if (told > 0)
             return told;
         refuse("Failed to find number of frames (using default value).");
         return standard.window;
     }
 
-    bool goTo(int place)
+    bool goTo(int location)
     {
         if (locations == 0)
             locations = count();
-        if (place < 0 || place > locations) {
+        if (location < 0 || location > locations) {
             vn_printMessage(VN_SEVERITY_ERROR, "Invalid location... Maximum location = %d", locations);
             return false;
         }
-        return command(("goto " + std::to_string(place)).c_str());
+        return command(("goto " + std::to_string(location)).c_str());
     }
 
     const int device;

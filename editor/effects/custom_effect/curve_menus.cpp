@@ -129,14 +129,14 @@ bool vn_cusCurveMenu(int menuId, int entry)
 
     const std::string wanted = menu->entries[entry].label;
     const Effects effects = selectedEffects();
-    const auto found = effects.find(menu->title);
-    if (found == effects.end())
+    const auto match = effects.find(menu->title);
+    if (match == effects.end())
         return true;
 
     bool isFirst = true;
     if (kind == SHOW_MENU)
         VN_fcvScnglClear();
-    eachCurve(found->second, [&](const custom_effect_list_struct *effect, custom_value_struct *value, int i) {
+    eachCurve(match->second, [&](const custom_effect_list_struct *effect, custom_value_struct *value, int i) {
         if (entry > 0 && wanted != value->name)
             return;
         if (kind == SHOW_MENU)

@@ -52,35 +52,35 @@ struct Piece {
     bool cutsV = false;
     float from = 0, to = 1; // part of the whole model's textures, in the direction of the cut
 
-    Piece(__VN_Model *whole, void *geometry)
-        : geometry(geometry), map(VN_indexModifAllocate(whole, VN_IMODIF_REMOVED))
+    Piece(__VN_Model *cutModel, void *geometry)
+        : geometry(geometry), map(VN_indexModifAllocate(cutModel, VN_IMODIF_REMOVED))
     {
     }
-    void add(__VN_Model *whole, const char *name)
+    void add(__VN_Model *cutModel, const char *name)
     {
         __VN_Model *model = VN_modelAllocate(name);
-        VN_modelAddDefinition(model, whole->type, geometry);
-        VN_modelCopyTransformation(whole, model);
+        VN_modelAddDefinition(model, cutModel->type, geometry);
+        VN_modelCopyTransformation(cutModel, model);
         VN_modelTouchGeometry(model);
         vn_addNewModel(model);
-        vn_copyLooks(vn_looksOf(whole), model, VN_LOOKS_MOVING);
-        if (whole->type == VN_MODELTYPE_PATCH)
+        vn_copyLooks(vn_looksOf(cutModel), model, VN_LOOKS_MOVING);
+        if (cutModel->type == VN_MODELTYPE_PATCH)
             vn_showPart(model, cutsV, from, to);
-        VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(whole, 0, 1, 1));
+        VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(cutModel, 0, 1, 1));
         VN_indexModifPropagate(model, &map, 1);
         VN_clusterModelUpdate(model);
     }
 };
 } // namespace
 
-static void addPieces(__VN_Model *whole, Piece *first, Piece *second, const std::string &name)
+static void addPieces(__VN_Model *cutModel, Piece *first, Piece *second, const std::string &name)
 {
     int number = 1;
     for (Piece *piece : {first, second}) {
         if (piece->keep) {
-            piece->add(whole, (name + std::to_string(number)).c_str());
+            piece->add(cutModel, (name + std::to_string(number)).c_str());
         } else {
-            vn_geometryKind(whole->type)->dispose(piece->geometry);
+            vn_geometryKind(cutModel->type)->dispose(piece->geometry);
             VN_indexModifFree(&piece->map);
         }
         ++number;
@@ -118,18 +118,18 @@ static void cutSpline(__VN_Model *model, const VN_Event *event, int key)
         vn_warnUser("Closed curves are not supported yet.");
         return;
     }
-    VN_Vector place = view->camera->interest;
-    if (VN_screenToWorld(view, event->x, event->y, &place, 0, 0) != 0)
+    VN_Vector position = view->camera->interest;
+    if (VN_screenToWorld(view, event->x, event->y, &position, 0, 0) != 0)
         return;
     float toModel[4][4];
     vn_intoPlacement(model->gmat, toModel);
-    VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
+    VN_vectorMultiplyMatrix(&position, toModel, &position, 1);
 
     Piece first(model, VN_splineAllocate()), second(model, VN_splineAllocate());
     VN_gblIndex = first.map;
     VN_gblIndex2 = second.map;
     VN_splineCut(spline, static_cast<VN_Spline *>(first.geometry), static_cast<VN_Spline *>(second.geometry),
-                 &first.keep, &second.keep, {place.x, place.y, place.z, 1}, key);
+                 &first.keep, &second.keep, {position.x, position.y, position.z, 1}, key);
     VN_gblIndex = VN_gblIndex2 = nullptr;
     addPieces(model, &first, &second, "scut");
 }

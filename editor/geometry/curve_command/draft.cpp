@@ -72,22 +72,22 @@ constexpr float radian = 0.0174532925f;
 // Returns the direction of the curve at its end, in the world.
 static VN_Vector endDirection(const VN_Spline *curve)
 {
-    const auto isNone = [](const VN_Vector &way) {
-        return std::max({fabsf(way.x), fabsf(way.y), fabsf(way.z)}) <= 0.0001f;
+    const auto isNone = [](const VN_Vector &direction) {
+        return std::max({fabsf(direction.x), fabsf(direction.y), fabsf(direction.z)}) <= 0.0001f;
     };
     const VN_SplineKey &last = curve->keys[curve->nbKey - 1];
-    VN_Vector way = {0, 0, 0};
+    VN_Vector direction = {0, 0, 0};
     if (curve->type == VN_SPLINETYPE_BEZIER)
-        way = last.position - last.inHandle;
-    if (isNone(way) && curve->nbKey > 1)
-        way = last.position - curve->keys[curve->nbKey - 2].position;
-    return isNone(way) ? VN_Vector{1, 0, 0} : way;
+        direction = last.position - last.inHandle;
+    if (isNone(direction) && curve->nbKey > 1)
+        direction = last.position - curve->keys[curve->nbKey - 2].position;
+    return isNone(direction) ? VN_Vector{1, 0, 0} : direction;
 }
 
 static VN_Vector nextPoint(const VN_Spline *curve, const Values &values)
 {
-    const VN_Vector way = endDirection(curve);
-    const float angle = atan2f(way.y, way.x) + values.turn * radian;
+    const VN_Vector direction = endDirection(curve);
+    const float angle = atan2f(direction.y, direction.x) + values.turn * radian;
     return curve->keys[curve->nbKey - 1].position +
            VN_Vector{values.distance * cosf(angle), values.distance * sinf(angle), 0};
 }
@@ -109,16 +109,16 @@ static vn_SplinePtr nextArc(const VN_Spline *curve, const Values &values)
     if (isBezier)
         arc.reset(VN_splineConvertToBezier(arc.get()));
 
-    const VN_Vector way = endDirection(curve);
-    float place[4][4];
-    VN_matrixZRotation(-atan2f(way.x, way.y) + (sweep < 0 ? 3.14159265f : 0), place);
-    VN_splineTransform(arc.get(), place);
+    const VN_Vector direction = endDirection(curve);
+    float matrix[4][4];
+    VN_matrixZRotation(-atan2f(direction.x, direction.y) + (sweep < 0 ? 3.14159265f : 0), matrix);
+    VN_splineTransform(arc.get(), matrix);
     const VN_Vector to = curve->keys[curve->nbKey - 1].position - arc->keys[0].position;
-    VN_matrixCopy(VN_identite, place);
-    place[3][0] = to.x;
-    place[3][1] = to.y;
-    place[3][2] = to.z;
-    VN_splineTransform(arc.get(), place);
+    VN_matrixCopy(VN_identite, matrix);
+    matrix[3][0] = to.x;
+    matrix[3][1] = to.y;
+    matrix[3][2] = to.z;
+    VN_splineTransform(arc.get(), matrix);
     return arc;
 }
 

@@ -132,24 +132,24 @@ static double toleranceOf(const __VN_Grafport *view)
 }
 
 // Calls add(place) for each new place of the pointer, in the world, until the buttons are released.
-static void followPointer(VN_Event *event, const std::function<void(const VN_Vector &place)> &add)
+static void followPointer(VN_Event *event, const std::function<void(const VN_Vector &position)> &add)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
-    VN_Vector place = view->camera->interest, last;
-    VN_getVisiblePlane(view->camera, &place);
-    if (VN_screenToWorld(view, event->x, event->y, &place, 0, 0) != 0)
+    VN_Vector position = view->camera->interest, last;
+    VN_getVisiblePlane(view->camera, &position);
+    if (VN_screenToWorld(view, event->x, event->y, &position, 0, 0) != 0)
         return;
-    add(last = place);
+    add(last = position);
     vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     const double samePlace = std::min(0.01, toleranceOf(view) / 8); // half a pixel, or less
     while (vn_heldButtons().any()) {
         int x, y;
         VN_getMouse(&x, &y);
-        if (VN_screenToWorld(view, x, y, &place, 0, 0) != 0 || length(place - last) <= samePlace) {
+        if (VN_screenToWorld(view, x, y, &position, 0, 0) != 0 || length(position - last) <= samePlace) {
             irix::pause(0.001); // short, as each place of a quick stroke counts
             continue;
         }
-        add(last = place);
+        add(last = position);
         vn_refreshDragged(VN_REFRESH_GHOSTED);
     }
 }
@@ -183,7 +183,8 @@ void vn_freeFormDraw(VN_Event *event)
     VN_Spline *spline = VN_splineAllocate();
     VN_splineUpdateMatrix(spline);
     __VN_GrafNode *drawn = vn_addNewModel(VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "spline"));
-    followPointer(event, [=](const VN_Vector &place) { VN_splineAddPoint(spline, spline->nbKey, &place); });
+    followPointer(event,
+                  [=](const VN_Vector &position) { VN_splineAddPoint(spline, spline->nbKey, &position); });
 
     constexpr double corner = 1.007; // radians
     VN_Spline *fitted = VN_fitCurve(spline, corner, toleranceOf(static_cast<__VN_Grafport *>(event->data)));
@@ -200,8 +201,8 @@ void vn_freeFormNurbsDraw(VN_Event *event)
         return;
     __VN_NurbsCrv *curve = newNurbs(2);
     __VN_GrafNode *drawn = vn_addNewModel(VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, "nurbs"));
-    followPointer(event, [=](const VN_Vector &place) {
-        VN_nurbsCrvAddPoint(curve, curve->dir.noPoints, 0, place.x, place.y, place.z, 1);
+    followPointer(event, [=](const VN_Vector &position) {
+        VN_nurbsCrvAddPoint(curve, curve->dir.noPoints, 0, position.x, position.y, position.z, 1);
     });
 
     const double tolerance = toleranceOf(static_cast<__VN_Grafport *>(event->data));

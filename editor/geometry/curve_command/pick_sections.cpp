@@ -292,11 +292,11 @@ int vn_doSkin(VN_Event *event)
     if (!vn_modelOf(node))
         return 1;
     std::vector<__VN_GrafNode *> &sections = skin->sections;
-    const auto place = std::find(sections.begin(), sections.end(), node);
+    const auto match = std::find(sections.begin(), sections.end(), node);
     if (event->code == gl::MIDDLEMOUSE) {
-        sections.erase(place, sections.end()); // removes the picked section and those after it
-    } else if (place != sections.end()) {
-        sections.erase(place);
+        sections.erase(match, sections.end()); // removes the picked section and those after it
+    } else if (match != sections.end()) {
+        sections.erase(match);
     } else {
         const Section next(vn_modelOf(node));
         if (!skin->mayFollow(next))

@@ -70,7 +70,7 @@ static VN_Mesh *shownMesh(const __VN_GrafNode *node)
 
 // ---- Edits
 
-bool vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
+bool vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *position)
 {
     if (!mayEdit(node))
         return false;
@@ -78,22 +78,22 @@ bool vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
     const VN_Mesh *shown = shownMesh(node);
     const VN_Edge ends = vn_meshEdge(shown, edge);
     const VN_Vector a = shown->vertices[ends.vertex1].position, b = shown->vertices[ends.vertex2].position;
-    const float whole = length(b - a);
-    float part = 0.5f;
-    if (place) {
-        const float before = length(*place - a), behind = length(b - *place);
+    const float edgeLength = length(b - a);
+    float fraction = 0.5f;
+    if (position) {
+        const float before = length(*position - a), behind = length(b - *position);
         const float rounding = 1e-6f * (length(a) + length(b)); // in large models, and far from the origin
-        if (std::fabs(before + behind - whole) > nothing + rounding)
+        if (std::fabs(before + behind - edgeLength) > nothing + rounding)
             return false; // not on the edge
-        part = std::min(before, behind) < nothing ? 0 : before / whole;
+        fraction = std::min(before, behind) < nothing ? 0 : before / edgeLength;
     }
-    if (whole < nothing || part == 0)
+    if (edgeLength < nothing || fraction == 0)
         return refuse("You can not have two vertices at the same position.");
 
     changeAll(node, [&](VN_Mesh *mesh) {
         const VN_Vector &from = mesh->vertices[ends.vertex1].position,
                         &to = mesh->vertices[ends.vertex2].position;
-        VN_addVertexToMesh(mesh, from + part * (to - from),
+        VN_addVertexToMesh(mesh, from + fraction * (to - from),
                            abs(vn_meshFindEdge(mesh, ends.vertex1, ends.vertex2)));
     });
     return true;
@@ -178,7 +178,7 @@ bool vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN
 // Gets the place on the line through an edge that is nearest to the line of sight through a pixel. Returns false if the
 // two are parallel.
 static bool placeUnderPointer(__VN_Grafport *view, const __VN_Model *model, int x, int y, const VN_Vector &a,
-                              const VN_Vector &b, VN_Vector *place)
+                              const VN_Vector &b, VN_Vector *position)
 {
     VN_Vector near, far;
     const int sight = gl::genobj();
@@ -200,7 +200,7 @@ static bool placeUnderPointer(__VN_Grafport *view, const __VN_Model *model, int 
     const double d = dot(along, along), e = dot(along, ray), f = dot(ray, ray), det = d * f - e * e;
     if (!(det > 1e-12 * d * f))
         return false;
-    *place = toFloat(toDouble(a) + along * ((dot(along, apart) * f - dot(ray, apart) * e) / det));
+    *position = toFloat(toDouble(a) + along * ((dot(along, apart) * f - dot(ray, apart) * e) / det));
     return true;
 }
 
@@ -240,10 +240,10 @@ void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
 
     const VN_Mesh *mesh = shownMesh(node);
     const VN_Edge &ends = vn_meshEdge(mesh, edge);
-    VN_Vector place;
+    VN_Vector position;
     if (placeUnderPointer(view, vn_modelOf(node), x, y, mesh->vertices[ends.vertex1].position,
-                          mesh->vertices[ends.vertex2].position, &place))
-        vn_modelSplitEdge(node, edge, &place);
+                          mesh->vertices[ends.vertex2].position, &position))
+        vn_modelSplitEdge(node, edge, &position);
 }
 
 void VN_rmvVrtFromMesh(__VN_Grafport *view, int x, int y)
@@ -279,12 +279,12 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
             !VN_grafnodeInitProjection(view, node, 0, 0, 1) || !view->pickProjection)
             continue;
 
-        std::vector<VN_PickPoint> places;
+        std::vector<VN_PickPoint> points;
         const VN_PickPoint *first = view->pickProjection->entries, *end = first + view->pickProjection->count;
         for (const int vertex : vertices) {
             const auto isIt = [=](const VN_PickPoint &point) { return point.index == vertex; };
-            if (const VN_PickPoint *place = std::find_if(first, end, isIt); place != end)
-                places.push_back(*place);
+            if (const VN_PickPoint *point = std::find_if(first, end, isIt); point != end)
+                points.push_back(*point);
         }
         gl::pushviewport();
         gl::pushmatrix();
@@ -292,11 +292,11 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
         gl::viewport(area.xmin, area.xmax, area.ymin, area.ymax);
         gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f,
                    float(area.ymax) + 0.5f);
-        for (const VN_PickPoint &place : places)
-            gl::rectf(float(place.x - 4), float(place.y - 4), float(place.x + 4), float(place.y + 4));
+        for (const VN_PickPoint &point : points)
+            gl::rectf(float(point.x - 4), float(point.y - 4), float(point.x + 4), float(point.y + 4));
         gl::bgnclosedline();
-        for (const VN_PickPoint &place : places)
-            gl::v2i(&place.x);
+        for (const VN_PickPoint &point : points)
+            gl::v2i(&point.x);
         gl::endclosedline();
         gl::popmatrix();
         gl::popviewport();
@@ -418,12 +418,12 @@ static void addPicked(const __VN_GrafNode *node, int vertex, std::vector<int> &v
 static bool closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *node,
                             const std::vector<int> &vertices)
 {
-    VN_Vector place = view->camera->interest;
+    VN_Vector position = view->camera->interest;
     float inverse[4][4];
-    VN_screenToWorld(view, event->x, event->y, &place, 0, 0);
+    VN_screenToWorld(view, event->x, event->y, &position, 0, 0);
     if (vn_placementInverse(vn_modelOf(node)->gmat, inverse))
-        VN_vectorMultiplyMatrix(&place, inverse, &place, 1);
-    if (!vn_modelAddPolygon(node, vertices, &place))
+        VN_vectorMultiplyMatrix(&position, inverse, &position, 1);
+    if (!vn_modelAddPolygon(node, vertices, &position))
         return false;
     VN_dragPoint(event, node, shownMesh(node)->nbVertices - 1);
     return true;

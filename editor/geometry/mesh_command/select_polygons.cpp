@@ -131,10 +131,10 @@ void vn_makeReferenceFrames(VN_GrafList *list, const __VN_Model *model, VN_Mesh 
     for (const __VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
         float world[4][4];
         VN_matrixMultiply(entry->frame, model->gmat, world);
-        VN_Vector scaling, angles = {0, 0, 0}, place;
-        VN_matrixExtractTransformations(world, &scaling, &angles, &place);
+        VN_Vector scaling, angles = {0, 0, 0}, position;
+        VN_matrixExtractTransformations(world, &scaling, &angles, &position);
         if (__VN_Model *frame = VN_modelAllocate("null")) {
-            VN_modelSetState(frame, &scaling, &angles, &place);
+            VN_modelSetState(frame, &scaling, &angles, &position);
             frames.push_back(frame);
         }
     }

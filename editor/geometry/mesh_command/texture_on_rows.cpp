@@ -139,13 +139,13 @@ bool QuadRows::find()
 // evenly.
 static std::vector<float> shares(const std::vector<VN_Vector> &points)
 {
-    std::vector<float> way = {0};
+    std::vector<float> distances = {0};
     for (size_t i = 1; i < points.size(); ++i)
-        way.push_back(way.back() + length(points[i] - points[i - 1]));
-    const float whole = way.back();
-    for (size_t i = 0; i < way.size(); ++i)
-        way[i] = whole > 0 ? way[i] / whole : float(i) / float(way.size() - 1);
-    return way;
+        distances.push_back(distances.back() + length(points[i] - points[i - 1]));
+    const float total = distances.back();
+    for (size_t i = 0; i < distances.size(); ++i)
+        distances[i] = total > 0 ? distances[i] / total : float(i) / float(distances.size() - 1);
+    return distances;
 }
 
 void QuadRows::lay(__VN_Model *model, const vn_RowTexture &how) const

@@ -166,9 +166,9 @@ struct OnEdge {
     Deformed edge;
     double parts[2] = {0, 1}, heights[2] = {edge.start, edge.end};
     double nearest = HUGE_VAL; // the smallest height so far
-    VN_Vector found = edge.own;
+    VN_Vector position = edge.own;
 
-    VN_Vector at(double part) const { return edge.from + float(part) * (edge.to - edge.from); }
+    VN_Vector at(double fraction) const { return edge.from + float(fraction) * (edge.to - edge.from); }
     double between(bool halve) const
     {
         const double share = halve ? 0.5 : heights[0] / (heights[0] - heights[1]);
@@ -186,47 +186,47 @@ static float orderOf(const VN_Vector &at)
 }
 
 // Returns the corners, and the points where edges meet the ground, in their sort order.
-static std::vector<Deformed> placesOf(const VN_Mesh *shown, const VN_Mesh *own, const VN_PlaneCoef &ground)
+static std::vector<Deformed> pointsOf(const VN_Mesh *shown, const VN_Mesh *own, const VN_PlaneCoef &ground)
 {
-    std::vector<Deformed> places;
+    std::vector<Deformed> points;
     for (int i = 0; i < own->nbVertices; ++i)
-        places.push_back({shown->vertices[i].position, own->vertices[i].position});
+        points.push_back({shown->vertices[i].position, own->vertices[i].position});
     vn_meshNeedLinks(own);
     for (int i = 1; i <= own->nbEdges; ++i) {
         const VN_Edge &edge = vn_meshEdge(own, i);
         if (edge.vertex1 < 0)
             continue;
-        const Deformed from = places[size_t(edge.vertex1)], to = places[size_t(edge.vertex2)];
+        const Deformed from = points[size_t(edge.vertex1)], to = points[size_t(edge.vertex2)];
         const double start = heightOf(ground, from.shown), end = heightOf(ground, to.shown);
-        const auto part = float(start / (start - end));
+        const auto fraction = float(start / (start - end));
         if (start * end < 0)
-            places.push_back({from.shown + part * (to.shown - from.shown),
-                              from.own + part * (to.own - from.own), from.own, to.own, start, end});
+            points.push_back({from.shown + fraction * (to.shown - from.shown),
+                              from.own + fraction * (to.own - from.own), from.own, to.own, start, end});
     }
-    std::ranges::sort(places, {}, [](const Deformed &place) { return orderOf(place.shown); });
-    return places;
+    std::ranges::sort(points, {}, [](const Deformed &point) { return orderOf(point.shown); });
+    return points;
 }
 
 // Returns the points that lie on edges.
-static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &places)
+static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &points)
 {
     std::vector<OnEdge> onEdges;
     for (int i = 0; i < made->nbVertices; ++i) {
         VN_Vector &at = made->vertices[i].position;
         const float order = orderOf(at);
         const auto middle = std::ranges::lower_bound(
-            places, order, {}, [](const Deformed &place) { return orderOf(place.shown); });
+            points, order, {}, [](const Deformed &point) { return orderOf(point.shown); });
         const Deformed *nearest = nullptr;
         float reach = FLT_MAX;
-        const auto look = [&](const Deformed &place) {
-            if (const float apart = length(place.shown - at); apart < reach) {
+        const auto look = [&](const Deformed &point) {
+            if (const float apart = length(point.shown - at); apart < reach) {
                 reach = apart;
-                nearest = &place;
+                nearest = &point;
             }
         };
-        for (auto it = middle; it != places.end() && orderOf(it->shown) - order < reach; ++it)
+        for (auto it = middle; it != points.end() && orderOf(it->shown) - order < reach; ++it)
             look(*it);
-        for (auto it = middle; it != places.begin() && order - orderOf(std::prev(it)->shown) < reach; --it)
+        for (auto it = middle; it != points.begin() && order - orderOf(std::prev(it)->shown) < reach; --it)
             look(*std::prev(it));
         if (nearest)
             at = nearest->own;
@@ -245,7 +245,7 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
     for (int turn = 0; turn < most; ++turn) {
         const bool halves = turn % 2;
         for (const OnEdge &each : onEdges)
-            made->vertices[each.vertex].position = turn ? each.at(each.between(halves)) : each.found;
+            made->vertices[each.vertex].position = turn ? each.at(each.between(halves)) : each.position;
         std::swap(*own, *made);
         const vn_MeshPtr shown(static_cast<VN_Mesh *>(vn_modelUnstretched(model)));
         std::swap(*own, *made);
@@ -258,7 +258,7 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
             const double height = heightOf(ground, at);
             if (std::fabs(height) < each.nearest) {
                 each.nearest = std::fabs(height);
-                each.found = made->vertices[each.vertex].position;
+                each.position = made->vertices[each.vertex].position;
             }
             isExact &= each.nearest <= 32 * roundingAt(ground, at);
             if (!turn)
@@ -271,7 +271,7 @@ static void moveOntoPlane(__VN_Model *model, VN_Mesh *made, const VN_PlaneCoef &
             break;
     }
     for (const OnEdge &each : onEdges)
-        made->vertices[each.vertex].position = each.found;
+        made->vertices[each.vertex].position = each.position;
 }
 
 // Cuts a mesh at the ground of the world. The part below stays.
@@ -307,7 +307,7 @@ static void clip(__VN_GrafNode *node)
     if (!made)
         return vn_warnUser("Clipping plane does not intersect any polygons");
     if (seen) {
-        const std::vector<OnEdge> onEdges = undeform(made.get(), placesOf(seen.get(), own, ground));
+        const std::vector<OnEdge> onEdges = undeform(made.get(), pointsOf(seen.get(), own, ground));
         // Skins and clusters refer to points of the former mesh. Quick stretches and effects can't be computed for new
         // points yet.
         if (!vn_modelIsSkin(model) && !model->klusters && !VN_quickStretchActive(model) &&

@@ -42,9 +42,9 @@ static std::vector<int16_t> addLooks(std::vector<vn_Look> *all, __VN_Model *mode
 {
     std::vector<int16_t> numbers;
     for (const vn_Look &look : vn_looksOf(model)) {
-        const auto found = std::find(all->begin(), all->end(), look);
-        numbers.push_back(int16_t(found - all->begin()));
-        if (found == all->end())
+        const auto match = std::find(all->begin(), all->end(), look);
+        numbers.push_back(int16_t(match - all->begin()));
+        if (match == all->end())
             all->push_back(look);
     }
     return numbers;
@@ -109,19 +109,19 @@ static vn_MeshPtr placedMesh(__VN_Model *model, const std::vector<int16_t> &mate
 }
 
 // Appends a mesh without connecting it.
-static bool append(VN_Mesh *whole, VN_Mesh *part)
+static bool append(VN_Mesh *merged, VN_Mesh *part)
 {
-    const int vertex = vn_meshAppendVertices(whole, part->nbVertices);
-    const int polygon = vertex < 0 ? -1 : vn_meshAppendPolygons(whole, part->nbPolygons);
+    const int vertex = vn_meshAppendVertices(merged, part->nbVertices);
+    const int polygon = vertex < 0 ? -1 : vn_meshAppendPolygons(merged, part->nbPolygons);
     if (polygon < 0)
         return false;
     for (int i = 0; i < part->nbVertices; ++i) {
-        whole->vertices[vertex + i].position = part->vertices[i].position;
-        whole->vertices[vertex + i].flags = part->vertices[i].flags & VN_VERTEX_TAGGED;
+        merged->vertices[vertex + i].position = part->vertices[i].position;
+        merged->vertices[vertex + i].flags = part->vertices[i].flags & VN_VERTEX_TAGGED;
     }
     for (int i = 0; i < part->nbPolygons; ++i) {
         const VN_Polygon &from = part->polygons[i];
-        VN_Polygon &to = whole->polygons[polygon + i];
+        VN_Polygon &to = merged->polygons[polygon + i];
         to.nodes = VN_polygonNodeAllocate(from.nbNodes);
         if (!to.nodes && from.nbNodes)
             return false;
@@ -138,7 +138,7 @@ static bool append(VN_Mesh *whole, VN_Mesh *part)
     return true;
 }
 
-static bool unite(vn_MeshPtr &whole, VN_Mesh *part, int materials)
+static bool unite(vn_MeshPtr &merged, VN_Mesh *part, int materials)
 {
     VN_BoolSetup setup = {};
     setup.operation = VN_BOOLEAN_UNION;
@@ -147,12 +147,12 @@ static bool unite(vn_MeshPtr &whole, VN_Mesh *part, int materials)
     VN_matrixCopy(VN_identite, setup.matrix);
     VN_matrixCopy(VN_identite, setup.normalMatrix);
     VN_Mesh *result = nullptr, *other = nullptr;
-    const int answer = VN_computeBoolean(&setup, whole.get(), part, &result, &other);
+    const int answer = VN_computeBoolean(&setup, merged.get(), part, &result, &other);
     if (answer < 0 || !result)
         return false;
     if (answer > 0)
         displayStatusWarning(VN_BOOLEAN_GAPS);
-    whole.reset(result);
+    merged.reset(result);
     return true;
 }
 
@@ -164,11 +164,11 @@ struct MergedEdge {
 
 static void noteEdges(const VN_Mesh *mesh, int firstPolygon, std::vector<MergedEdge> *edges)
 {
-    constexpr uint16_t found = VN_EDGE_BORDER | VN_EDGE_HARD | VN_EDGE_MARKED; // these are found again
+    constexpr uint16_t derived = VN_EDGE_BORDER | VN_EDGE_HARD | VN_EDGE_MARKED; // these are found again
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             if (const int edge = mesh->polygons[i].nodes[k].edge)
-                if (const auto flags = uint16_t(vn_meshEdge(mesh, edge).flags & ~found))
+                if (const auto flags = uint16_t(vn_meshEdge(mesh, edge).flags & ~derived))
                     edges->push_back({firstPolygon + i, k, flags});
 }
 
@@ -176,31 +176,31 @@ static vn_MeshPtr join(std::vector<vn_MeshPtr> &parts)
 {
     std::vector<MergedEdge> edges;
     noteEdges(parts[0].get(), 0, &edges);
-    vn_MeshPtr whole = std::move(parts[0]);
+    vn_MeshPtr merged = std::move(parts[0]);
     for (size_t i = 1; i < parts.size(); ++i) {
         vn_leaveIfGivenUp();
-        noteEdges(parts[i].get(), whole->nbPolygons, &edges);
-        if (!append(whole.get(), parts[i].get()))
+        noteEdges(parts[i].get(), merged->nbPolygons, &edges);
+        if (!append(merged.get(), parts[i].get()))
             return nullptr;
     }
     vn_leaveIfGivenUp();
-    vn_meshUnlink(whole.get());
-    VN_meshUpdateNodes(whole.get(), 0);
+    vn_meshUnlink(merged.get());
+    VN_meshUpdateNodes(merged.get(), 0);
     for (const MergedEdge &edge : edges)
-        if (const int number = whole->polygons[edge.polygon].nodes[edge.corner].edge)
-            vn_meshEdge(whole.get(), number).flags |= edge.flags;
-    return whole;
+        if (const int number = merged->polygons[edge.polygon].nodes[edge.corner].edge)
+            vn_meshEdge(merged.get(), number).flags |= edge.flags;
+    return merged;
 }
 
 static vn_MeshPtr uniteAll(std::vector<vn_MeshPtr> &parts, int materials, float distance)
 {
-    vn_MeshPtr whole = std::move(parts[0]);
+    vn_MeshPtr merged = std::move(parts[0]);
     for (size_t i = 1; i < parts.size(); ++i)
-        if (!unite(whole, parts[i].get(), materials))
+        if (!unite(merged, parts[i].get(), materials))
             return nullptr;
     if (distance > 0)
-        VN_newMeshCleanup(whole.get(), distance, 0, 1, 0, 0);
-    return whole;
+        VN_newMeshCleanup(merged.get(), distance, 0, 1, 0, 0);
+    return merged;
 }
 
 static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options,
@@ -230,16 +230,16 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
 
     const float crease = parts[0]->creaseAngle;
     const auto look = uint16_t(all | (any & VN_MESH_KEEPS_NORMALS));
-    vn_MeshPtr whole = options.isUnion ? uniteAll(parts, int(looks->size()), options.distance) : join(parts);
-    if (!whole) {
+    vn_MeshPtr merged = options.isUnion ? uniteAll(parts, int(looks->size()), options.distance) : join(parts);
+    if (!merged) {
         displayStatusWarning("The objects could not be merged.");
         return nullptr;
     }
-    vn_meshSetLook(whole.get(), crease, look);
+    vn_meshSetLook(merged.get(), crease, look);
     if (options.reorders)
-        if (VN_Mesh *ordered = vn_orderedMesh(whole.get()))
-            whole.reset(ordered);
-    return whole;
+        if (VN_Mesh *ordered = vn_orderedMesh(merged.get()))
+            merged.reset(ordered);
+    return merged;
 }
 
 int VN_mergePerform()

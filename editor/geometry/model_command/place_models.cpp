@@ -191,17 +191,17 @@ struct WorldBox {
 static void widen(WorldBox &box, __VN_Model *model)
 {
     const VN_PointFunc add = [](VN_Vector *point, int, void **data) {
-        auto *whole = static_cast<WorldBox *>(*data);
+        auto *worldBox = static_cast<WorldBox *>(*data);
         for (int axis = 0; axis < 3; ++axis) {
             const float at = (&point->x)[axis];
-            (&whole->min.x)[axis] = std::min((&whole->min.x)[axis], at);
-            (&whole->max.x)[axis] = std::max((&whole->max.x)[axis], at);
+            (&worldBox->min.x)[axis] = std::min((&worldBox->min.x)[axis], at);
+            (&worldBox->max.x)[axis] = std::max((&worldBox->max.x)[axis], at);
         }
     };
     void *data = &box;
     if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT) {
-        VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
-        add(&place, 0, &data);
+        VN_Vector position = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+        add(&position, 0, &data);
     } else {
         VN_modelTraverseCVs(model, add, &data, 0);
     }
@@ -209,9 +209,9 @@ static void widen(WorldBox &box, __VN_Model *model)
 
 static WorldBox worldBox(__VN_Model *root, bool withBranch)
 {
-    WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}}, places = box;
+    WorldBox box = {{1e10f, 1e10f, 1e10f}, {-1e10f, -1e10f, -1e10f}}, centres = box;
     const auto boxOf = [&](const __VN_Model *model) -> WorldBox & {
-        return model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT ? places : box;
+        return model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT ? centres : box;
     };
     for (__VN_Model *model = root; model; model = withBranch ? VN_modelNextSon(root, model) : nullptr) {
         __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
@@ -226,7 +226,7 @@ static WorldBox worldBox(__VN_Model *root, bool withBranch)
         VN_instanceDispose(&shown, 0);
     }
     if (box.min.x > box.max.x) // no control points
-        box = places;
+        box = centres;
     if (box.min.x > box.max.x)
         box.min = box.max = {root->gmat[3][0], root->gmat[3][1], root->gmat[3][2]};
     return box;
@@ -312,13 +312,13 @@ static void align(__VN_GrafNode *node, const WorldBox &reference)
     __VN_Model *model = vn_modelOf(node);
     const bool isBranch = node->selected == VN_SELECTED_HEAD;
     const WorldBox box = worldBox(model, isBranch);
-    VN_Vector place = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+    VN_Vector position = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
     for (int i = 0; i < 3; ++i)
         if (axes[i].isOn)
-            (&place.x)[i] -= AxisChoice::sideOf(box, i, axes[i].moved) -
-                             AxisChoice::sideOf(reference, i, axes[i].reference);
+            (&position.x)[i] -= AxisChoice::sideOf(box, i, axes[i].moved) -
+                                AxisChoice::sideOf(reference, i, axes[i].reference);
     VN_modelSaveHistoryTransform(node, isBranch, 0, VN_TRSFTARGET_MODEL);
-    VN_modelSetGlobalTranslation(model, &place, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, 0);
+    VN_modelSetGlobalTranslation(model, &position, isBranch ? VN_SELECT_BRANCH : VN_SELECT_NODE, 0);
     if (isBranch) // chains with a goal move as well
         VN_invKinGoalInvalidate(model);
 }

@@ -37,7 +37,7 @@ template <class Shape, class Pointer>
 struct Pair {
     Pointer a, b;
     static const VN_NurbsDir &along(const Shape &shape);
-    Shape *join(int way, Values by) const;
+    Shape *join(int method, Values by) const;
 };
 using CurvePair = Pair<__VN_NurbsCrv, vn_NurbsCrvPtr>;
 using SurfacePair = Pair<VN_NurbsSrf, vn_NurbsSrfPtr>;
@@ -55,36 +55,37 @@ const VN_NurbsDir &SurfacePair::along(const VN_NurbsSrf &srf)
 }
 
 template <>
-__VN_NurbsCrv *CurvePair::join(int way, Values by) const
+__VN_NurbsCrv *CurvePair::join(int method, Values by) const
 {
-    return way == LINEAR  ? VN_nurbsCrvMergeLinear(a.get(), b.get(), by.middle)
-           : way == JOIN  ? VN_nurbsCrvMergeJoin(a.get(), b.get())
-           : way == BLEND ? VN_nurbsCrvBlend(a.get(), b.get(), by.first, by.middle, by.last)
-                          : VN_nurbsCrvMerge(a.get(), b.get(), by.first, by.middle, by.last);
+    return method == LINEAR  ? VN_nurbsCrvMergeLinear(a.get(), b.get(), by.middle)
+           : method == JOIN  ? VN_nurbsCrvMergeJoin(a.get(), b.get())
+           : method == BLEND ? VN_nurbsCrvBlend(a.get(), b.get(), by.first, by.middle, by.last)
+                             : VN_nurbsCrvMerge(a.get(), b.get(), by.first, by.middle, by.last);
 }
 template <>
-VN_NurbsSrf *SurfacePair::join(int way, Values by) const
+VN_NurbsSrf *SurfacePair::join(int method, Values by) const
 {
-    return way == LINEAR  ? VN_nurbsSrfMergeLinear(a.get(), b.get(), by.middle)
-           : way == JOIN  ? VN_nurbsSrfMergeJoin(a.get(), b.get())
-           : way == BLEND ? VN_nurbsSrfBlend(a.get(), b.get(), by.first, by.middle, by.last)
-                          : VN_nurbsSrfMerge(a.get(), b.get(), by.first, by.middle, by.last);
+    return method == LINEAR  ? VN_nurbsSrfMergeLinear(a.get(), b.get(), by.middle)
+           : method == JOIN  ? VN_nurbsSrfMergeJoin(a.get(), b.get())
+           : method == BLEND ? VN_nurbsSrfBlend(a.get(), b.get(), by.first, by.middle, by.last)
+                             : VN_nurbsSrfMerge(a.get(), b.get(), by.first, by.middle, by.last);
 }
 
 // ---- Ways to merge
 
-static bool isPossible(int way, int order)
+static bool isPossible(int method, int order)
 {
-    return way == LINEAR || (order == 3 && way == MERGE) || order == 4 || (order > 4 && way == MERGE_BY_ALL);
+    return method == LINEAR || (order == 3 && method == MERGE) || order == 4 ||
+           (order > 4 && method == MERGE_BY_ALL);
 }
 
 // Ensures that one knot interval isn't 0: for odd degrees the middle one, otherwise those at the ends.
-static Values usable(int way, int order, Values by)
+static Values usable(int method, int order, Values by)
 {
     constexpr double least = 0.0001;
-    if (way == LINEAR || way == MERGE)
+    if (method == LINEAR || method == MERGE)
         by.middle = std::max(by.middle, least);
-    if (way == MERGE_BY_ALL && by.first < least && by.middle < least && by.last < least) {
+    if (method == MERGE_BY_ALL && by.first < least && by.middle < least && by.last < least) {
         if (order % 2 == 0)
             by.middle = least;
         else
@@ -93,11 +94,11 @@ static Values usable(int way, int order, Values by)
     return by;
 }
 
-static void greyValues(__VN_Dialog *dialog, int way, int order)
+static void greyValues(__VN_Dialog *dialog, int method, int order)
 {
-    const bool all = way == BLEND || (way == MERGE_BY_ALL && order < 5);
-    const bool ends = all || (way == MERGE_BY_ALL && order % 2 != 0),
-               middle = all || way == MERGE || (way == MERGE_BY_ALL && order % 2 == 0);
+    const bool all = method == BLEND || (method == MERGE_BY_ALL && order < 5);
+    const bool ends = all || (method == MERGE_BY_ALL && order % 2 != 0),
+               middle = all || method == MERGE || (method == MERGE_BY_ALL && order % 2 == 0);
     for (int i = -1; i < 3; ++i) { // a label, the text, arrows and a slider
         VN_setStateGhost(dialog, FIRST_END + i, !ends);
         VN_setStateGhost(dialog, MIDDLE + i, !middle);
@@ -113,7 +114,7 @@ static void writeValue(__VN_Dialog *dialog, int item, double value)
 }
 
 // Proposes the intervals and sets their limits.
-static Values proposeValues(__VN_Dialog *dialog, int way, const VN_NurbsDir &a, const VN_NurbsDir &b)
+static Values proposeValues(__VN_Dialog *dialog, int method, const VN_NurbsDir &a, const VN_NurbsDir &b)
 {
     const auto span = [](const VN_NurbsDir &dir) {
         return dir.end / std::max(dir.noKnots - dir.order - 1, 1);
@@ -121,18 +122,18 @@ static Values proposeValues(__VN_Dialog *dialog, int way, const VN_NurbsDir &a, 
     const double range = std::max(std::floor((span(a) + span(b)) / 2), 1.0);
     const double end = a.noKnots > 3 ? a.knots[a.noKnots - 3] - a.knots[a.noKnots - 4] : 0,
                  start = b.noKnots > 3 ? b.knots[3] - b.knots[2] : 0;
-    const double part = way == BLEND ? 0.25 : way == MERGE_BY_ALL ? 0.1 : 0;
+    const double fraction = method == BLEND ? 0.25 : method == MERGE_BY_ALL ? 0.1 : 0;
     const struct {
         int item;
         double value, most;
-    } fields[] = {{FIRST_END, end * part, range},
+    } fields[] = {{FIRST_END, end * fraction, range},
                   {MIDDLE,
-                   way == BLEND          ? 0.5
-                   : way == JOIN         ? 0
-                   : way == MERGE_BY_ALL ? range / 10
-                                         : range / 4,
-                   way == BLEND ? 1 : range},
-                  {SECOND_END, start * part, range}};
+                   method == BLEND          ? 0.5
+                   : method == JOIN         ? 0
+                   : method == MERGE_BY_ALL ? range / 10
+                                            : range / 4,
+                   method == BLEND ? 1 : range},
+                  {SECOND_END, start * fraction, range}};
     for (const auto &[item, value, most] : fields) {
         const float step = float(most) / 10;
         VN_setSliderStepsFloat(dialog, item + 1, step, 2 * step, 5 * step);
@@ -176,7 +177,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
         return nullptr;
 
     Values most = {};
-    const auto compute = [&](int way) -> void * {
+    const auto compute = [&](int method) -> void * {
         const auto number = [=](int item, double limit) {
             const double typed = VN_getTexedFloat(dialog, item), fitting = std::clamp(typed, 0.0, limit);
             if (fitting != typed)
@@ -185,23 +186,23 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
         };
         const Values typed = {number(FIRST_END, most.first), number(MIDDLE, most.middle),
                               number(SECOND_END, most.last)};
-        return pair.join(way, usable(way, a.order, typed));
+        return pair.join(method, usable(method, a.order, typed));
     };
-    int way = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
+    int method = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
     const auto choose = [&](int chosen) {
-        way = chosen;
+        method = chosen;
         for (int item = LINEAR; item <= BLEND; ++item) {
-            VN_setStateItem(dialog, item, item == way);
+            VN_setStateItem(dialog, item, item == method);
             VN_setStateGhost(dialog, item, !isPossible(item, a.order));
         }
-        greyValues(dialog, way, a.order);
-        most = proposeValues(dialog, way, a, b);
+        greyValues(dialog, method, a.order);
+        most = proposeValues(dialog, method, a, b);
     };
-    choose(way);
+    choose(method);
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *selected = list->lastSelected, *node = nullptr;
     const auto show = [&] {
-        void *merged = compute(way);
+        void *merged = compute(method);
         if (!merged)
             return;
         if (node) {
@@ -285,8 +286,8 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
     const auto distanceFrom = [&](double start, bool isTurned) {
         double sum = 0;
         for (int i = 0; i <= steps; ++i) {
-            const double share = double(i) / steps, place = start + (isTurned ? 1 - share : share);
-            const double other = at(second->vDir, place > 1 ? place - 1 : place);
+            const double share = double(i) / steps, parameter = start + (isTurned ? 1 - share : share);
+            const double other = at(second->vDir, parameter > 1 ? parameter - 1 : parameter);
             sum += length(VN_nurbsSrfValue(second, second->uDir.start, other) -
                           VN_nurbsSrfValue(&first, first.uDir.end, at(first.vDir, share)));
         }

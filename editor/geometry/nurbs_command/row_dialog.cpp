@@ -63,19 +63,19 @@ static void showContinuity(__VN_Dialog *dialog)
 static void takePick(__VN_Dialog *dialog, int hit)
 {
     int kind = VN_LINE_NONE, curve;
-    double place = shown->uDir.start;
-    VN_nurbsSrfIndHit(shown, hit, 1, &kind, &curve, &place);
+    double parameter = shown->uDir.start;
+    VN_nurbsSrfIndHit(shown, hit, 1, &kind, &curve, &parameter);
     if (kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED) {
         displayStatusWarning(kind == VN_LINE_TRIM ? "No adding of rows on a trim curve."
                                                   : "No adding of rows on a projected curve.");
         kind = VN_LINE_CONSTANT_U;
-        place = shown->vDir.start;
+        parameter = shown->vDir.start;
     }
     direction = kind == VN_LINE_CONSTANT_U ? IN_V : IN_U;
     if (direction == IN_V)
-        vn_parameterSliderSet(dialog, shown->vDir, place, V);
+        vn_parameterSliderSet(dialog, shown->vDir, parameter, V);
     else
-        vn_parameterSliderSet(dialog, shown->uDir, place, U);
+        vn_parameterSliderSet(dialog, shown->uDir, parameter, U);
 }
 
 void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)

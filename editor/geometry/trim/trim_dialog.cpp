@@ -228,9 +228,9 @@ void Arrows::show(__VN_Model *curve, const Trim &trim)
         segments.count = MOST;
     } else {
         constexpr double LONG = 1000;
-        const VN_Dvector way = toCurve(trim.direction, 0) * LONG;
-        starts[0] = middle + way;
-        ends[0] = middle - way;
+        const VN_Dvector offset = toCurve(trim.direction, 0) * LONG;
+        starts[0] = middle + offset;
+        ends[0] = middle - offset;
         segments.count = 1;
     }
     shape->auxRef = &segments;
@@ -268,8 +268,8 @@ static __VN_Model *followerOf(__VN_Model *source)
 TrimDialog::TrimDialog(__VN_GrafNode *selected, __VN_Model *shown, surfaceOpType kind)
     : node(selected), source(vn_modelOf(selected)), curve(shown), operation(kind), settings(remembered[kind])
 {
-    if (__VN_Model *whole = vn_trimSource(source))
-        follower = std::exchange(source, whole);
+    if (__VN_Model *original = vn_trimSource(source))
+        follower = std::exchange(source, original);
     else if (VN_glbManip.modellingRelation)
         follower = followerOf(source);
     isLive = follower || VN_glbManip.modellingRelation;

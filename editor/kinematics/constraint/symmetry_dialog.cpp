@@ -22,6 +22,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/graflist.h"
 #include "core/model/history.h"
+#include "core/model/present_frame.h"
 #include "core/model/view.h"
 #include "core/system/event.h"
 #include "core/system/question.h"
@@ -112,6 +113,7 @@ static void lengthen(__VN_Model *model, const VN_RelSymmData &data)
                 frame >= data.fStrt && frame < end && !(fcv->keys[i].keyType & VN_KEY_PROPAGATED))
                 frames.insert(frame);
 
+    const vn_PresentFrame present;
     for (const int frame : frames) {
         const TemporaryValue now(VN_frameCurrent, frame);
         VN_sceneUpdate(VN_frameToSec(frame));

@@ -9,7 +9,6 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
-#include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -21,6 +20,7 @@
 #include "core/model/graflist.h"
 #include "core/model/model.h"
 #include "core/model/parenting.h"
+#include "core/model/present_frame.h"
 #include "core/system/errors.h"
 #include "core/system/event.h"
 #include "core/system/long_work.h"
@@ -198,7 +198,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
             VN_selectGrafnode(vn_currentGrafList(), father, VN_SELECT_BRANCH);
         }
 
-    VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    vn_evaluatePresentFrame();
     const bool isStraight = setup->Gravity != 0 && setup->Shapes == 2;
     VN_displayStatusMessage(isStraight ? "Done. To see gravity, type more than 2 as \"Shapes\"." : "Done.");
     if (isHalted)

@@ -167,7 +167,7 @@ class FormerPlaces
     {
         for (__VN_GrafNode *node : vn_nodes(list))
             if (isPlaced(node))
-                places.emplace_back(node, placeOf(node));
+                positions.emplace_back(node, positionOf(node));
     }
 
     // Tells the user which nodes were placed again by formulas or constraints, and so haven't moved.
@@ -175,8 +175,8 @@ class FormerPlaces
     {
         __VN_GrafNode *first = nullptr;
         int others = -1;
-        for (const auto &[node, former] : places)
-            if (length(placeOf(node) - former - delta) > 0.001f * length(delta) && ++others == 0)
+        for (const auto &[node, former] : positions)
+            if (length(positionOf(node) - former - delta) > 0.001f * length(delta) && ++others == 0)
                 first = node;
         const std::string more = others > 0 ? " and " + std::to_string(others) + " more" : "";
         if (first)
@@ -192,14 +192,14 @@ class FormerPlaces
         return model ? !VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch)
                      : node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT;
     }
-    static VN_Vector placeOf(const __VN_GrafNode *node)
+    static VN_Vector positionOf(const __VN_GrafNode *node)
     {
-        VN_Vector place = {};
-        VN_constrLocation(node->data, node->type, &place);
-        return place;
+        VN_Vector position = {};
+        VN_constrLocation(node->data, node->type, &position);
+        return position;
     }
 
-    std::vector<std::pair<__VN_GrafNode *, VN_Vector>> places;
+    std::vector<std::pair<__VN_GrafNode *, VN_Vector>> positions;
 };
 
 // The goals of effectors that hold a chain, even if they are out of reach
@@ -219,9 +219,9 @@ class FormerGoals
     // Moves the goals by as much as the effectors.
     void takeAlong() const
     {
-        for (const auto &[model, place, goal] : ends)
+        for (const auto &[model, position, goal] : ends)
             if (isReaching(model))
-                model->invKin->goal = goal + model->gtrs - place;
+                model->invKin->goal = goal + model->gtrs - position;
     }
 
   private:
@@ -232,7 +232,7 @@ class FormerGoals
 
     struct MovedEffector {
         __VN_Model *model;
-        VN_Vector place, goal;
+        VN_Vector position, goal;
     };
     std::vector<MovedEffector> ends;
 };

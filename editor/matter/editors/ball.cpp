@@ -137,8 +137,8 @@ static VN_RGBA shade(const __VN_Material &material, const VN_Vector &point, cons
 
 static uint32_t packed(const VN_RGBA &colour)
 {
-    const auto part = [](float value) { return value > 0 ? uint32_t(255 * std::min(value, 1.0f)) : 0; };
-    return 0xff000000 | part(colour.blue) << 16 | part(colour.green) << 8 | part(colour.red);
+    const auto byte = [](float value) { return value > 0 ? uint32_t(255 * std::min(value, 1.0f)) : 0; };
+    return 0xff000000 | byte(colour.blue) << 16 | byte(colour.green) << 8 | byte(colour.red);
 }
 
 // Sets the values of the material as the renderer does before textures are applied.

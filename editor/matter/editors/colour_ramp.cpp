@@ -34,18 +34,18 @@ vn_ColourRamp::Sizes vn_ColourRamp::sizes()
 }
 
 // From the top: alpha, colours and arrows; at the bottom, a square and a strip for each colour
-vn_ColourRamp::Layout vn_ColourRamp::place() const
+vn_ColourRamp::Layout vn_ColourRamp::layOut() const
 {
-    const VN_Scroll *whole = vn_dialogItem(dialog, area);
+    const VN_Scroll *item = vn_dialogItem(dialog, area);
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
-    Layout place;
-    place.left = whole->x1 + (whole->x2 - whole->x1 - width + 1) / 2;
-    place.alphaLow = whole->y2 - GAP - strip;
-    place.colourLow = place.alphaLow - GAP - square;
-    place.arrowLow = place.colourLow - arrow;
-    place.stripLow = whole->y1 + 2 * GAP;
-    place.squareLow = place.stripLow + strip + GAP;
-    return place;
+    Layout layout;
+    layout.left = item->x1 + (item->x2 - item->x1 - width + 1) / 2;
+    layout.alphaLow = item->y2 - GAP - strip;
+    layout.colourLow = layout.alphaLow - GAP - square;
+    layout.arrowLow = layout.colourLow - arrow;
+    layout.stripLow = item->y1 + 2 * GAP;
+    layout.squareLow = layout.stripLow + strip + GAP;
+    return layout;
 }
 
 float vn_ColourRamp::positionOf(int entry) const
@@ -61,7 +61,7 @@ int vn_ColourRamp::columnOf(int entry) const
 
 int vn_ColourRamp::squareLeft(int entry) const
 {
-    return place().left + entry * (sizes().width - sizes().square) / LAST;
+    return layOut().left + entry * (sizes().width - sizes().square) / LAST;
 }
 
 VN_RGBA vn_ColourRamp::colourAt(float position) const
@@ -100,13 +100,13 @@ static void line(int x1, int y1, int x2, int y2)
 
 void vn_ColourRamp::draw() const
 {
-    const VN_Scroll *whole = vn_dialogItem(dialog, area);
+    const VN_Scroll *item = vn_dialogItem(dialog, area);
     if (!vn_isOpen(dialog))
         return;
-    const vn_DialogDrawing drawing(whole);
+    const vn_DialogDrawing drawing(item);
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
-    const Layout at = place();
-    vn_dialogBox(VN_dialogLight, whole->x1 + 1, whole->y1 + 1, whole->x2 - 1, whole->y2 - 1);
+    const Layout at = layOut();
+    vn_dialogBox(VN_dialogLight, item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
     for (int column = 0; column < width; ++column) {
         const VN_RGBA colour = colourAt(float(column) / float(width - 1));
         const int x = at.left + column;
@@ -150,7 +150,7 @@ int vn_ColourRamp::arrowAt(int x) const
 {
     for (int i = 1; i < LAST; ++i) {
         const bool isBelowAll = i < LAST - 1 && columnOf(i + 1) == columnOf(i) && columnOf(i) == 0;
-        if (!isBelowAll && abs(x - place().left - columnOf(i)) <= sizes().halfArrow)
+        if (!isBelowAll && abs(x - layOut().left - columnOf(i)) <= sizes().halfArrow)
             return i;
     }
     return 0;
@@ -174,7 +174,7 @@ void vn_ColourRamp::drag(int entry, int x, const std::function<void()> &moved)
 void vn_ColourRamp::take(int x, int y, bool exchanges)
 {
     const auto &[square, strip, width, arrow, halfArrow] = sizes();
-    const Layout at = place();
+    const Layout at = layOut();
     const auto isIn = [y](int low, int height) { return y >= low && y < low + height; };
     VN_RGBA &own = *chosen();
     const int column = x - at.left;
@@ -200,7 +200,7 @@ void vn_ColourRamp::click(int x, int y, int button, const std::function<void()> 
 {
     if (button == VN_buttonMiddle || button == VN_buttonRight)
         return take(x, y, button == VN_buttonRight);
-    if (y >= place().arrowLow) {
+    if (y >= layOut().arrowLow) {
         if (const int entry = arrowAt(x))
             drag(entry, x, moved);
         return;

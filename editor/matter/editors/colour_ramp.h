@@ -32,7 +32,7 @@ class vn_ColourRamp
         int left, alphaLow, colourLow, arrowLow, squareLow, stripLow;
     };
     static Sizes sizes();
-    Layout place() const;
+    Layout layOut() const;
     int columnOf(int entry) const; // from the left end of the ramp
     int squareLeft(int entry) const;
     float positionOf(int entry) const;

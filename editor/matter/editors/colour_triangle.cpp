@@ -16,11 +16,11 @@
 
 vn_ColourTriangle::Squares vn_ColourTriangle::squares() const
 {
-    const VN_Scroll *place = vn_dialogItem(dialog, area);
-    if (!place)
+    const VN_Scroll *item = vn_dialogItem(dialog, area);
+    if (!item)
         return {};
     const int half = VN_screenRes == 1 ? 15 : 20;
-    const int low = place->y1 + 5 + half, high = place->y2 - 5 - half, middle = (place->x1 + place->x2) / 2;
+    const int low = item->y1 + 5 + half, high = item->y2 - 5 - half, middle = (item->x1 + item->x2) / 2;
     const int side = int(float(high - low) / 1.7320508f);
     const int model = material->shadingModel;
     const bool shines = model == VN_SHADING_PHONG || model == VN_SHADING_BLINN,
@@ -49,14 +49,14 @@ static std::array<VN_RGBA, 3> cornersOf(const VN_RGBA *ambient, const VN_RGBA *d
 
 void vn_ColourTriangle::draw() const
 {
-    const VN_Scroll *place = vn_dialogItem(dialog, area);
-    if (!place || !vn_isOpen(dialog))
+    const VN_Scroll *item = vn_dialogItem(dialog, area);
+    if (!item || !vn_isOpen(dialog))
         return;
-    const vn_DialogDrawing drawing(place);
+    const vn_DialogDrawing drawing(item);
     const Squares now = squares();
     const auto &all = now.all;
     gl::RGBcolor(VN_rgbDialLightR, VN_rgbDialLightG, VN_rgbDialLightB);
-    VN_sboxfi(place->x1 + 1, place->y1 + 1, place->x2 - 1, place->y2 - 1);
+    VN_sboxfi(item->x1 + 1, item->y1 + 1, item->x2 - 1, item->y2 - 1);
     if (all[DIFFUSE].colour) {
         const std::array<VN_RGBA, 3> corners =
             cornersOf(all[AMBIENT].colour, all[DIFFUSE].colour, all[SPECULAR].colour);

@@ -11,7 +11,7 @@
 void vn_renderEdited(const VN_PreviewStructure &what)
 {
     enum : int { RAY_TRACER = 2 };
-    const TemporaryValue whole(VN_defaultControl.prvsbfrm, 0);
+    const TemporaryValue wholeFrame(VN_defaultControl.prvsbfrm, 0);
     const TemporaryValue onlySelected(VN_previewSelectionCall, 1);
     VN_dialogClosedTmp();
     if (vn_prevRenderer == RAY_TRACER) {

@@ -59,8 +59,8 @@ class Texture2DEditor
 
   private:
     void edit(__VN_LclMap *texture);
-    void step(int way);
-    __VN_LclMap *beside(int way) const;
+    void step(int direction);
+    __VN_LclMap *beside(int direction) const;
     void remove();
     bool apply(); // false: refused, and the dialog stays open
     __VN_LclMap *append(__VN_LclMap *from);
@@ -238,30 +238,30 @@ void Texture2DEditor::takeBack()
 
 // Goes to the previous or next texture. Changes are accepted on the way, but a new texture only if the user wants to
 // keep it.
-void Texture2DEditor::step(int way)
+void Texture2DEditor::step(int direction)
 {
     if (edited ? !apply()
                : page.isChosen && page.hasPicture() &&
                      VN_systemWarning("This is a new texture.", "Press OK to accept it.", "") && !apply())
         return;
 
-    __VN_LclMap *next = beside(way);
+    __VN_LclMap *next = beside(direction);
     edit(next);
     if (next)
         *owner.current = next;
-    VN_displayStatus(!next ? " New texture." : way > 0 ? " Next texture." : " Previous texture.");
+    VN_displayStatus(!next ? " New texture." : direction > 0 ? " Next texture." : " Previous texture.");
 }
 
 // Returns the previous or next texture. Null is the place for a new texture, after the last one.
-__VN_LclMap *Texture2DEditor::beside(int way) const
+__VN_LclMap *Texture2DEditor::beside(int direction) const
 {
-    std::vector<__VN_LclMap *> places;
+    std::vector<__VN_LclMap *> textures;
     for (__VN_LclMap *texture = *owner.first; texture; texture = texture->next)
         if (texture == edited || std::find(removed.begin(), removed.end(), texture) == removed.end())
-            places.push_back(texture);
-    places.push_back(nullptr);
-    const size_t at = size_t(std::find(places.begin(), places.end(), edited) - places.begin());
-    return places[(at + places.size() + size_t(way)) % places.size()];
+            textures.push_back(texture);
+    textures.push_back(nullptr);
+    const size_t at = size_t(std::find(textures.begin(), textures.end(), edited) - textures.begin());
+    return textures[(at + textures.size() + size_t(direction)) % textures.size()];
 }
 
 void Texture2DEditor::remove()

@@ -138,9 +138,9 @@ VN_Irect vn_Texture2DPage::placeOfView() const
 int vn_Texture2DPage::changed(__VN_Dialog *)
 {
     if (open && open->work) {
-        const VN_Irect place = open->placeOfView();
-        if (place.xmax - place.xmin + 1 != open->view->viewWidth) // the fonts of the screen have changed
-            vn_cropPlace(open->view, place);
+        const VN_Irect area = open->placeOfView();
+        if (area.xmax - area.xmin + 1 != open->view->viewWidth) // the fonts of the screen have changed
+            vn_cropPlace(open->view, area);
         open->store();
         open->draw();
     }
@@ -266,11 +266,11 @@ void vn_Texture2DPage::bindCrop(bool isDrawn)
 void vn_Texture2DPage::showCrop(bool isDrawn)
 {
     const int width = view->picture->width, height = view->picture->height;
-    const int whole[] = {0, width - 1, 0, height - 1},
+    const int wholePicture[] = {0, width - 1, 0, height - 1},
               window[] = {work->cropU[0], work->cropU[1], height - 1 - work->cropV[1],
                           height - 1 - work->cropV[0]};
     for (int i = 0; i < 4; ++i)
-        VN_setTexed(dialog, cropItems[i], std::to_string(work->cropOn ? window[i] : whole[i]).c_str());
+        VN_setTexed(dialog, cropItems[i], std::to_string(work->cropOn ? window[i] : wholePicture[i]).c_str());
     bindCrop(isDrawn);
 }
 

@@ -33,10 +33,10 @@ vn_GivenMaterial::vn_GivenMaterial(__VN_Model *owner, bool isGlobal) : model(own
     const auto find = [=] {
         return isGlobal && owner->nbMtrl > 0 ? owner->mtrl[0] : vn_modelCurrentMaterial(owner);
     };
-    found = find();
-    if (found || !VN_mdlAddDefaultMaterial(model))
+    given = find();
+    if (given || !VN_mdlAddDefaultMaterial(model))
         return;
-    found = find();
+    given = find();
     isAdded = true;
     VN_displayStatus("A default material has been added.");
 }
@@ -45,7 +45,7 @@ vn_GivenMaterial::~vn_GivenMaterial()
 {
     if (!isAdded)
         return;
-    VN_materialDisassociate(model, found, 1, 0);
-    VN_edDisposeMaterial(found, 1);
+    VN_materialDisassociate(model, given, 1, 0);
+    VN_edDisposeMaterial(given, 1);
     VN_displayStatus("The default material has been deleted.");
 }

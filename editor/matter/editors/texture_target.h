@@ -27,11 +27,11 @@ class vn_GivenMaterial
     vn_GivenMaterial(const vn_GivenMaterial &) = delete;
     ~vn_GivenMaterial();
 
-    __VN_Material *material() const { return found; } // null: the model can't have one
+    __VN_Material *material() const { return given; } // null: the model can't have one
     void keep() { isAdded = false; }
 
   private:
     __VN_Model *model;
-    __VN_Material *found;
+    __VN_Material *given;
     bool isAdded = false;
 };

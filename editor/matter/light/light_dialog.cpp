@@ -345,7 +345,7 @@ static bool run(light *edited, light *work, std::string *name = nullptr)
 static void place(light *lig)
 {
     lig->interest = {0, 0, 0};
-    lig->position = vn_lightKind(lig->type).place;
+    lig->position = vn_lightKind(lig->type).position;
     if (lig->type == VN_LIGHT_SUN)
         VN_lightSunValidateDateTime(lig); // also sets the direction of the sun
     VN_lightValidateAreaType(lig);

@@ -43,7 +43,7 @@ vn_ShaderList::vn_ShaderList(__VN_Dialog *dialog, const vn_ShaderListItems &item
     : dialog(dialog), items(items), array(array), count(count), chapter(chapter), rows(dialog, items.list),
       former(*array, *array + *count)
 {
-    const WholeArrays whole;
+    const WholeArrays wholeArrays;
     for (__VN_UDF *own : former) {
         VN_udfAttachArrayElements(own);
         __VN_UDF *copy = VN_udfCopy(own);
@@ -97,7 +97,7 @@ void vn_ShaderList::change(int item)
     } else if (instance->internal) {
         return;
     } else if (item == items.edit) {
-        const WholeArrays whole;
+        const WholeArrays wholeArrays;
         VN_udfEditParms(instance);
     } else if (item == items.activate) {
         VN_udfSetActive(instance, !VN_udfIsActive(instance));

@@ -108,9 +108,9 @@ static void moveOn(const __VN_Model *source, __VN_Model *copy, const __VN_Repeti
     const VN_Vector size = {copy->scal.x * scaling.x, copy->scal.y * scaling.y, copy->scal.z * scaling.z};
     const VN_Vector angles = {copy->vrot.x + rotation.x, copy->vrot.y + rotation.y,
                               copy->vrot.z + rotation.z};
-    VN_Vector place;
-    VN_vectorMultiplyMatrix(&translation, source->gmat, &place, 1);
-    VN_modelSetState(copy, &size, &angles, &place);
+    VN_Vector position;
+    VN_vectorMultiplyMatrix(&translation, source->gmat, &position, 1);
+    VN_modelSetState(copy, &size, &angles, &position);
 }
 
 // Adds the copy to the scene. If the source has a prefix, the copies keep their names and get a new prefix; otherwise

@@ -226,7 +226,7 @@ using CopiedNodes = std::unordered_map<const __VN_Model *, bool>;
 static bool isCopied(const __VN_Model *model, const CopiedNodes &copied)
 {
     for (const __VN_Model *above = model; above; above = above->father)
-        if (const auto found = copied.find(above); found != copied.end() && (found->second || above == model))
+        if (const auto entry = copied.find(above); entry != copied.end() && (entry->second || above == model))
             return true;
     return false;
 }

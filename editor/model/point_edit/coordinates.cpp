@@ -36,11 +36,11 @@ struct Editor {
     bool inWorld = false;
     VN_Vector shown = {}; // as the dialog shows the coordinates
 
-    VN_Vector place() const;
+    VN_Vector positionInWorld() const;
     VN_Vector typed() const;
     void show();
     void apply();
-    void step(int way);
+    void step(int direction);
     void run();
 };
 } // namespace
@@ -70,9 +70,9 @@ static VN_NurbsPoint *weighted(const vn_PickedPoint &point)
 {
     if (point.lattice)
         return nullptr;
-    return point.curve ? &point.curve->points[point.place]
+    return point.curve ? &point.curve->points[point.index]
            : point.type == VN_MODELTYPE_NURBS_SURFACE
-               ? &static_cast<VN_NurbsSrf *>(point.geometry)->points[point.place]
+               ? &static_cast<VN_NurbsSrf *>(point.geometry)->points[point.index]
                : nullptr;
 }
 
@@ -91,12 +91,12 @@ static void showNumber(__VN_Dialog *dialog, int item, double value)
     VN_setTexed(dialog, item, text);
 }
 
-VN_Vector Editor::place() const
+VN_Vector Editor::positionInWorld() const
 {
-    VN_Vector place = vn_pickedPosition(point);
+    VN_Vector position = vn_pickedPosition(point);
     if (inWorld)
-        VN_vectorMultiplyMatrix(&place, point.model->gmat, &place, 1);
-    return place;
+        VN_vectorMultiplyMatrix(&position, point.model->gmat, &position, 1);
+    return position;
 }
 
 VN_Vector Editor::typed() const
@@ -106,15 +106,15 @@ VN_Vector Editor::typed() const
 
 void Editor::show()
 {
-    const VN_Vector place = this->place();
-    showNumber(dialog, X, place.x);
-    showNumber(dialog, X + 1, place.y);
-    showNumber(dialog, X + 2, place.z);
+    const VN_Vector position = this->positionInWorld();
+    showNumber(dialog, X, position.x);
+    showNumber(dialog, X + 1, position.y);
+    showNumber(dialog, X + 2, position.z);
     shown = typed();
     const VN_NurbsPoint *control = weighted(point);
     showNumber(dialog, W, control ? control->w : 1);
     VN_setStateGhost(dialog, W, !control);
-    VN_setItemTitle(dialog, NUMBER, std::to_string(point.place).c_str());
+    VN_setItemTitle(dialog, NUMBER, std::to_string(point.index).c_str());
     VN_setItemTitle(dialog, COUNT, std::to_string(countOf(point)).c_str());
     VN_setStateItem(dialog, IN_MODEL, !inWorld);
     VN_setStateItem(dialog, IN_WORLD, inWorld);
@@ -123,16 +123,16 @@ void Editor::show()
 
 void Editor::apply()
 {
-    VN_Vector place = this->place();
+    VN_Vector position = this->positionInWorld();
     const VN_Vector wanted = typed();
     // What the user hasn't changed isn't rounded to the digits of the dialog.
     for (int axis = 0; axis < 3; ++axis)
         if ((&wanted.x)[axis] != (&shown.x)[axis])
-            (&place.x)[axis] = (&wanted.x)[axis];
+            (&position.x)[axis] = (&wanted.x)[axis];
     if (inWorld) {
         float toModel[4][4];
         vn_intoPlacement(point.model->gmat, toModel);
-        VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
+        VN_vectorMultiplyMatrix(&position, toModel, &position, 1);
     }
     if (VN_NurbsPoint *control = weighted(point)) {
         const double weight = VN_getTexedFloat(dialog, W);
@@ -142,16 +142,16 @@ void Editor::apply()
         }
         control->w = weight; // the position is set again below
     }
-    vn_movePicked(point, place);
+    vn_movePicked(point, position);
     vn_pointsSettled(point.model);
     VN_modelTouchGeometry(point.model);
 }
 
 // Goes to the next or previous point. A key of a spline counts three numbers; after the last point comes the first.
-void Editor::step(int way)
+void Editor::step(int direction)
 {
-    const int count = countOf(point), next = (point.place + way + count) % count;
-    vn_pickedPoint(point.node, point.number + (next - point.place) * (point.spline ? 3 : 1), &point);
+    const int count = countOf(point), next = (point.index + direction + count) % count;
+    vn_pickedPoint(point.node, point.number + (next - point.index) * (point.spline ? 3 : 1), &point);
 }
 
 void Editor::run()
@@ -191,7 +191,7 @@ void vn_editPointCoordinates(VN_Event *event)
     if (!dialog)
         return;
     VN_mdlGrafnode = picked.node;
-    picked.part = 1;
+    picked.handle = 1;
     Editor editor = {dialog, picked};
     VN_setItemTitle(dialog, KIND, kindOf(picked));
     VN_setItemTitle(dialog, NAME, picked.model->name ? picked.model->name : "");

@@ -40,32 +40,32 @@
 
 int32_t vn_dragInPolygonPlane = 0;
 
-VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *model, const VN_Vector &place,
-                         const VN_Vector &corner, const VN_Vector &normal)
+VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *model,
+                         const VN_Vector &position, const VN_Vector &corner, const VN_Vector &normal)
 {
-    const float height = dot(place - corner, normal);
+    const float height = dot(position - corner, normal);
     VN_Vector seen[2]; // two points on the line of sight
-    VN_vectorMultiplyMatrix(&place, model->gmat, &seen[0], 1);
+    VN_vectorMultiplyMatrix(&position, model->gmat, &seen[0], 1);
     seen[1] = seen[0] + view->camera->interest - view->camera->position;
     for (VN_Vector &point : seen)
         if (VN_screenToWorld(view, x, y, &point, 0, 0) != 0)
-            return place - height * normal;
+            return position - height * normal;
     float toModel[4][4];
     vn_intoPlacement(model->gmat, toModel);
     VN_vectorMultiplyMatrix(seen, toModel, seen, 2);
 
-    const VN_Vector sight = seen[1] - seen[0], nearest = place - height * normal;
+    const VN_Vector sight = seen[1] - seen[0], nearest = position - height * normal;
     const float across = dot(sight, normal);
     constexpr float FROM_EDGE = 0.05f;
     if (!(std::fabs(across) > FROM_EDGE * length(sight)))
         return nearest;
-    const VN_Vector found = place - sight * (height / across);
+    const VN_Vector inPlane = position - sight * (height / across);
     VN_Vector inWorld;
-    VN_vectorMultiplyMatrix(&found, model->gmat, &inWorld, 1);
+    VN_vectorMultiplyMatrix(&inPlane, model->gmat, &inWorld, 1);
     const VN_Camera &camera = *view->camera;
     const bool isBehindEye = camera.mode == VN_CAMERA_PERSPECTIVE &&
                              dot(inWorld - camera.position, camera.interest - camera.position) <= 0;
-    return isBehindEye ? nearest : found;
+    return isBehindEye ? nearest : inPlane;
 }
 
 namespace
@@ -105,7 +105,7 @@ struct Plane {
         if (!vn_dragInPolygonPlane || picked.type != VN_MODELTYPE_MESH || picked.lattice)
             return;
         const auto *mesh = static_cast<const VN_Mesh *>(picked.geometry);
-        const VN_Vertex &vertex = mesh->vertices[picked.place];
+        const VN_Vertex &vertex = mesh->vertices[picked.index];
         for (int i = 0; i < vertex.nbNeighbors && !isOn; ++i)
             if (const int polygon = vertex.neighbors[i].polygon; polygon >= 0) {
                 isOn = true;
@@ -129,7 +129,7 @@ class Drag
 
   private:
     void step(int x, int y);
-    bool snap(int x, int y, VN_Vector *place);
+    bool snap(int x, int y, VN_Vector *position);
     void move(VN_Vector to);
     void touch() const;
 
@@ -144,7 +144,7 @@ class Drag
 } // namespace
 
 // Gives the position of the point of other objects that is nearest on the screen, at any distance.
-bool Drag::snap(int x, int y, VN_Vector *place)
+bool Drag::snap(int x, int y, VN_Vector *position)
 {
     enum { FARTHEST = 2147483645, USUAL = 50 };
     __VN_GrafNode *node = nullptr;
@@ -157,8 +157,8 @@ bool Drag::snap(int x, int y, VN_Vector *place)
     vn_PickedPoint target;
     if (!vn_pickedPoint(node, number, &target))
         return false;
-    *place = vn_pickedPosition(target);
-    VN_vectorMultiplyMatrix(place, target.model->gmat, place, 1);
+    *position = vn_pickedPosition(target);
+    VN_vectorMultiplyMatrix(position, target.model->gmat, position, 1);
     return true;
 }
 
@@ -167,11 +167,11 @@ void Drag::move(VN_Vector to)
     if (!edit.weights) {
         // A handle moves its key along with the right button, and that of a new key with the magnet.
         const bool takesKey = isNew ? magnet : vn_heldButtons().right;
-        if (takesKey && point.part != 1 && point.spline->type == VN_SPLINETYPE_BEZIER) {
-            const VN_Vector way = to - vn_pickedPosition(point);
-            point.number += 1 - point.part;
-            point.part = 1;
-            to = vn_pickedPosition(point) + way;
+        if (takesKey && point.handle != 1 && point.spline->type == VN_SPLINETYPE_BEZIER) {
+            const VN_Vector offset = to - vn_pickedPosition(point);
+            point.number += 1 - point.handle;
+            point.handle = 1;
+            to = vn_pickedPosition(point) + offset;
         }
         vn_movePicked(point, to);
         return;
@@ -197,17 +197,17 @@ void Drag::touch() const
 
 void Drag::step(int x, int y)
 {
-    VN_Vector place = startInWorld;
-    if ((!magnet || !(magnet = snap(x, y, &place))) && VN_screenToWorld(view, x, y, &place, 0, 1) != 0)
+    VN_Vector position = startInWorld;
+    if ((!magnet || !(magnet = snap(x, y, &position))) && VN_screenToWorld(view, x, y, &position, 0, 1) != 0)
         return;
-    VN_vectorMultiplyMatrix(&place, toModel, &place, 1);
+    VN_vectorMultiplyMatrix(&position, toModel, &position, 1);
     if (plane.isOn)
-        place = vn_seenInPlane(view, x, y, point.model, place, plane.point, plane.normal);
-    move(place);
+        position = vn_seenInPlane(view, x, y, point.model, position, plane.point, plane.normal);
+    move(position);
 
-    VN_vectorMultiplyMatrix(&place, point.model->gmat, &place, 1);
+    VN_vectorMultiplyMatrix(&position, point.model->gmat, &position, 1);
     vn_printMessage(VN_SEVERITY_STATUS, "Editing point # %3d (%9.5f %9.5f %9.5f)",
-                    vn_pickedShownNumber(point), double(place.x), double(place.y), double(place.z));
+                    vn_pickedShownNumber(point), double(position.x), double(position.y), double(position.z));
     touch();
 }
 

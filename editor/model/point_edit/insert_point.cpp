@@ -40,7 +40,7 @@ struct Click {
     __VN_Grafport *view;
     __VN_GrafNode *node;
     __VN_Model *model;
-    VN_Vector place; // in the model's space
+    VN_Vector position; // in the model's space
 };
 
 enum Where { BEFORE, BETWEEN, BEHIND };
@@ -72,7 +72,7 @@ static bool hasOneShape(const Click &click, const char *line1, const char *line2
 
 // Moves a place along the line of sight until it is as deep in the world as the neighbouring point, whichever way the
 // model is turned. axis: the world axis that the view can't show
-static VN_Vector asDeepAs(const VN_Vector &neighbour, const VN_Vector &place, const __VN_Model *model,
+static VN_Vector asDeepAs(const VN_Vector &neighbour, const VN_Vector &position, const __VN_Model *model,
                           int axis)
 {
     float toModel[4][4];
@@ -80,28 +80,28 @@ static VN_Vector asDeepAs(const VN_Vector &neighbour, const VN_Vector &place, co
     const VN_Dvector sight = {toModel[axis][0], toModel[axis][1], toModel[axis][2]},
                      depth = {model->gmat[0][axis], model->gmat[1][axis], model->gmat[2][axis]};
     const double perStep = dot(sight, depth); // 0: the model is flat
-    const VN_Dvector way = toDouble(neighbour) - toDouble(place);
-    return perStep != 0 ? toFloat(toDouble(place) + sight * (dot(way, depth) / perStep)) : neighbour;
+    const VN_Dvector offset = toDouble(neighbour) - toDouble(position);
+    return perStep != 0 ? toFloat(toDouble(position) + sight * (dot(offset, depth) / perStep)) : neighbour;
 }
 
 // Front, top and right views can't show how deep a new point lies: it gets the depth of the neighbouring points. A
 // point between two others lies between them in a perspective view, too.
-static VN_Vector withDepth(const Click &click, const VN_Vector &place, const VN_Vector &neighbour,
+static VN_Vector withDepth(const Click &click, const VN_Vector &position, const VN_Vector &neighbour,
                            bool isBetween)
 {
     if (click.view->ctrlCam && click.view->ctrlCam->angle != 0)
-        return place; // in a rotated view no axis is hidden
+        return position; // in a rotated view no axis is hidden
     switch (click.view->camera->viewType) {
     case VN_VIEW_FRONT:
-        return asDeepAs(neighbour, place, click.model, 2);
+        return asDeepAs(neighbour, position, click.model, 2);
     case VN_VIEW_TOP:
-        return asDeepAs(neighbour, place, click.model, 1);
+        return asDeepAs(neighbour, position, click.model, 1);
     case VN_VIEW_RIGHT:
-        return asDeepAs(neighbour, place, click.model, 0);
+        return asDeepAs(neighbour, position, click.model, 0);
     case VN_VIEW_PERSPECTIVE:
-        return isBetween ? neighbour : place;
+        return isBetween ? neighbour : position;
     default:
-        return place;
+        return position;
     }
 }
 
@@ -109,9 +109,9 @@ static VN_Vector withDepth(const Click &click, const VN_Vector &place, const VN_
 static VN_Vector depthOf(const Click &click, Where where, const VN_Vector *before, const VN_Vector *behind)
 {
     if (where == BETWEEN && before && behind)
-        return withDepth(click, click.place, 0.5f * (*before + *behind), true);
+        return withDepth(click, click.position, 0.5f * (*before + *behind), true);
     const VN_Vector *next = where == BEFORE ? behind : before;
-    return next ? withDepth(click, click.place, *next, false) : click.place;
+    return next ? withDepth(click, click.position, *next, false) : click.position;
 }
 
 // ---- Curves ----
@@ -132,13 +132,13 @@ static void insertKey(const Click &click)
     const auto keyAt = [&](int i) {
         return count > 0 ? &spline->keys[(i + count) % count].position : nullptr;
     };
-    const VN_Vector place = count > 1 ? depthOf(click, where, keyAt(key - 1), keyAt(key)) : click.place;
+    const VN_Vector position = count > 1 ? depthOf(click, where, keyAt(key - 1), keyAt(key)) : click.position;
     vn_changeDefinitions(click.node, [&](void *geometry) {
-        VN_splineAddPoint(static_cast<VN_Spline *>(geometry), key, &place);
+        VN_splineAddPoint(static_cast<VN_Spline *>(geometry), key, &position);
     });
     // Dragging a new Bezier key pulls out its handle.
-    const int part = spline->type != VN_SPLINETYPE_BEZIER ? 1 : where == BETWEEN ? 0 : 2;
-    VN_dragPoint(click.event, click.node, 3 * key + part);
+    const int handle = spline->type != VN_SPLINETYPE_BEZIER ? 1 : where == BETWEEN ? 0 : 2;
+    VN_dragPoint(click.event, click.node, 3 * key + handle);
 }
 
 static void insertControlPoint(const Click &click)
@@ -165,13 +165,14 @@ static void insertControlPoint(const Click &click)
         const VN_NurbsPoint &p = curve->points[(i + count) % count];
         return VN_Vector{float(p.x / p.w), float(p.y / p.w), float(p.z / p.w)};
     };
-    VN_Vector place = click.place;
+    VN_Vector position = click.position;
     if (count > 1) {
         const VN_Vector before = pointAt(index - 1), behind = pointAt(index);
-        place = depthOf(click, where, &before, &behind);
+        position = depthOf(click, where, &before, &behind);
     }
     vn_changeDefinitions(click.node, [&](void *geometry) {
-        VN_nurbsCrvAddPoint(static_cast<__VN_NurbsCrv *>(geometry), index, u, place.x, place.y, place.z, 1);
+        VN_nurbsCrvAddPoint(static_cast<__VN_NurbsCrv *>(geometry), index, u, position.x, position.y,
+                            position.z, 1);
     });
     VN_dragPoint(click.event, click.node, index);
 }
@@ -182,11 +183,11 @@ static void insertIntoFace(const Click &click)
     if (!hit(click, &segment) || !hasOneShape(click, "You have defined shape keys for this face.",
                                               "Because of that, you can't add a point."))
         return;
-    const VN_Hvector place = {click.place.x, click.place.y, click.place.z, 1};
+    const VN_Hvector position = {click.position.x, click.position.y, click.position.z, 1};
     int index = segment;
     vn_changeDefinitions(click.node, [&](void *geometry) {
         int at = segment;
-        VN_faceAddPoint(static_cast<VN_Face *>(geometry), &at, &place);
+        VN_faceAddPoint(static_cast<VN_Face *>(geometry), &at, &position);
         index = at;
     });
     auto *face = static_cast<VN_Face *>(click.model->definition);
@@ -243,17 +244,17 @@ static void insertVertex(const Click &click)
         return;
     }
     const int edge = count < 3 ? 0 : borderEdge(mesh);
-    VN_Vector place = click.place;
+    VN_Vector position = click.position;
     if (edge) { // a flat polygon stays flat
         const VN_Polygon &last = mesh->polygons[mesh->nbPolygons - 1];
-        place = vn_seenInPlane(click.view, click.event->x, click.event->y, click.model, place,
-                               mesh->vertices[last.nodes[0].vertex].position, last.normal);
+        position = vn_seenInPlane(click.view, click.event->x, click.event->y, click.model, position,
+                                  mesh->vertices[last.nodes[0].vertex].position, last.normal);
     }
     if (isBetween || (count >= 3 && !edge)) // a closed mesh can only get points on its edges
         VN_addVrtToMesh(click.view, click.event->x, click.event->y, 0);
     else
         vn_changeDefinitions(click.node, [&](void *geometry) {
-            VN_addVertexToMesh(static_cast<VN_Mesh *>(geometry), place, edge ? edge : -1);
+            VN_addVertexToMesh(static_cast<VN_Mesh *>(geometry), position, edge ? edge : -1);
         });
     mesh = static_cast<VN_Mesh *>(click.model->definition);
     if (mesh->nbVertices <= count)
@@ -284,12 +285,12 @@ void vn_insertPoint(VN_Event *event)
     }
 
     Click click = {event, view, list->lastSelected, model, view->camera->interest};
-    VN_getVisiblePlane(view->camera, &click.place);
-    if (VN_screenToWorld(view, event->x, event->y, &click.place, 0, 0) != 0)
+    VN_getVisiblePlane(view->camera, &click.position);
+    if (VN_screenToWorld(view, event->x, event->y, &click.position, 0, 0) != 0)
         return;
     float toModel[4][4];
     vn_intoPlacement(model->gmat, toModel);
-    VN_vectorMultiplyMatrix(&click.place, toModel, &click.place, 1);
+    VN_vectorMultiplyMatrix(&click.position, toModel, &click.position, 1);
 
     switch (model->type) {
     case VN_MODELTYPE_PATCH:

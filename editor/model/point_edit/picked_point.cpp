@@ -27,7 +27,7 @@ bool vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
     int contour = 0;
     if (out->geometry && model->type == VN_MODELTYPE_FACE) {
         auto *face = static_cast<VN_Face *>(out->geometry);
-        VN_faceGlobalToLocalIndex(face, number, &contour, &out->place, 1);
+        VN_faceGlobalToLocalIndex(face, number, &contour, &out->index, 1);
         if (face->isSpline)
             out->spline = vn_faceSpline(face, contour++);
         else
@@ -38,14 +38,14 @@ bool vn_pickedPoint(__VN_GrafNode *node, int number, vn_PickedPoint *out)
         out->curve = static_cast<__VN_NurbsCrv *>(out->geometry);
     }
     if (out->spline) {
-        out->part = out->place % 3;
-        out->place /= 3;
+        out->handle = out->index % 3;
+        out->index /= 3;
     }
     vn_PointRun run;
-    out->control = out->place;
+    out->control = out->index;
     for (int i = 0; i < contour && vn_pointRun(out->geometry, out->type, i, &run); ++i)
         out->control += run.count;
-    return vn_pointRun(out->geometry, out->type, contour, &run) && out->place < run.count;
+    return vn_pointRun(out->geometry, out->type, contour, &run) && out->index < run.count;
 }
 
 bool vn_pickPoint(__VN_Grafport *view, int x, int y, bool onlyTagged, vn_PickedPoint *out)
@@ -61,18 +61,18 @@ VN_Vector vn_pickedPosition(const vn_PickedPoint &point)
     if (point.lattice)
         return point.lattice->points[point.number];
     if (point.spline) {
-        VN_Vector position = point.spline->keys[point.place].position;
+        VN_Vector position = point.spline->keys[point.index].position;
         if (point.spline->type == VN_SPLINETYPE_BEZIER)
-            VN_bezierGetPoint(point.spline, 3 * point.place + point.part, &position);
+            VN_bezierGetPoint(point.spline, 3 * point.index + point.handle, &position);
         return position;
     }
     if (point.curve) {
-        const VN_NurbsPoint &control = point.curve->points[point.place];
+        const VN_NurbsPoint &control = point.curve->points[point.index];
         return {float(control.x / control.w), float(control.y / control.w), float(control.z / control.w)};
     }
     vn_PointRun run;
     vn_pointRun(point.geometry, point.type, 0, &run);
-    return vn_readPosition(run, point.place);
+    return vn_readPosition(run, point.index);
 }
 
 void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &to)
@@ -84,22 +84,22 @@ void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &to)
         return;
     }
     if (point.spline && point.spline->type == VN_SPLINETYPE_BEZIER) {
-        VN_bezierMovePoint(point.spline, 3 * point.place + point.part, &to);
+        VN_bezierMovePoint(point.spline, 3 * point.index + point.handle, &to);
     } else if (point.spline) {
-        VN_splineChangePoint(point.spline, point.place, &to);
+        VN_splineChangePoint(point.spline, point.index, &to);
     } else if (point.curve) {
-        VN_nurbsCrvMovePoint(point.curve, point.place, to.x, to.y, to.z);
+        VN_nurbsCrvMovePoint(point.curve, point.index, to.x, to.y, to.z);
     } else if (point.type == VN_MODELTYPE_MESH) {
-        VN_meshMoveVertex(static_cast<VN_Mesh *>(point.geometry), point.place, &to);
+        VN_meshMoveVertex(static_cast<VN_Mesh *>(point.geometry), point.index, &to);
     } else if (point.type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *surface = static_cast<VN_NurbsSrf *>(point.geometry);
-        VN_nurbsSrfMovePoint(surface, point.place, to.x, to.y, to.z, surface->points[point.place].w);
+        VN_nurbsSrfMovePoint(surface, point.index, to.x, to.y, to.z, surface->points[point.index].w);
     } else {
         auto *patch = static_cast<VN_Patch *>(point.geometry);
         vn_PointRun run;
         vn_pointRun(patch, point.type, 0, &run);
-        vn_writePosition(run, point.place, to);
-        patch->curPoint = point.place;
+        vn_writePosition(run, point.index, to);
+        patch->curPoint = point.index;
         VN_patchComputeSurface(patch, 1);
     }
 }
@@ -107,6 +107,6 @@ void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &to)
 int vn_pickedShownNumber(const vn_PickedPoint &point)
 {
     return point.type == VN_MODELTYPE_SPLINE && point.spline && point.spline->type != VN_SPLINETYPE_BEZIER
-               ? point.place
+               ? point.index
                : point.number;
 }

@@ -22,10 +22,10 @@ struct vn_PickedPoint {
     int branch;          // 1: the lattice deforms the whole branch
     void *geometry;
     VN_ModelType type;
-    int place;            // number in its contour; for splines that of the key
+    int index;            // in its contour; for splines that of the key
     int control;          // number as in control_points.h
     VN_Spline *spline;    // the spline with this key, or null
-    int part;             // 1: the key itself; 0 and 2: its handles
+    int handle;           // 1: the key itself; 0 and 2: its handles
     __VN_NurbsCrv *curve; // the curve with this control point, or null
 };
 
@@ -39,6 +39,6 @@ void vn_movePicked(const vn_PickedPoint &point, const VN_Vector &position); // h
 int vn_pickedShownNumber(const vn_PickedPoint &point);                      // to display: a key counts once
 
 // The place in a polygon's plane that the user sees at a pixel of the view, in the model's space. If the plane is seen
-// from its edge, or the pixel is above its horizon, returns the one nearest to `place` instead
-VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *model, const VN_Vector &place,
-                         const VN_Vector &corner, const VN_Vector &normal);
+// from its edge, or the pixel is above its horizon, returns the one nearest to `position` instead
+VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *model,
+                         const VN_Vector &position, const VN_Vector &corner, const VN_Vector &normal);

@@ -54,9 +54,9 @@ static std::vector<WeightedPoint> pointsOf(const vn_PickedPoint &picked, int tag
     int number = 0;
     for (int i = 0; !picked.lattice && vn_pointRun(picked.geometry, picked.type, i, &run) && run.rational;
          ++i)
-        for (int place = 0; place < run.count; ++place, ++number)
-            if (tagged ? vn_isTagged(run, place) : number == picked.control) {
-                auto *point = reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, place));
+        for (int index = 0; index < run.count; ++index, ++number)
+            if (tagged ? vn_isTagged(run, index) : number == picked.control) {
+                auto *point = reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, index));
                 points.push_back({point, point->w});
             }
     return points;

@@ -94,22 +94,22 @@ void CameraDrag::refresh(int flags) const
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_DECOR | flags);
 }
 
-void CameraDrag::show(VN_Vector way)
+void CameraDrag::show(VN_Vector offset)
 {
     moved = true;
-    leftPlace |= way.x != 0 || way.y != 0 || way.z != 0;
+    leftPlace |= offset.x != 0 || offset.y != 0 || offset.z != 0;
     VN_fastSetDirty(view, -1, 1);
     if (constrains)
-        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &way);
+        VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &offset);
     VN_refreshAllControls();
     refresh(VN_REFRESH_SWAP);
 }
 
-void CameraDrag::shift(VN_Vector way)
+void CameraDrag::shift(VN_Vector offset)
 {
-    camera->position += way;
-    camera->interest += way;
-    show(way);
+    camera->position += offset;
+    camera->interest += offset;
+    show(offset);
 }
 
 // ---- The commands ----
@@ -137,11 +137,11 @@ static void followPointer(Act act)
     Pixels last = pointer();
     for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
         const Pixels now = pointer();
-        const Pixels way = {now.x - last.x, now.y - last.y};
-        if (way.x == 0 && way.y == 0)
+        const Pixels offset = {now.x - last.x, now.y - last.y};
+        if (offset.x == 0 && offset.y == 0)
             gl::gsync();
         else
-            act(way, held);
+            act(offset, held);
         last = now;
     }
 }
@@ -155,9 +155,9 @@ void VN_tumbling(VN_Event *event)
 
     CameraDrag drag(view);
     VN_Camera *camera = drag.camera;
-    followPointer([&](Pixels way, HeldButtons held) {
-        const float azimuth = held.left || held.right ? 0.01f * way.x : 0;
-        const float elevation = held.left || held.middle ? 0.005f * way.y : 0;
+    followPointer([&](Pixels offset, HeldButtons held) {
+        const float azimuth = held.left || held.right ? 0.01f * offset.x : 0;
+        const float elevation = held.left || held.middle ? 0.005f * offset.y : 0;
         if (azimuth == 0 && elevation == 0)
             return;
         const VN_Vector former = camera->position;
@@ -175,11 +175,11 @@ void VN_tracking(VN_Event *event)
 
     CameraDrag drag(view);
     for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
-        const VN_Vector way = vn_dragStep(vn_dragDirections(held));
-        if (way.x == 0 && way.y == 0 && way.z == 0)
+        const VN_Vector offset = vn_dragStep(vn_dragDirections(held));
+        if (offset.x == 0 && offset.y == 0 && offset.z == 0)
             gl::gsync();
         else
-            drag.shift(-way);
+            drag.shift(-offset);
     }
 }
 
@@ -194,9 +194,9 @@ void VN_dolly(VN_Event *event)
     VN_Vector sight = camera->interest - camera->position; // fixed, as the camera can pass its interest
     // A unit vector, but longer in large scenes and shorter in small ones
     sight *= 1 / std::clamp(length(sight), 1.0f, 100.0f);
-    followPointer([&](Pixels way, HeldButtons held) {
+    followPointer([&](Pixels offset, HeldButtons held) {
         const float speed = (held.left ? 0.005f : 0) + (held.middle ? 0.04f : 0) + (held.right ? 0.32f : 0);
-        const VN_Vector back = sight * (-speed * (way.y != 0 ? way.y : way.x));
+        const VN_Vector back = sight * (-speed * (offset.y != 0 ? offset.y : offset.x));
         camera->position += back;
         drag.show(back);
     });
@@ -211,7 +211,7 @@ void VN_cameraRoll(VN_Event *event)
     CameraDrag drag(view);
     const VN_Irect &area = view->viewport;
     const Pixels centre = {float(area.xmin + area.xmax) / 2, float(area.ymin + area.ymax) / 2};
-    followPointer([&](Pixels way, HeldButtons held) {
+    followPointer([&](Pixels offset, HeldButtons held) {
         constexpr float nearest = 5; // to the centre: nearer than that, one pixel would be a large rotation
         const Pixels now = pointer();
         const Pixels arm = {now.x - centre.x, now.y - centre.y};
@@ -219,8 +219,8 @@ void VN_cameraRoll(VN_Event *event)
         if (distance < nearest)
             return;
         const float speed = held.left ? 0.1f : held.right ? 2.5f : 1;
-        const float turn = std::atan2(std::hypot(way.x, way.y), distance) * speed;
-        const bool anticlockwise = (arm.x - way.x) * arm.y - (arm.y - way.y) * arm.x > 0;
+        const float turn = std::atan2(std::hypot(offset.x, offset.y), distance) * speed;
+        const bool anticlockwise = (arm.x - offset.x) * arm.y - (arm.y - offset.y) * arm.x > 0;
         drag.camera->rotation.z += anticlockwise ? -turn : turn;
         drag.show({});
     });

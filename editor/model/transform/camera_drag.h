@@ -15,8 +15,8 @@ class CameraDrag
     explicit CameraDrag(__VN_Grafport *view);
     ~CameraDrag();
 
-    void show(VN_Vector way);  // call it after a change; objects that follow the camera move by `way`
-    void shift(VN_Vector way); // moves camera and interest and calls show()
+    void show(VN_Vector offset);  // call it after a change; objects that follow the camera move by `offset`
+    void shift(VN_Vector offset); // moves camera and interest and calls show()
 
     __VN_Grafport *const view;
     VN_Camera *const camera;

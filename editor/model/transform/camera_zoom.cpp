@@ -83,12 +83,12 @@ static void zoomView(CameraDrag &drag, bool in, float step)
             camera->projPlaneDistance = camera->projPlaneHeight / 2 / std::tan(camera->fov / 2);
     }
 
-    VN_Vector way = (fixed - camera->interest) * (1 - shown);
+    VN_Vector offset = (fixed - camera->interest) * (1 - shown);
     if (upOnly)
-        way.x = 0;
+        offset.x = 0;
     if (acrossOnly)
-        way.y = 0;
-    drag.shift(way);
+        offset.y = 0;
+    drag.shift(offset);
 }
 
 static float heightOfPicture(const __VN_Grafport &view)
@@ -108,9 +108,10 @@ static void zoomPicture(CameraDrag &drag, bool in, float step)
         VN_dovPictureOffset(view);
         const float height = heightOfPicture(*view);
         if (camera->mode == VN_CAMERA_ORTHOGRAPHIC && height > 0) {
-            float whole = camera->fov;
-            VN_dovGetDefaultFovCam(view, &whole);
-            camera->fov = whole * float(view->viewport.ymax - view->viewport.ymin) / height / camera->zoom;
+            float wholeAngle = camera->fov;
+            VN_dovGetDefaultFovCam(view, &wholeAngle);
+            camera->fov =
+                wholeAngle * float(view->viewport.ymax - view->viewport.ymin) / height / camera->zoom;
         }
     } else {
         camera->zoom = std::clamp(in ? camera->zoom * step : camera->zoom / step, 1.0f, 10000.0f);
@@ -146,7 +147,8 @@ static void zoom(CameraDrag &drag, bool in)
 // Pans the picture that the camera makes, by pixels.
 static void dragPicture(const __VN_Grafport &view, VN_Camera *camera, int across, int up)
 {
-    const VN_Irect &whole = view.viewport, &picture = vn_isOverPicture(view) ? view.viewportCopy : whole;
+    const VN_Irect &viewport = view.viewport,
+                   &picture = vn_isOverPicture(view) ? view.viewportCopy : viewport;
     const float scale =
         (vn_isOverPicture(view) && !view.zoomed ? view.rotoSettings.dovScale : 1) * 2 / camera->zoom;
     camera->pan[0] += scale * float(across) / float(std::max(picture.xmax - picture.xmin, 1));
@@ -177,7 +179,7 @@ static void dragView(CameraDrag &drag)
 
     for (HeldButtons held = vn_heldButtons(); held.left; held = vn_heldButtons()) {
         const int x = vn_transform.lastX, y = vn_transform.lastY;
-        const VN_Vector way = vn_dragStep(DRAG_FREELY);
+        const VN_Vector offset = vn_dragStep(DRAG_FREELY);
         const int right = vn_transform.lastX - x, above = vn_transform.lastY - y;
         if (right == 0 && above == 0) {
             gl::gsync();
@@ -193,7 +195,7 @@ static void dragView(CameraDrag &drag)
             dragPicture(*view, camera, right, above);
             drag.show({});
         } else {
-            drag.shift(-snap(way));
+            drag.shift(-snap(offset));
         }
     }
 

@@ -69,23 +69,23 @@ static void moveKeys(fcurve *curve, float by)
 }
 
 // Returns a way below one model as it is below another. Null: the world
-static VN_Vector wayBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector way)
+static VN_Vector wayBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector offset)
 {
     if (from != to && from)
-        way = vn_alongRows(way, from->gmat);
+        offset = vn_alongRows(offset, from->gmat);
     if (from != to && to) {
         float into[4][4];
         vn_intoPlacement(to->gmat, into);
-        way = vn_alongRows(way, into);
+        offset = vn_alongRows(offset, into);
     }
-    return way;
+    return offset;
 }
 
 void vn_MovedCentres::takeKeysAlong()
 {
     for (auto &[model, motion] : motions) {
-        const VN_Vector by = model->trans - motion.place;
-        motion.place = model->trans;
+        const VN_Vector by = model->trans - motion.position;
+        motion.position = model->trans;
         moveKeys(motion.keys.x, by.x);
         moveKeys(motion.keys.y, by.y);
         moveKeys(motion.keys.z, by.z);

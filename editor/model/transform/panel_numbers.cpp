@@ -108,9 +108,9 @@ VN_Vector vn_middleOfTagged(__VN_Model *model)
             add(mesh->vertices[vertex].position);
     } else {
         for (int i = 0; vn_pointRun(geometry, model->type, i, &run); ++i)
-            for (int place = 0; place < run.count; ++place)
-                if (vn_isTagged(run, place))
-                    add(vn_readPosition(run, place));
+            for (int index = 0; index < run.count; ++index)
+                if (vn_isTagged(run, index))
+                    add(vn_readPosition(run, index));
     }
     return vn_middleOf(box);
 }

@@ -66,15 +66,15 @@ static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const V
 static bool transformedOnSurface(const ObjectTransform &pass, __VN_Model *model, const VN_Vector &value)
 {
     int branch;
-    VN_PtchFitting *place = VN_modelPatchFitting(model, &branch);
-    if (!place)
+    VN_PtchFitting *fitting = VN_modelPatchFitting(model, &branch);
+    if (!fitting)
         return false;
 
-    VN_Vector &part = pass.kind == SCALING    ? place->scaling
-                      : pass.kind == ROTATION ? place->rotation
-                                              : place->translation;
-    part = pass.changed(part, value);
-    VN_pfittingUpdateMatrix(place);
+    VN_Vector &vector = pass.kind == SCALING    ? fitting->scaling
+                        : pass.kind == ROTATION ? fitting->rotation
+                                                : fitting->translation;
+    vector = pass.changed(vector, value);
+    VN_pfittingUpdateMatrix(fitting);
     VN_patchFitTouch(model, branch);
     return true;
 }
@@ -83,23 +83,23 @@ static bool transformedOnSurface(const ObjectTransform &pass, __VN_Model *model,
 static bool transformedOnCurve(const ObjectTransform &pass, __VN_Model *model, VN_Vector value)
 {
     int branch;
-    VN_SplFitting *place = VN_modelSplineFitting(model, &branch);
-    if (!place)
+    VN_SplFitting *fitting = VN_modelSplineFitting(model, &branch);
+    if (!fitting)
         return false;
 
     const bool relative = !pass.absolute && !pass.typed;
     if (pass.kind == SCALING) {
         if (relative)
             value.y *= std::fabs(value.y);
-        place->scaling = pass.changed(place->scaling, value);
+        fitting->scaling = pass.changed(fitting->scaling, value);
     } else if (pass.kind == ROTATION) {
-        place->rotation = value.z + (relative ? place->rotation : 0);
+        fitting->rotation = value.z + (relative ? fitting->rotation : 0);
     } else {
         if (relative)
             value.y *= 0.2f;
-        place->translation = pass.changed(place->translation, value);
+        fitting->translation = pass.changed(fitting->translation, value);
     }
-    VN_fittingUpdateMatrix(place);
+    VN_fittingUpdateMatrix(fitting);
     VN_splineFitTouch(model, branch);
     return true;
 }
@@ -170,17 +170,17 @@ void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node)
     if (pass.kind != TRANSLATION)
         return vn_transformModel(pass, node, icon);
 
-    VN_Vector place = pass.valueFrom(icon->trans);
+    VN_Vector position = pass.valueFrom(icon->trans);
     if (!pass.absolute && !pass.typed) {
-        VN_Vector way = pass.value;
+        VN_Vector offset = pass.value;
         float inverse[4][4];
         if (const __VN_Model *through = VN_waveGetNextAttachedModel(wave, nullptr);
             through && VN_matrixInverse(through->gmat, inverse)) {
             inverse[3][0] = inverse[3][1] = inverse[3][2] = 0;
-            VN_vectorMultiplyMatrix(&way, inverse, &way, 1);
+            VN_vectorMultiplyMatrix(&offset, inverse, &offset, 1);
         }
-        place = icon->trans + way;
+        position = icon->trans + offset;
     }
-    VN_modelSetTranslation(icon, &place, VN_SELECT_NODE, pass.centre);
+    VN_modelSetTranslation(icon, &position, VN_SELECT_NODE, pass.centre);
     VN_displayModelTrans(icon, 1);
 }

@@ -35,6 +35,7 @@
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/scaling.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
@@ -105,21 +106,19 @@ static const char *refusal(const ObjectTransform &transform, const __VN_GrafNode
     return nullptr;
 }
 
+// Returns whether such a relation places the model at the current frame.
+static bool isHeld(__VN_Model *model, int relation)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    return dict &&
+           VN_edIsItemConstrained(dict, model, chapters::models, relation, 1, VN_frameToSec(VN_frameCurrent));
+}
+
 static bool isConstrained(__VN_Model *model, TransformKind kind)
 {
     static constexpr int relations[] = {VN_REL_SCALING_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT,
                                         VN_REL_POSITION_CONSTRAINT};
-    VN_ElemDict *dict = vn_currentDict();
-    return dict && VN_edIsItemConstrained(dict, model, chapters::models, relations[kind], 1,
-                                          VN_frameToSec(VN_frameCurrent));
-}
-
-static bool followsTrajectory(__VN_Model *model)
-{
-    VN_ElemDict *dict = vn_currentDict();
-    return !model->path && dict &&
-           VN_edIsItemConstrained(dict, model, chapters::models, VN_REL_EXPLICIT_PATH, 1,
-                                  VN_frameToSec(VN_frameCurrent));
+    return isHeld(model, relations[kind]);
 }
 
 static bool followsBoolean(const __VN_Elem *elem)
@@ -137,7 +136,7 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
         return "It follows the first model of its boolean.";
     if (isConstrained(model, transform.kind))
         return "The model follows a constraint.";
-    if (transform.kind == TRANSLATION && followsTrajectory(model))
+    if (transform.kind == TRANSLATION && isHeld(model, VN_REL_EXPLICIT_PATH))
         return "The model follows its trajectory.";
     const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
     int branch;
@@ -486,10 +485,11 @@ static void finishPatches()
 // outdated.
 static std::unordered_map<const __VN_Model *, std::array<float, 9>> heldSons;
 
-static std::array<float, 9> placeOf(const __VN_Model *model)
+static std::array<float, 9> placementOf(const __VN_Model *model)
 {
-    const VN_Vector &scaling = model->scal, &angles = model->vrot, &place = model->trans;
-    return {scaling.x, scaling.y, scaling.z, angles.x, angles.y, angles.z, place.x, place.y, place.z};
+    const VN_Vector &scaling = model->scal, &angles = model->vrot, &position = model->trans;
+    return {scaling.x, scaling.y,  scaling.z,  angles.x,  angles.y,
+            angles.z,  position.x, position.y, position.z};
 }
 
 static bool isMoving(__VN_Model *model)
@@ -514,15 +514,15 @@ static void noteHeldSons(const VN_GrafList *list)
         if (!model || node->selected != VN_SELECTED_NODE)
             continue;
         if (const __VN_Model *son = stillSon(model))
-            heldSons[model] = placeOf(son);
+            heldSons[model] = placementOf(son);
     }
 }
 
 bool vn_takeHeldSons(const __VN_Model *father)
 {
-    const auto found = heldSons.find(father);
-    const __VN_Model *son = found == heldSons.end() ? nullptr : stillSon(father);
-    const bool isHeld = son && found->second == placeOf(son);
+    const auto entry = heldSons.find(father);
+    const __VN_Model *son = entry == heldSons.end() ? nullptr : stillSon(father);
+    const bool isHeld = son && entry->second == placementOf(son);
     heldSons.erase(father);
     return isHeld;
 }
@@ -566,7 +566,7 @@ static void transformObjects(ObjectTransform pass)
         if (!pass.centre && !VN_glbManip.hierarchyManip)
             noteHeldSons(list);
         if (view->camera->viewType == VN_VIEW_FCURVES)
-            VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
+            vn_evaluatePresentFrame(); // the objects follow their changed keys
         else if (!VN_glbAnim.confirmKeyEdit)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
         finishPatches();

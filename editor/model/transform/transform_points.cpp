@@ -29,6 +29,7 @@
 #include "core/model/history.h"
 #include "core/model/history/moved_points.h"
 #include "core/model/model.h"
+#include "core/model/present_frame.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/model/transform/edited_points.h"
@@ -129,8 +130,8 @@ static PointChange changeOf(const ObjectTransform &pass, const __VN_Model *model
 static void changeTagged(void *geometry, VN_ModelType type, const PointChange &change)
 {
     vn_PointRun points;
-    for (int run = 0; vn_pointRun(geometry, type, run, &points); ++run) {
-        VN_Spline *spline = vn_splineOfRun(geometry, type, run);
+    for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &points); ++runIndex) {
+        VN_Spline *spline = vn_splineOfRun(geometry, type, runIndex);
         for (int i = 0; i < points.count; ++i) {
             if (!vn_isTagged(points, i))
                 continue;
@@ -177,23 +178,23 @@ static void changeAroundTyped(const ObjectTransform &pass, const EditedModel &ed
     const VN_ModelType type = edited.model->type;
     changeTagged(geometry, type, changeOf(pass, edited.model));
 
-    VN_Vector way = {};
+    VN_Vector offset = {};
     int count = 0;
     VN_Proportion *record = tag.proportion;
     vn_PointRun now, before;
-    for (int run = 0; vn_pointRun(geometry, type, run, &now); ++run) {
-        vn_pointRun(tag.saved, type, run, &before);
+    for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &now); ++runIndex) {
+        vn_pointRun(tag.saved, type, runIndex, &before);
         for (int i = 0; i < now.count; ++i, ++record) {
             const bool isTagged = vn_isTagged(now, i);
             if (isTagged) {
-                way += vn_readPosition(now, i) - vn_readPosition(before, i);
+                offset += vn_readPosition(now, i) - vn_readPosition(before, i);
                 ++count;
             }
             if (isTagged || record->flags != VN_PROPORTION_FOLLOWS) // keys that mirror others stay
                 record->flags = 0;
         }
     }
-    VN_applyProportion(tag.proportion, type, geometry, {}, way * (1 / float(count)));
+    VN_applyProportion(tag.proportion, type, geometry, {}, offset * (1 / float(count)));
 }
 
 // Moves the points around the tagged ones from their original positions, each by its share of the total change.
@@ -232,12 +233,12 @@ static void changeMesh(const ObjectTransform &pass, EditedModel &edited, VN_Mesh
         edited.tagged = vn_meshTaggedVertices(mesh);
     const std::span<const int32_t> tagged(*edited.tagged);
     const PointChange change = changeOf(pass, edited.model);
-    std::vector<VN_Vector, VN_LargeAllocator<VN_Vector>> places(tagged.size());
-    VN_parallelFor(int64_t(places.size()), 1 << 14, [&](int64_t first, int64_t last) {
+    std::vector<VN_Vector, VN_LargeAllocator<VN_Vector>> positions(tagged.size());
+    VN_parallelFor(int64_t(positions.size()), 1 << 14, [&](int64_t first, int64_t last) {
         for (auto i = size_t(first); i < size_t(last); ++i)
-            places[i] = change(mesh->vertices[tagged[i]].position);
+            positions[i] = change(mesh->vertices[tagged[i]].position);
     });
-    vn_meshMoveVertices(mesh, tagged, places);
+    vn_meshMoveVertices(mesh, tagged, positions);
     vn_meshPointsMoved(edited.model);
 }
 
@@ -261,8 +262,8 @@ static void changePoints(const ObjectTransform &pass, EditedModel &edited)
         changeTagged(geometry, model->type, changeOf(pass, model));
     vn_pointsMoved(geometry, model->type);
     if (pass.constrains && pass.kind == TRANSLATION && !toPlace && model->type == VN_MODELTYPE_SPLINE) {
-        const VN_Vector way = wayInModel(pass, model);
-        VN_symmetrySplinePropagate(model, &way);
+        const VN_Vector offset = wayInModel(pass, model);
+        VN_symmetrySplinePropagate(model, &offset);
     }
     VN_modelTouchGeometry(model);
 }
@@ -387,7 +388,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
     for (const EditedModel &edited : models)
         vn_pointsSettled(edited.model);
     if (!curves.empty())
-        VN_sceneFrameUpdate(VN_frameCurrent); // the objects follow their changed keys
+        vn_evaluatePresentFrame(); // the objects follow their changed keys
     gl::winset(VN_sysid);
     vn_checkScene();
 }

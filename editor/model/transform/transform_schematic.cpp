@@ -18,7 +18,7 @@
 #include "platform/gl/gl.h"
 
 // While the pointer is outside the view, the boxes keep moving, faster with the middle and right buttons.
-static bool scrollsAtEdge(const __VN_Grafport *view, HeldButtons held, VN_Vector *way)
+static bool scrollsAtEdge(const __VN_Grafport *view, HeldButtons held, VN_Vector *offset)
 {
     const VN_Irect &area = view->viewport;
     const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
@@ -31,7 +31,7 @@ static bool scrollsAtEdge(const __VN_Grafport *view, HeldButtons held, VN_Vector
     if (!VN_glbSchem.autoScroll || (!across && !up))
         return false;
     const float step = 0.01f * view->camera->fov * (held.middle ? 2 : 1) * (held.right ? 5 : 1);
-    *way = {step * float(across), step * float(up), 0};
+    *offset = {step * float(across), step * float(up), 0};
     return true;
 }
 
@@ -41,8 +41,8 @@ static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
     HeldButtons held = vn_heldButtons();
     const int directions = vn_dragDirections(held);
     for (; held.any(); held = vn_heldButtons()) {
-        VN_Vector way = vn_dragStep(directions);
-        if (!scrollsAtEdge(view, held, &way) && way.x == 0 && way.y == 0) {
+        VN_Vector offset = vn_dragStep(directions);
+        if (!scrollsAtEdge(view, held, &offset) && offset.x == 0 && offset.y == 0) {
             gl::gsync();
             continue;
         }
@@ -50,10 +50,10 @@ static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
         bool left = false;
         for (__VN_GrafNode *node : vn_nodes(list))
             if (node->selected != VN_SELECTED_NOT)
-                left |= vn_schemGrafNodeAddDelta(node, &way) != 0;
+                left |= vn_schemGrafNodeAddDelta(node, &offset) != 0;
         if (left && VN_glbSchem.autoScroll) {
-            view->camera->position += way;
-            view->camera->interest += way;
+            view->camera->position += offset;
+            view->camera->interest += offset;
         }
         VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     }

@@ -130,9 +130,9 @@ void vn_transformCamera(ObjectTransform &pass, const __VN_GrafNode *node)
     const bool isInterest = node->type == VN_GRAF_CAMERA_INTEREST;
     const bool absolute = pass.absolute || pass.typed;
     if (pass.kind == TRANSLATION) {
-        VN_Vector &place = isInterest ? camera->interest : camera->position;
+        VN_Vector &position = isInterest ? camera->interest : camera->position;
         if (absolute)
-            place = pass.valueFrom(place);
+            position = pass.valueFrom(position);
         else if (isInterest)
             VN_addCitTrans(camera, &pass.value);
         else

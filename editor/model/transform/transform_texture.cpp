@@ -51,13 +51,13 @@ static void move(const ObjectTransform &pass, __VN_LclMap *texture)
 {
     const VN_Vector present = VN_shwSup ? texture->trans : VN_Vector{texture->uOffset, texture->vOffset, 0};
     const VN_Vector value = pass.valueFrom(present);
-    const VN_Vector place = pass.absolute || pass.typed ? value : present + 0.2f * value;
+    const VN_Vector position = pass.absolute || pass.typed ? value : present + 0.2f * value;
     if (VN_shwSup) {
-        texture->trans = place;
+        texture->trans = position;
         vn_adjustTxtSupportCoords(texture);
     } else {
-        texture->uOffset = place.x;
-        texture->vOffset = place.y;
+        texture->uOffset = position.x;
+        texture->vOffset = position.y;
     }
     VN_displayTxtTrans(texture);
 }

@@ -101,14 +101,14 @@ void vn_paintCameraManip()
 {
     enum { WITHOUT_TEXTURES = 1, WITHOUT_SHADING };
     VN_GraphicProps &look = vn_modelView.look;
-    const VN_GraphicProps whole = look;
+    const VN_GraphicProps savedLook = look;
     if (look.optimize == WITHOUT_TEXTURES)
         look.texture.active = 0;
     else if (look.optimize == WITHOUT_SHADING)
         look.material.shade = 0;
     follow();
-    look.texture = whole.texture;
-    look.material = whole.material;
+    look.texture = savedLook.texture;
+    look.material = savedLook.material;
     if (look.optimize)
         vn_paintElemDraw();
 }

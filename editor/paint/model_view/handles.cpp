@@ -27,26 +27,27 @@ struct Point {
 class Frame
 {
   public:
-    Frame() : texture(*vn_paintSession->clip->texture), part(vn_paintClipCropped(*vn_paintSession->clip))
+    Frame() : texture(*vn_paintSession->clip->texture), cropped(vn_paintClipCropped(*vn_paintSession->clip))
     {
         uScale = nonZero(texture.uScale) / float(std::max<int>(texture.uRepeat, 1));
         vScale = nonZero(texture.vScale) / float(std::max<int>(texture.vRepeat, 1));
     }
 
     // Finds the same pixel as the renderer: v goes up in meshes, but down in textures.
-    Point toPicture(Point place) const
+    Point toPicture(Point position) const
     {
-        float column = (place.x - texture.uOffset) / uScale, row = (1 - place.y - texture.vOffset) / vScale;
+        float column = (position.x - texture.uOffset) / uScale,
+              row = (1 - position.y - texture.vOffset) / vScale;
         if (texture.uvSwap)
             std::swap(column, row);
-        return {float(part.x0) + column * float(part.width()),
-                float(part.y1 + 1) - row * float(part.height())};
+        return {float(cropped.x0) + column * float(cropped.width()),
+                float(cropped.y1 + 1) - row * float(cropped.height())};
     }
 
     Point toTexture(Point pixel) const
     {
-        float u = (pixel.x - float(part.x0)) / float(part.width()),
-              v = (float(part.y1 + 1) - pixel.y) / float(part.height());
+        float u = (pixel.x - float(cropped.x0)) / float(cropped.width()),
+              v = (float(cropped.y1 + 1) - pixel.y) / float(cropped.height());
         if (texture.uvSwap)
             std::swap(u, v);
         return {u * uScale + texture.uOffset, 1 - (v * vScale + texture.vOffset)};
@@ -54,20 +55,20 @@ class Frame
 
     // Converts coordinates of a projection. Where a projection has a seam, its coordinates cover two copies of the
     // picture.
-    Point ofProjection(Point place) const
+    Point ofProjection(Point position) const
     {
         const float copies = vn_textureHasSeam(texture) ? 3 - texture.uScale : 1;
-        return {float(part.x0) +
-                    place.x * float(part.width() * texture.uRepeat) * (texture.uvSwap ? 1 : copies),
-                float(part.y0) +
-                    place.y * float(part.height() * texture.vRepeat) * (texture.uvSwap ? copies : 1)};
+        return {float(cropped.x0) +
+                    position.x * float(cropped.width() * texture.uRepeat) * (texture.uvSwap ? 1 : copies),
+                float(cropped.y0) +
+                    position.y * float(cropped.height() * texture.vRepeat) * (texture.uvSwap ? copies : 1)};
     }
 
   private:
     static float nonZero(float scale) { return scale ? scale : 1e-5f; }
 
     const __VN_LclMap &texture;
-    const vn_PaintArea part;
+    const vn_PaintArea cropped;
     float uScale, vScale;
 };
 } // namespace
@@ -331,9 +332,10 @@ class HandleMove
 };
 } // namespace
 
-static Point turned(Point place, Point centre, float angle)
+static Point turned(Point position, Point centre, float angle)
 {
-    const float x = place.x - centre.x, y = place.y - centre.y, c = std::cos(angle), s = std::sin(angle);
+    const float x = position.x - centre.x, y = position.y - centre.y, c = std::cos(angle),
+                s = std::sin(angle);
     return {centre.x + x * c - y * s, centre.y + x * s + y * c};
 }
 

@@ -130,18 +130,18 @@ static bool isInside(const Weights &weights)
 
 static const tn *firstMet(const __VN_Model &model, const Ray &ray, float *distance, Weights *weights)
 {
-    const tn *found = nullptr;
+    const tn *result = nullptr;
     *distance = std::numeric_limits<float>::max();
     for (const tn *triangle = model.renTri; triangle < model.renTri + model.nbRenTri; ++triangle) {
         Weights here;
         const float where = intersect(ray, *triangle, &here);
         if (where > 0 && where < *distance && isInside(here)) {
-            found = triangle;
+            result = triangle;
             *distance = where;
             *weights = here;
         }
     }
-    return found;
+    return result;
 }
 
 // ---- The surface that was hit
@@ -190,16 +190,16 @@ static void findPixel(vn_PaintHit *hit, const PixelRays &rays, int x, int y, con
     if (!clip || !clip->picture || !triangle.vertex[0]->tcoords || isReflection(*texture))
         return;
 
-    const vn_PaintArea part = vn_paintClipCropped(*clip);
-    const int width = part.width(), height = part.height();
-    const __VN_Tcoord place = pairAt(triangle, pair, weights);
+    const vn_PaintArea cropped = vn_paintClipCropped(*clip);
+    const int width = cropped.width(), height = cropped.height();
+    const __VN_Tcoord position = pairAt(triangle, pair, weights);
     int column, row;
-    if (!vn_texelAt(*texture, place, width, height, &column, &row))
+    if (!vn_texelAt(*texture, position, width, height, &column, &row))
         return;
     hit->texture = texture;
-    hit->x = part.x0 + column;
-    hit->y = part.y1 - row;
-    hit->step = stepOf(rays, x, y, triangle, pair, *texture, width, height, place);
+    hit->x = cropped.x0 + column;
+    hit->y = cropped.y1 - row;
+    hit->step = stepOf(rays, x, y, triangle, pair, *texture, width, height, position);
 }
 
 // Finds the polygon that contains all three corners of the triangle.

@@ -65,10 +65,10 @@ static void keepFormer(const __VN_Model &model)
 
 static void restoreColours(VN_Mesh *mesh, int material)
 {
-    const auto found = former.colours.find(mesh);
-    if (found == former.colours.end())
+    const auto entry = former.colours.find(mesh);
+    if (entry == former.colours.end())
         return;
-    eachColour(mesh, [material, kept = found->second.data()](int polygon, uint32_t &colour) mutable {
+    eachColour(mesh, [material, kept = entry->second.data()](int polygon, uint32_t &colour) mutable {
         const uint32_t before = *kept++;
         if (vn_viewpolys[size_t(polygon)].material == material)
             colour = before;
@@ -86,7 +86,7 @@ int vn_formerShading(int material)
 
 static uint32_t packed(const VN_RGBA &colour)
 {
-    const auto byte = [](float part) { return uint32_t(std::clamp(part * 255, 0.0f, 255.0f)); };
+    const auto byte = [](float channel) { return uint32_t(std::clamp(channel * 255, 0.0f, 255.0f)); };
     return byte(colour.red) | byte(colour.green) << 8 | byte(colour.blue) << 16 | byte(colour.alpha) << 24;
 }
 
@@ -111,7 +111,7 @@ static void setMarkEnds(vn_ViewPoly *polygon)
     }
 }
 
-static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*place)[4], const float (*normals)[4])
+static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*matrix)[4], const float (*normals)[4])
 {
     const VN_Polygon &polygon = mesh.polygons[index];
     vn_ViewPoly view = {index, std::max<int>(polygon.material, 0), {}, false, false, true, {}};
@@ -130,7 +130,7 @@ static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*place)[4
         vertex.u = node.u;
         vertex.v = node.v;
         vertex.colour = node.color;
-        VN_vectorMultiplyMatrix(&mesh.vertices[node.vertex].position, place, &vertex.position, 1);
+        VN_vectorMultiplyMatrix(&mesh.vertices[node.vertex].position, matrix, &vertex.position, 1);
         view.vertices.push_back(vertex);
     }
     setMarkEnds(&view);
@@ -182,13 +182,13 @@ static void readPlaces(const VN_Mesh &mesh)
                         .try_emplace(texture,
                                      VN_meshGetUVTextureProjection(vn_paintSession->model, texture, 0), &free)
                         .first;
-        const float *places = known->second.get();
+        const float *coordinates = known->second.get();
         const VN_Polygon &corners = mesh.polygons[polygon.index];
-        polygon.ownsPlaces = !places;
+        polygon.ownsPlaces = !coordinates;
         for (vn_ViewVertex &vertex : polygon.vertices) {
-            const size_t place = 2 * (first + size_t(vertex.corner));
-            vertex.u = places ? places[place] : corners.nodes[vertex.corner].u;
-            vertex.v = places ? places[place + 1] : corners.nodes[vertex.corner].v;
+            const size_t index = 2 * (first + size_t(vertex.corner));
+            vertex.u = coordinates ? coordinates[index] : corners.nodes[vertex.corner].u;
+            vertex.v = coordinates ? coordinates[index + 1] : corners.nodes[vertex.corner].v;
         }
         first += size_t(corners.nbNodes);
     }
@@ -221,13 +221,13 @@ void vn_3Dmodel()
 
     VN_Mesh *mesh = static_cast<VN_Mesh *>(model->definition);
     vn_meshRenewPolygonNormals(mesh);
-    const float(*place)[4] = vn_modelPlace(model);
+    const float(*matrix)[4] = vn_modelPlace(model);
     float normals[4][4];
-    VN_matrixTransposeInverse(place, normals);
+    VN_matrixTransposeInverse(matrix, normals);
     std::fill_n(normals[3], 3, 0.0f);
     vn_viewpolys.reserve(size_t(mesh->nbPolygons));
     for (int i = 0; i < mesh->nbPolygons; ++i)
-        vn_viewpolys.push_back(viewOf(*mesh, i, place, normals));
+        vn_viewpolys.push_back(viewOf(*mesh, i, matrix, normals));
     takeDiffuse(*model);
     shown = shownNow();
     readPlaces(*mesh);

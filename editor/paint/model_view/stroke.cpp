@@ -38,10 +38,10 @@ class Stroke
   public:
     explicit Stroke(const Brush &used) : brush(used) {}
 
-    void dab(const PointerHit &place)
+    void dab(const PointerHit &pointerHit)
     {
-        if (place.isOnClip())
-            dab(place.hit.x, place.hit.y);
+        if (pointerHit.isOnClip())
+            dab(pointerHit.hit.x, pointerHit.hit.y);
     }
 
     // Neighbouring points on the screen can be far apart in the picture, so lines are only drawn where the picture is

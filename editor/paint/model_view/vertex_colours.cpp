@@ -23,9 +23,10 @@ static vn_ViewPoly &polygonOf(const vn_ViewVertex &vertex)
     return vn_viewpolys[size_t(vertex.polygon)];
 }
 
-static bool isAt(const vn_ViewVertex &vertex, const VN_Vector &place)
+static bool isAt(const vn_ViewVertex &vertex, const VN_Vector &position)
 {
-    return vertex.position.x == place.x && vertex.position.y == place.y && vertex.position.z == place.z;
+    return vertex.position.x == position.x && vertex.position.y == position.y &&
+           vertex.position.z == position.z;
 }
 
 std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoincident)

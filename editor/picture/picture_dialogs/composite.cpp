@@ -336,24 +336,24 @@ class CompositeDialog
     }
 
     // A new layer is added above the selected one.
-    void edit(int place, const vn_Layer &layer)
+    void edit(int index, const vn_Layer &layer)
     {
         __VN_Dialog *opened = VN_dialogOpen(dialogs::layer::DIALOG);
-        const bool isNew = place == int(layers.size());
+        const bool isNew = index == int(layers.size());
         vn_Layer edited;
         const bool isAccepted =
-            opened && LayerDialog(opened, layer, place, vn_itemIsOn(dialog, SEQUENCE)).run(&edited);
+            opened && LayerDialog(opened, layer, index, vn_itemIsOn(dialog, SEQUENCE)).run(&edited);
         if (opened)
             VN_dialogClose(opened);
         if (!isAccepted)
             return;
         if (isNew) {
-            place = selected < 0 ? place : selected + 1;
-            layers.insert(layers.begin() + place, edited);
+            index = selected < 0 ? index : selected + 1;
+            layers.insert(layers.begin() + index, edited);
         } else {
-            layers[size_t(place)] = edited;
+            layers[size_t(index)] = edited;
         }
-        showLayers(place);
+        showLayers(index);
     }
 
     void showLayers(int chosen)

@@ -58,8 +58,8 @@ static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
 
     __VN_Model *model = VN_modelAllocate("spline");
     VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
-    const VN_Vector place = {middle.x / unit - 6, (middle.y + up) / unit, 0};
-    VN_modelSetTranslation(model, &place, VN_SELECT_NODE, 0);
+    const VN_Vector position = {middle.x / unit - 6, (middle.y + up) / unit, 0};
+    VN_modelSetTranslation(model, &position, VN_SELECT_NODE, 0);
     vn_addNewModel(model);
 }
 

@@ -160,9 +160,9 @@ class EffectDialog
     std::string inDirectory(const std::string &name) const
     {
         char *path = VN_strAddDir(directory, name.c_str());
-        const std::string found = path ? path : "";
+        const std::string result = path ? path : "";
         free(path);
-        return found;
+        return result;
     }
 
     void clickFile()

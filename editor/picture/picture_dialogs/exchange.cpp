@@ -65,8 +65,8 @@ struct Format {
 static void report(const char *text, const std::string &name, int severity)
 {
     std::string told = text;
-    if (const size_t place = told.find("%s"); place != std::string::npos)
-        told.replace(place, 2, name);
+    if (const size_t position = told.find("%s"); position != std::string::npos)
+        told.replace(position, 2, name);
     VN_statusDisplayMessage(told.c_str(), severity);
 }
 

@@ -67,8 +67,8 @@ struct Printers {
             wanted.insert(wanted.begin(), preferred);
         size_t chosen = 0;
         for (auto name = wanted.rbegin(); name != wanted.rend(); ++name)
-            if (const auto found = std::find(names.begin(), names.end(), *name); found != names.end())
-                chosen = size_t(found - names.begin());
+            if (const auto match = std::find(names.begin(), names.end(), *name); match != names.end())
+                chosen = size_t(match - names.begin());
 
         entries.resize(names.size() + 1); // the last entry marks the end of the list
         for (size_t i = 0; i < names.size(); ++i) {

@@ -57,11 +57,11 @@ static std::string formatted(float value)
 
 void VN_controlSetStr(int group, int control, const char *text)
 {
-    VN_Group *found = findGroup(VN_activeCanvas, PanelOrder::SECOND,
-                                [&](const VN_Group &each) { return each.id == group; });
-    if (!found || !text || control < 0 || control >= found->count)
+    VN_Group *controlGroup = findGroup(VN_activeCanvas, PanelOrder::SECOND,
+                                       [&](const VN_Group &each) { return each.id == group; });
+    if (!controlGroup || !text || control < 0 || control >= controlGroup->count)
         return;
-    VN_Control &field = found->controls[control];
+    VN_Control &field = controlGroup->controls[control];
     if (field.kind != 1 && field.kind != 2)
         return;
 
@@ -71,7 +71,7 @@ void VN_controlSetStr(int group, int control, const char *text)
     }
     if (hasMainWindow()) {
         const OnMainWindow window;
-        drawFieldText(*found, field, text);
+        drawFieldText(*controlGroup, field, text);
     }
 }
 
@@ -90,65 +90,66 @@ struct Placement {
 };
 } // namespace
 
-static bool placementOfTexture(__VN_Model *model, Placement &found)
+static bool placementOfTexture(__VN_Model *model, Placement &placement)
 {
     const __VN_LclMap *texture = VN_modelGetCurrentTexture(model);
     if (!texture)
         return false;
     if (VN_shwSup)
-        found = {texture->scal, texture->rot, texture->trans};
+        placement = {texture->scal, texture->rot, texture->trans};
     else
-        found = {
+        placement = {
             {texture->uScale, texture->vScale, 0}, texture->rot, {texture->uOffset, texture->vOffset, 0}};
     return true;
 }
 
-static bool placementOfModel(__VN_Model *model, Placement &found)
+static bool placementOfModel(__VN_Model *model, Placement &placement)
 {
     switch (VN_glbManip.target) {
     case VN_MANIP_TXT:
-        return placementOfTexture(model, found);
+        return placementOfTexture(model, placement);
     case VN_MANIP_OBJ:
     case VN_MANIP_CTR:
-        found = {VN_displayModelScal(model, 0), VN_displayModelRot(model, 0), VN_displayModelTrans(model, 0)};
+        placement = {VN_displayModelScal(model, 0), VN_displayModelRot(model, 0),
+                     VN_displayModelTrans(model, 0)};
         return true;
     case VN_MANIP_TAG:
         if (!VN_objectIsTagged(model))
             return false;
-        found.position = vn_middleOfTagged(model);
+        placement.position = vn_middleOfTagged(model);
         return true;
     default:
         break;
     }
-    VN_modelState(model, &found.scaling, &found.rotation, &found.position);
+    VN_modelState(model, &placement.scaling, &placement.rotation, &placement.position);
     return true;
 }
 
-static bool placementOfNode(const __VN_GrafNode *node, Placement &found)
+static bool placementOfNode(const __VN_GrafNode *node, Placement &placement)
 {
     switch (node->type) {
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL: {
         // The other models of a selected branch move with its head.
         __VN_Model *model = vn_modelOf(node);
-        return !(model->father && node->selected == VN_SELECTED_MEMBER) && placementOfModel(model, found);
+        return !(model->father && node->selected == VN_SELECTED_MEMBER) && placementOfModel(model, placement);
     }
     case VN_GRAF_WAVE: {
         __VN_Model *icon = VN_waveGetIconModel(vn_waveOf(node));
         if (icon)
-            VN_modelState(icon, &found.scaling, &found.rotation, &found.position);
+            VN_modelState(icon, &placement.scaling, &placement.rotation, &placement.position);
         return icon != nullptr;
     }
     case VN_GRAF_CAMERA: {
         VN_Camera *camera = vn_cameraOf(node);
         float matrix[4][4];
         VN_camMat(camera, matrix);
-        VN_matrixExtractYawPitchRoll(matrix, &found.rotation);
-        found.position = camera->position;
+        VN_matrixExtractYawPitchRoll(matrix, &placement.rotation);
+        placement.position = camera->position;
         return true;
     }
     case VN_GRAF_CAMERA_INTEREST:
-        found.position = vn_cameraOf(node)->interest;
+        placement.position = vn_cameraOf(node)->interest;
         return true;
     case VN_GRAF_SPOT:
     case VN_GRAF_SPOT_INTEREST:
@@ -156,16 +157,16 @@ static bool placementOfNode(const __VN_GrafNode *node, Placement &found)
     case VN_GRAF_INFINITE: {
         light *source = vn_lightOf(node);
         VN_Vector scaling, rotation = {};
-        VN_getLigTransformations(source, &scaling, &rotation, &found.position);
+        VN_getLigTransformations(source, &scaling, &rotation, &placement.position);
         if (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_SPOT_INTEREST)
-            found.rotation = rotation;
+            placement.rotation = rotation;
         if (source->area && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT)) {
-            found.scaling = source->areaScaling;
+            placement.scaling = source->areaScaling;
             if (source->areaSelected)
-                found.rotation = source->areaRotation;
+                placement.rotation = source->areaRotation;
         }
         if (node->type == VN_GRAF_SPOT_INTEREST)
-            found.position = source->interest;
+            placement.position = source->interest;
         return true;
     }
     case VN_GRAF_SUN:

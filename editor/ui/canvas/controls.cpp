@@ -156,8 +156,8 @@ static VN_Group *groupOfList(int id, int side)
         return nullptr;
     VN_Group *groups = side == 0 ? canvas->groups1 : canvas->groups2;
     VN_Group *end = groups + (side == 0 ? canvas->groupCount1 : canvas->groupCount2);
-    VN_Group *found = std::find_if(groups, end, [&](const VN_Group &group) { return group.id == id; });
-    return found != end ? found : nullptr;
+    VN_Group *match = std::find_if(groups, end, [&](const VN_Group &group) { return group.id == id; });
+    return match != end ? match : nullptr;
 }
 
 static void showHeld(VN_Group *group, bool held)
@@ -172,17 +172,17 @@ static void showHeld(VN_Group *group, bool held)
 
 void VN_activeSupraMode(int group, int side)
 {
-    if (VN_Group *found = groupOfList(group, side)) {
-        showHeld(found, true);
-        redraw(found);
+    if (VN_Group *listGroup = groupOfList(group, side)) {
+        showHeld(listGroup, true);
+        redraw(listGroup);
     }
 }
 
 void VN_deactiveSupraMode(int group, int side)
 {
-    if (VN_Group *found = groupOfList(group, side)) {
-        showHeld(found, false);
-        redraw(found);
+    if (VN_Group *listGroup = groupOfList(group, side)) {
+        showHeld(listGroup, false);
+        redraw(listGroup);
     }
     VN_supraMode = VN_KEYMODE_NIL;
 }

@@ -40,19 +40,21 @@ static void load(int index, const Colour &colour)
     mapcolor(index, colour.rgb[0], colour.rgb[1], colour.rgb[2]);
 }
 
-// Dialogs use the pop-up planes, but must look the same in a window of their own.
-static void loadInAllPlanes(int index, const Colour &colour)
+static void loadIn(int planes, int index, const Colour &colour)
 {
-    const int planes = getdrawmode();
-    drawmode(PUPDRAW);
-    load(index, colour);
-    if (VN_olbitPlanes > 4) {
-        drawmode(OVERDRAW);
-        load(index, colour);
-    }
-    drawmode(NORMALDRAW);
-    load(index, colour);
+    const int before = getdrawmode();
     drawmode(planes);
+    load(index, colour);
+    drawmode(before);
+}
+
+// The lines of a scene over a picture have to be seen on light and on dark pictures. Index 3: both kinds of lines.
+static void loadColoursOverPictures()
+{
+    constexpr Colour selected = {{255, 32, 32}}, others = {{40, 120, 255}};
+    loadIn(OVERDRAW, 1, selected);
+    loadIn(OVERDRAW, 2, others);
+    loadIn(OVERDRAW, 3, selected);
 }
 
 // ---- The colours in the order of the file ----
@@ -169,12 +171,17 @@ int VN_canvasReadColor(const char *path, int verbose)
     for (int16_t *colour : VN_appcol)
         keep(readColour(file), colour);
     load(VN_background, readColour(file));
-    for (const int32_t *index : dialogColours)
-        loadInAllPlanes(*index, readColour(file));
+    for (const int32_t *index : dialogColours) {
+        // Dialogs use the pop-up planes, but must look the same in a window of their own.
+        const Colour colour = readColour(file);
+        loadIn(PUPDRAW, *index, colour);
+        loadIn(NORMALDRAW, *index, colour);
+    }
+    loadColoursOverPictures();
     for (int i = 0; i < int(std::size(dialogRgb)); i += 3) {
         const Colour colour = readColour(file);
-        for (int part = 0; part < 3; ++part)
-            *dialogRgb[i + part] = colour.rgb[part];
+        for (int channel = 0; channel < 3; ++channel)
+            *dialogRgb[i + channel] = colour.rgb[channel];
     }
     for (const int32_t *index : interfaceColours) {
         const Colour colour = readColour(file);

@@ -114,13 +114,13 @@ void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group,
 
     VN_Group *groups = zone == 0 ? canvas->groups2 : canvas->groups1;
     VN_Group *end = groups + (groups ? (zone == 0 ? canvas->groupCount2 : canvas->groupCount1) : 0);
-    VN_Group *found = std::find_if(groups, end, [&](const VN_Group &each) { return contains(each, x, y); });
-    if (found == end)
+    VN_Group *match = std::find_if(groups, end, [&](const VN_Group &each) { return contains(each, x, y); });
+    if (match == end)
         return;
-    *group = found;
-    for (int i = 0; i < found->count; ++i)
-        if (contains(found->controls[i], x, y)) {
-            *control = &found->controls[i];
+    *group = match;
+    for (int i = 0; i < match->count; ++i)
+        if (contains(match->controls[i], x, y)) {
+            *control = &match->controls[i];
             *part = partOf(**control, x, y);
             return;
         }

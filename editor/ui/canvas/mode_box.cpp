@@ -11,7 +11,6 @@
 #include "core/model/model_types.h"
 #include "core/model/view.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/system/status.h"
 #include "draw/boxes.h"
 #include "draw/interface_colours.h"
@@ -67,27 +66,27 @@ static VN_Irect buttonAt(int column, bool upper)
     return {x, x + width, y, y + height};
 }
 
-static void outline(const VN_Irect &place)
+static void outline(const VN_Irect &area)
 {
-    sboxi(place.xmin, place.ymin, place.xmax, place.ymax);
+    sboxi(area.xmin, area.ymin, area.xmax, area.ymax);
 }
 
 static void drawRow(int row, bool upper)
 {
     for (int column = 0; column < COLUMNS; ++column) {
-        const VN_Irect place = buttonAt(column, upper);
+        const VN_Irect area = buttonAt(column, upper);
         const bool single = upper && isOfTexture(row);
         const char *label =
             (upper && row == TARGET) || (single && column > 0) ? nullptr : rows[row].labels[column];
         const bool on = label && (single || *rows[row].setting == column);
         color(on ? VN_playHilite1 : VN_statusBack);
-        VN_sboxfi(place.xmin, place.ymin, place.xmax, place.ymax);
+        VN_sboxfi(area.xmin, area.ymin, area.xmax, area.ymax);
         color(label ? VN_statusText : VN_dialogGray);
-        outline(place);
+        outline(area);
         if (!label)
             continue;
         color(VN_controlText);
-        cmov2i((place.xmin + place.xmax - strwidth(label)) / 2 + 1, place.ymin + (VN_screenRes == 1 ? 5 : 6));
+        cmov2i((area.xmin + area.xmax - strwidth(label)) / 2 + 1, area.ymin + (VN_screenRes == 1 ? 5 : 6));
         charstr(label);
     }
 }
@@ -202,7 +201,7 @@ static void take(__VN_GrafNode *node)
     VN_glbManip.refNode = node;
     VN_foolDisplay(vn_currentGrafList(), 0, 1, node);
     swapbuffers();
-    VN_pause(0.4f);
+    vn_letSee(0.4f);
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
 }

@@ -25,15 +25,15 @@
 
 using enum dialogs::transform_value::Item; // all dialogs for values on the screen have the same items
 
-bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
+bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &area)
 {
     if (!dialog || dialog->nitems < TEXT || !hasMainWindow())
         return false;
     int x, y;
     VN_getMouse(&x, &y);
-    if (x < place.xmin || x > place.xmax || y < place.ymin || y > place.ymax) {
-        x = (place.xmin + place.xmax) / 2;
-        y = (place.ymin + place.ymax) / 2;
+    if (x < area.xmin || x > area.xmax || y < area.ymin || y > area.ymax) {
+        x = (area.xmin + area.xmax) / 2;
+        y = (area.ymin + area.ymax) / 2;
     }
     // Simulates a click with the right button, which selects the whole text. It is at the user's click, so that a
     // second click there is a double click.
@@ -42,10 +42,10 @@ bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
     gl::qenter(VN_coordy, y);
 
     VN_Scroll &item = dialog->items[TEXT - 1];
-    dialog->x1 = item.x1 = place.xmin;
-    dialog->x2 = item.x2 = place.xmax;
-    dialog->y1 = item.y1 = place.ymin;
-    dialog->y2 = item.y2 = place.ymax;
+    dialog->x1 = item.x1 = area.xmin;
+    dialog->x2 = item.x2 = area.xmax;
+    dialog->y1 = item.y1 = area.ymin;
+    dialog->y2 = item.y2 = area.ymax;
     dialog->defined = {};
     const TemporaryValue rgbmode(VN_rgbmode, 0);
     const TemporaryValue defaultItem(dialog->defaultItem, ACCEPT); // some of these dialogs have none
@@ -58,7 +58,7 @@ bool vn_replaceInPlace(__VN_Dialog *dialog, const VN_Irect &place)
         code = gl::inputPossible() ? VN_dialogHandleEvent(dialog)->code : int(CANCEL);
     gl::drawmode(gl::PUPDRAW);
     gl::color(0);
-    VN_sboxfi(place.xmin, place.ymin, place.xmax, place.ymax);
+    VN_sboxfi(area.xmin, area.ymin, area.xmax, area.ymax);
 
     VN_dialogEnd();
     dialog->window = -1;

@@ -37,32 +37,32 @@ int32_t VN_actLoop = 0, VN_actFrame = 0, VN_actKeyfrm = 0;
 enum Button { LAST_FRAME, FIRST_FRAME, LOOP, FRAME, BACK, FORWARD, KEYS, BUTTONS };
 
 // Positions are relative to the lower left corner of the box
-static VN_Irect placeOf(int button)
+static VN_Irect areaOf(int button)
 {
-    static constexpr VN_Irect places[2][BUTTONS] = {{{59, 118, 51, 73},
-                                                     {0, 56, 51, 73},
-                                                     {0, 37, 24, 48},
-                                                     {0, 17, -1, 22},
-                                                     {40, 77, -1, 48},
-                                                     {80, 118, -1, 48},
-                                                     {20, 37, -1, 22}},
-                                                    {{47, 94, 40, 58},
-                                                     {0, 44, 40, 58},
-                                                     {0, 29, 19, 38},
-                                                     {0, 13, -1, 17},
-                                                     {32, 61, -1, 38},
-                                                     {64, 94, -1, 38},
-                                                     {16, 29, -1, 17}}};
-    const VN_Irect &place = places[VN_screenRes == 1][button], box = playBox();
-    return {box.xmin + place.xmin, box.xmin + place.xmax, box.ymin + place.ymin, box.ymin + place.ymax};
+    static constexpr VN_Irect areas[2][BUTTONS] = {{{59, 118, 51, 73},
+                                                    {0, 56, 51, 73},
+                                                    {0, 37, 24, 48},
+                                                    {0, 17, -1, 22},
+                                                    {40, 77, -1, 48},
+                                                    {80, 118, -1, 48},
+                                                    {20, 37, -1, 22}},
+                                                   {{47, 94, 40, 58},
+                                                    {0, 44, 40, 58},
+                                                    {0, 29, 19, 38},
+                                                    {0, 13, -1, 17},
+                                                    {32, 61, -1, 38},
+                                                    {64, 94, -1, 38},
+                                                    {16, 29, -1, 17}}};
+    const VN_Irect &area = areas[VN_screenRes == 1][button], box = playBox();
+    return {box.xmin + area.xmin, box.xmin + area.xmax, box.ymin + area.ymin, box.ymin + area.ymax};
 }
 
 int VN_playBoxButton(int x, int y)
 {
     for (const int button : {FORWARD, BACK, LOOP, FRAME, KEYS, FIRST_FRAME, LAST_FRAME}) {
-        const VN_Irect place = placeOf(button);
-        const int right = button == FORWARD ? playBox().xmax : place.xmax;
-        if (x >= place.xmin && x <= right && y >= place.ymin && y <= place.ymax)
+        const VN_Irect area = areaOf(button);
+        const int right = button == FORWARD ? playBox().xmax : area.xmax;
+        if (x >= area.xmin && x <= right && y >= area.ymin && y <= area.ymax)
             return button;
     }
     return -1;
@@ -78,23 +78,23 @@ static int32_t *toggleOf(int button)
                              : nullptr;
 }
 
-static void fill(const VN_Irect &place, int colour)
+static void fill(const VN_Irect &area, int colour)
 {
     color(colour);
-    VN_sboxfi(place.xmin, place.ymin, place.xmax, place.ymax);
+    VN_sboxfi(area.xmin, area.ymin, area.xmax, area.ymax);
 }
 
-static void write(const VN_Irect &place, const std::string &text, int colour)
+static void write(const VN_Irect &area, const std::string &text, int colour)
 {
     color(colour);
-    cmov2i((place.xmin + place.xmax - strwidth(text.c_str())) / 2 + 1, (place.ymin + place.ymax) / 2 - 4);
+    cmov2i((area.xmin + area.xmax - strwidth(text.c_str())) / 2 + 1, (area.ymin + area.ymax) / 2 - 4);
     charstr(text.c_str());
 }
 
-static void drawTriangle(const VN_Irect &place, int direction)
+static void drawTriangle(const VN_Irect &area, int direction)
 {
-    const int x = (place.xmin + place.xmax) / 2, y = (place.ymin + place.ymax) / 2;
-    const int width = (place.xmax - place.xmin) / 3, height = (place.ymax - place.ymin) * 3 / 8;
+    const int x = (area.xmin + area.xmax) / 2, y = (area.ymin + area.ymax) / 2;
+    const int width = (area.xmax - area.xmin) / 3, height = (area.ymax - area.ymin) * 3 / 8;
     const int corners[][2] = {
         {x + direction * width, y}, {x - direction * width, y + height}, {x - direction * width, y - height}};
     color(VN_controlText);
@@ -106,34 +106,33 @@ static void drawTriangle(const VN_Irect &place, int direction)
 
 static VN_Irect numberPlace(int button)
 {
-    const VN_Irect place = placeOf(button);
-    return {place.xmin + 1, place.xmax - 12, place.ymin + 1, place.ymax - 1};
+    const VN_Irect area = areaOf(button);
+    return {area.xmin + 1, area.xmax - 12, area.ymin + 1, area.ymax - 1};
 }
 
 static void drawField(int button)
 {
-    const VN_Irect place = placeOf(button), number = numberPlace(button);
-    fill(place, VN_controlBack);
+    const VN_Irect area = areaOf(button), number = numberPlace(button);
+    fill(area, VN_controlBack);
     fill(number, VN_statusLight);
     write(number, std::to_string(button == FIRST_FRAME ? VN_frameStart : VN_frameEnd), VN_statusText);
-    write({number.xmax, place.xmax, place.ymin, place.ymax}, button == FIRST_FRAME ? "S" : "E",
-          VN_controlText);
+    write({number.xmax, area.xmax, area.ymin, area.ymax}, button == FIRST_FRAME ? "S" : "E", VN_controlText);
     color(VN_statusText);
-    sboxi(place.xmin, place.ymin, place.xmax, place.ymax);
+    sboxi(area.xmin, area.ymin, area.xmax, area.ymax);
 }
 
 static void drawButton(int button, bool lit)
 {
     static const char *const letters[] = {"", "", "L", "F", "", "", "K"};
-    const VN_Irect place = placeOf(button);
+    const VN_Irect area = areaOf(button);
     // The colour shows whether frames come from the views' caches, which play much faster.
-    fill(place, !lit ? VN_statusBack : VN_fastPlayBackActive ? VN_playHilite2 : VN_playHilite1);
+    fill(area, !lit ? VN_statusBack : VN_fastPlayBackActive ? VN_playHilite2 : VN_playHilite1);
     color(VN_statusText);
-    sboxi(place.xmin, place.ymin, place.xmax, place.ymax);
+    sboxi(area.xmin, area.ymin, area.xmax, area.ymax);
     if (button == BACK || button == FORWARD)
-        drawTriangle(place, button == BACK ? -1 : 1);
+        drawTriangle(area, button == BACK ? -1 : 1);
     else
-        write(place, letters[button], VN_controlText);
+        write(area, letters[button], VN_controlText);
 }
 
 void VN_playBoxHilight(int button, int on)
@@ -278,8 +277,8 @@ static VN_Playback runOf(bool forward)
                                               {VN_PLAY_STEP_BACK, VN_PLAY_STEP_FORWARD},
                                               {VN_PLAY_PREVIOUS_KEY, VN_PLAY_NEXT_KEY},
                                               {VN_PLAY_PREVIOUS_KEY_ROUND, VN_PLAY_NEXT_KEY_ROUND}};
-    const int run = VN_actKeyfrm ? (VN_actLoop ? 4 : 3) : VN_actLoop ? 1 : VN_actFrame ? 2 : 0;
-    return runs[run][forward];
+    const int kind = VN_actKeyfrm ? (VN_actLoop ? 4 : 3) : VN_actLoop ? 1 : VN_actFrame ? 2 : 0;
+    return runs[kind][forward];
 }
 
 void VN_playBox(int device, int x, int y)

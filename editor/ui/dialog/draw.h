@@ -27,7 +27,7 @@ class vn_DialogDrawing
   private:
     const __VN_Dialog *outer;
     bool isElsewhere = false; // another window was made current
-    int window, rgbmode, place = 0, planes = 0, face = 0;
+    int window, rgbmode, drawnWindow = 0, planes = 0, face = 0;
 };
 
 // ---- Shapes; they need a vn_DialogDrawing

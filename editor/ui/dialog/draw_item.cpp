@@ -242,11 +242,11 @@ static void drawArrows(const VN_Scroll *item)
     const int x = item->x1 + (item->x2 - item->x1) / 2, y = item->y1 + (item->y2 - item->y1) / 2;
     move2i(item->x1, y);
     draw2i(item->x2, y);
-    for (const int way : {-1, 1}) {
-        const int points[][2] = {{x - 5, y + way * VN_arrHOff},
-                                 {x + 5, y + way * VN_arrHOff},
-                                 {x + 1, y + way * VN_arrWOff},
-                                 {x - 1, y + way * VN_arrWOff}};
+    for (const int direction : {-1, 1}) {
+        const int points[][2] = {{x - 5, y + direction * VN_arrHOff},
+                                 {x + 5, y + direction * VN_arrHOff},
+                                 {x + 1, y + direction * VN_arrWOff},
+                                 {x - 1, y + direction * VN_arrWOff}};
         bgnclosedline();
         for (const auto &point : points)
             v2i(point);

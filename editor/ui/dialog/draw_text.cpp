@@ -77,19 +77,19 @@ void VN_scrollTextEditDraw(VN_Scroll *item, int active)
 }
 
 // way: -1 left arrow, 1 right arrow
-static void drawScrollArrow(const VN_Scroll *item, int way, bool leadsOn, bool pressed)
+static void drawScrollArrow(const VN_Scroll *item, int direction, bool leadsOn, bool pressed)
 {
-    const int inner = way < 0 ? item->x1 + ARROW : item->x2 - ARROW, colour = vn_itemTextColour(item);
-    const int points[][2] = {{inner + way * 13, item->y1 + (item->y2 - item->y1) / 2},
-                             {inner + way * 3, item->y2 - 3},
-                             {inner + way * 3, item->y1 + 3}};
+    const int inner = direction < 0 ? item->x1 + ARROW : item->x2 - ARROW, colour = vn_itemTextColour(item);
+    const int points[][2] = {{inner + direction * 13, item->y1 + (item->y2 - item->y1) / 2},
+                             {inner + direction * 3, item->y2 - 3},
+                             {inner + direction * 3, item->y1 + 3}};
     const auto fillArrow = [&points] {
         vn_dialogTriangle(points[0][0], points[0][1], points[1][0], points[1][1], points[2][0], points[2][1]);
     };
 
     const bool isGhosted = item->state == VN_STATE_GHOSTED;
     vn_dialogBox(leadsOn && !isGhosted ? VN_dialogGray : VN_dialogBack, inner, item->y1 + 1,
-                 inner + way * (ARROW - 1), item->y2 - 1);
+                 inner + direction * (ARROW - 1), item->y2 - 1);
     if (leadsOn && !isGhosted) {
         vn_dialogColour(VN_dialogBack);
         fillArrow();
@@ -179,19 +179,20 @@ static void drawRow(const VN_Scroll *item, const VN_TextView *view, int index, c
         entry->drawMark(view->entries, index, item->x1 + 20, base);
 }
 
-static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const ListColours &colours, int way)
+static void drawBarArrow(const VN_Scroll *item, const VN_TextView *view, const ListColours &colours,
+                         int direction)
 {
-    const bool isHeld = view->scrollable && view->arrowState == (way > 0 ? 1 : 2);
-    const int end = way > 0 ? item->y2 : item->y1;
+    const bool isHeld = view->scrollable && view->arrowState == (direction > 0 ? 1 : 2);
+    const int end = direction > 0 ? item->y2 : item->y1;
     isHeld ? colours.foreground() : colours.background();
-    VN_sboxfi(item->x2 + 1, end - way, item->x2 + BAR - 1, end - way * (BAR - 1));
+    VN_sboxfi(item->x2 + 1, end - direction, item->x2 + BAR - 1, end - direction * (BAR - 1));
 
     if (!view->scrollable)
         colours.thumb();
     else
         isHeld ? colours.background() : colours.foreground();
-    vn_dialogTriangle(item->x2 + 5, end - way * 14, item->x2 + 15, end - way * 14, item->x2 + 10,
-                      end - way * 6);
+    vn_dialogTriangle(item->x2 + 5, end - direction * 14, item->x2 + 15, end - direction * 14, item->x2 + 10,
+                      end - direction * 6);
 }
 
 static void drawBar(const VN_Scroll *item, const VN_TextView *view, const ListColours &colours)

@@ -353,17 +353,17 @@ static void buttonUp(__VN_Dialog *dialog, VN_Event *event, int device, int value
 // button, Escape must not close: a key pressed by mistake must neither discard nor save a painted picture
 static int onlyWayOut(const __VN_Dialog *dialog)
 {
-    int found = 0;
+    int result = 0;
     for (int i = 0; i < dialog->nitems; ++i) {
         const VN_Scroll &item = dialog->items[i];
         const auto *button = item.type == VN_ITEM_BUTTON ? vn_dataOf<VN_TitleData>(&item) : nullptr;
         const std::string_view title = button && button->title ? button->title : "";
         if (title == "Discard")
             return 0;
-        if (!found && (title == "OK" || title == "Ok" || title == "Close"))
-            found = i + 1;
+        if (!result && (title == "OK" || title == "Ok" || title == "Close"))
+            result = i + 1;
     }
-    return found;
+    return result;
 }
 
 bool vn_dialogEscaped = false;

@@ -15,14 +15,14 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
-static void drawHeld(const VN_Scroll *item, int way)
+static void drawHeld(const VN_Scroll *item, int direction)
 {
     const vn_DialogDrawing drawing(item);
     const int x = item->x1 + (item->x2 - item->x1) / 2, y = item->y1 + (item->y2 - item->y1) / 2;
-    const int points[][2] = {{x - 5, y + way * VN_arrHOff},
-                             {x + 5, y + way * VN_arrHOff},
-                             {x + 1, y + way * VN_arrWOff},
-                             {x - 1, y + way * VN_arrWOff}};
+    const int points[][2] = {{x - 5, y + direction * VN_arrHOff},
+                             {x + 5, y + direction * VN_arrHOff},
+                             {x + 1, y + direction * VN_arrWOff},
+                             {x - 1, y + direction * VN_arrWOff}};
     vn_dialogColour(VN_dialogDark);
     gl::bgnpolygon();
     for (const auto &point : points)
@@ -54,13 +54,13 @@ void vn_tuningArrowsTrack(__VN_Dialog *dialog, int item, int button, int y)
     if (!edit)
         return;
 
-    const int way = y < scroll->y1 + (scroll->y2 - scroll->y1) / 2 ? -1 : 1;
+    const int direction = y < scroll->y1 + (scroll->y2 - scroll->y1) / 2 ? -1 : 1;
     float value = VN_getTexedFloat(dialog, arrows->textItem);
     const auto step = [&](float size) {
-        value = std::min(std::max(value + float(way) * size, edit->min), edit->max);
+        value = std::min(std::max(value + float(direction) * size, edit->min), edit->max);
         vn_fieldSetNumber(dialog, arrows->textItem, value);
     };
-    drawHeld(scroll, way);
+    drawHeld(scroll, direction);
     step(stepOf(arrows, button));
 
     constexpr double beforeRepeat = 0.5, betweenSteps = 0.08;

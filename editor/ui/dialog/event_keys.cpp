@@ -214,7 +214,7 @@ int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event 
     if (device == gl::ESCKEY)
         return 1;
     VN_Scroll *item = vn_dialogActiveText(dialog);
-    if (const int place = item ? cursorAfter(device, *vn_dataOf<VN_TextEdit>(item)) : -1; place >= 0)
-        moveCursor(item, place);
+    if (const int cursor = item ? cursorAfter(device, *vn_dataOf<VN_TextEdit>(item)) : -1; cursor >= 0)
+        moveCursor(item, cursor);
     return 0;
 }

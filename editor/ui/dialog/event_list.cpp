@@ -31,22 +31,22 @@ static void scrollTo(VN_Scroll *item, int row, bool inDialog)
 }
 
 // way 1: towards the end. Scrolls only while the pointer is on the arrow
-static void holdArrow(VN_Scroll *item, int way, bool inDialog)
+static void holdArrow(VN_Scroll *item, int direction, bool inDialog)
 {
     auto *view = vn_dataOf<VN_TextView>(item);
     do {
         int x, y;
         VN_getMouse(&x, &y);
-        const int edge = way > 0 ? item->y1 : item->y2;
-        const bool isOn = x >= item->x2 && x <= item->x2 + ARROW_BOX && (edge - y) * -way >= 0 &&
-                          (edge - y) * -way <= ARROW_BOX;
-        const int state = !isOn ? 0 : way > 0 ? 2 : 1;
+        const int edge = direction > 0 ? item->y1 : item->y2;
+        const bool isOn = x >= item->x2 && x <= item->x2 + ARROW_BOX && (edge - y) * -direction >= 0 &&
+                          (edge - y) * -direction <= ARROW_BOX;
+        const int state = !isOn ? 0 : direction > 0 ? 2 : 1;
         if (state != view->arrowState) {
             view->arrowState = state;
             VN_scrollTextViewDraw(item, inDialog, 1);
         }
         if (isOn)
-            scrollTo(item, view->topRow + way, inDialog);
+            scrollTo(item, view->topRow + direction, inDialog);
         irix::pause(0.02);
     } while (vn_buttonHeld());
     view->arrowState = 0;

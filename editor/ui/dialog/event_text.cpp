@@ -35,13 +35,13 @@ static int arrowAt(const VN_Scroll *item, int x)
     return x < item->x1 + side ? -1 : x > item->x2 - side ? 1 : 0;
 }
 
-static void scrollStep(VN_Scroll *item, int way)
+static void scrollStep(VN_Scroll *item, int direction)
 {
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     const int last = std::max(0, edit->length - vn_fieldColumns(item));
-    edit->firstVisible = std::clamp(edit->firstVisible + way, 0, last);
+    edit->firstVisible = std::clamp(edit->firstVisible + direction, 0, last);
     if (hasArrows(item))
-        VN_scrollPosDraw(item, way < 0 ? 1 : 2, 1);
+        VN_scrollPosDraw(item, direction < 0 ? 1 : 2, 1);
     vn_repeatPause();
 }
 

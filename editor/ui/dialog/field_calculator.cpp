@@ -105,8 +105,8 @@ static const char *operatorIn(const char *sum)
 {
     const char *rest = *sum == '+' || *sum == '-' ? sum + 1 : sum;
     for (const char oper : {'+', '-', '/', '*'})
-        if (const char *found = strchr(rest, oper))
-            return found;
+        if (const char *result = strchr(rest, oper))
+            return result;
     return nullptr;
 }
 

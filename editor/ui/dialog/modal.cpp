@@ -15,11 +15,11 @@
 // If an item has several rows, the last one is used.
 static const VN_DialogEventStruct *rowFor(const VN_DialogEventStruct *rows, int item)
 {
-    const VN_DialogEventStruct *found = nullptr;
+    const VN_DialogEventStruct *result = nullptr;
     for (; rows->handler; ++rows)
         if (rows->item == item)
-            found = rows;
-    return found;
+            result = rows;
+    return result;
 }
 
 int VN_manageDialog(int number, VN_DialogEventStruct *rows, VN_DialogStepFunc beforeDraw,

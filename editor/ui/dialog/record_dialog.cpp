@@ -20,7 +20,7 @@ static vn_NumberField numberOf(const vn_RecordField &field, float *value)
     return {field.item, value, "%1.6f", field.unit};
 }
 
-static int wholeOf(const vn_RecordField &field)
+static int integerOf(const vn_RecordField &field)
 {
     return std::visit([](const auto *value) { return int(*value); }, field.value);
 }
@@ -28,16 +28,16 @@ static int wholeOf(const vn_RecordField &field)
 static void show(__VN_Dialog *dialog, const vn_RecordField &field)
 {
     if (field.kind == VN_CHOICE) {
-        VN_setStateItem(dialog, field.item, wholeOf(field) == field.choice);
+        VN_setStateItem(dialog, field.item, integerOf(field) == field.choice);
     } else if (field.kind == VN_ENTRY) {
-        VN_setPopMenuSel(dialog, field.item, field.choice, wholeOf(field) - 1);
+        VN_setPopMenuSel(dialog, field.item, field.choice, integerOf(field) - 1);
     } else if (!isText(dialog, field.item)) {
-        VN_setStateItem(dialog, field.item, wholeOf(field) != 0);
+        VN_setStateItem(dialog, field.item, integerOf(field) != 0);
     } else if (float *const *real = std::get_if<float *>(&field.value)) {
         const vn_NumberField number = numberOf(field, *real);
         vn_numberFieldsShow(dialog, {&number, 1});
     } else {
-        VN_setTexed(dialog, field.item, std::to_string(wholeOf(field)).c_str());
+        VN_setTexed(dialog, field.item, std::to_string(integerOf(field)).c_str());
     }
 }
 

@@ -46,7 +46,7 @@ struct OpenDialog {
 
 static std::vector<OpenDialog> openDialogs;
 
-static std::vector<OpenDialog>::iterator placeOf(const __VN_Dialog *dialog)
+static std::vector<OpenDialog>::iterator entryOf(const __VN_Dialog *dialog)
 {
     return std::find_if(openDialogs.begin(), openDialogs.end(),
                         [dialog](const OpenDialog &open) { return open.dialog == dialog; });
@@ -112,7 +112,7 @@ vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
         VN_rgbmode = isRgb(dialog);
         winset(dialog->window);
     }
-    place = winget();
+    drawnWindow = winget();
     planes = getdrawmode();
     drawmode(VN_rgbmode ? NORMALDRAW : PUPDRAW);
     if (isElsewhere) {
@@ -127,8 +127,8 @@ vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
 // A hook may have drawn elsewhere or closed the dialog, so the window may no longer exist.
 vn_DialogDrawing::~vn_DialogDrawing()
 {
-    winset(place);
-    if (winget() == place) {
+    winset(drawnWindow);
+    if (winget() == drawnWindow) {
         if (isElsewhere) {
             popmatrix();
             popviewport();
@@ -288,7 +288,7 @@ static void drawAll(__VN_Dialog *dialog)
 // Returns whether an item had changed.
 static bool showChanges(const __VN_Dialog *dialog)
 {
-    const auto open = placeOf(dialog);
+    const auto open = entryOf(dialog);
     if (isDrawingItems || open == openDialogs.end() || open->isHidden)
         return false;
     bool hasChanged = false;
@@ -370,7 +370,7 @@ void VN_dialDraw(__VN_Dialog *dialog, int first)
 {
     if (!dialog)
         return;
-    if (placeOf(dialog) == openDialogs.end()) {
+    if (entryOf(dialog) == openDialogs.end()) {
         if (!canShow())
             return;
         vn_dialogsShowChanges(); // the new dialog may cover others
@@ -397,12 +397,12 @@ void VN_dialogDraw(__VN_Dialog *dialog)
     if (!dialog)
         return;
     const int32_t rgbmode = VN_rgbmode, rgbActive = VN_rgbActive;
-    const bool isNew = placeOf(dialog) == openDialogs.end();
+    const bool isNew = entryOf(dialog) == openDialogs.end();
     if (dialog->rgb)
         VN_rgbmode = VN_rgbActive = 1;
     VN_dialDraw(dialog, 1);
 
-    const auto open = placeOf(dialog);
+    const auto open = entryOf(dialog);
     if (open == openDialogs.end()) {
         VN_rgbmode = rgbmode;
         VN_rgbActive = rgbActive;
@@ -445,7 +445,7 @@ void VN_dialClose(__VN_Dialog *dialog, int redraw)
 {
     if (!dialog)
         return;
-    const auto open = placeOf(dialog);
+    const auto open = entryOf(dialog);
     if (open != openDialogs.end()) {
         openDialogs.erase(open);
         VN_dialogsOpen = int32_t(openDialogs.size());
@@ -468,7 +468,7 @@ void VN_dialClose(__VN_Dialog *dialog, int redraw)
 
 void VN_dialogClose(__VN_Dialog *dialog)
 {
-    const auto open = placeOf(dialog);
+    const auto open = entryOf(dialog);
     if (open != openDialogs.end()) {
         // A dialog that was opened later still uses the present flags, and restores the earlier ones when it closes.
         const bool isLast = open + 1 == openDialogs.end();
@@ -525,9 +525,9 @@ int vn_dialIsOpenWinId(int window)
 __VN_Dialog *vn_fndDialogActive(int window)
 {
     const std::vector<__VN_Dialog *> shown = shownDialogs();
-    const auto found = std::find_if(shown.rbegin(), shown.rend(),
+    const auto match = std::find_if(shown.rbegin(), shown.rend(),
                                     [window](const __VN_Dialog *dialog) { return dialog->window == window; });
-    return found == shown.rend() ? nullptr : *found;
+    return match == shown.rend() ? nullptr : *match;
 }
 
 std::vector<__VN_Dialog *> vn_dialogsShown()
@@ -538,10 +538,10 @@ std::vector<__VN_Dialog *> vn_dialogsShown()
 __VN_Dialog *vn_dialogAt(int x, int y)
 {
     const std::vector<__VN_Dialog *> shown = shownDialogs();
-    const auto found = std::find_if(shown.rbegin(), shown.rend(), [=](const __VN_Dialog *dialog) {
+    const auto match = std::find_if(shown.rbegin(), shown.rend(), [=](const __VN_Dialog *dialog) {
         return x >= dialog->x1 && x <= dialog->x2 && y >= dialog->y1 && y <= dialog->y2 + TITLE_HEIGHT;
     });
-    return found == shown.rend() ? nullptr : *found;
+    return match == shown.rend() ? nullptr : *match;
 }
 
 void vn_dialogsSetCursor(int shape)

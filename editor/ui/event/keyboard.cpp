@@ -161,9 +161,11 @@ void vn_resetKeyboard()
 
 void VN_keyboardToCar(int key, int shift, int caps, char *character)
 {
-    const Key *found = keyOfDevice(key);
-    const bool upper = shift || (caps && found && isalpha(found->plain));
-    *character = !found || !isprint(found->plain) ? '?' : upper ? found->shifted : found->plain;
+    const Key *keyRecord = keyOfDevice(key);
+    const bool upper = shift || (caps && keyRecord && isalpha(keyRecord->plain));
+    *character = !keyRecord || !isprint(keyRecord->plain) ? '?'
+                 : upper                                  ? keyRecord->shifted
+                                                          : keyRecord->plain;
 }
 
 int vn_keyboardChar(int device, int character)
@@ -201,8 +203,8 @@ void vn_quickKeyForget()
 void vn_quickKeyNext()
 {
     int keys[4], count;
-    for (int place = 0; place < 4; ++place)
-        keys[place] = VN_getQuickKeySequence(pendingQuickKey, place);
+    for (int index = 0; index < 4; ++index)
+        keys[index] = VN_getQuickKeySequence(pendingQuickKey, index);
     const int next = vn_findDirectKey(0, keys, &count, pendingQuickKey + 1);
     *VN_activeEvent = {};
     if (next > pendingQuickKey)

@@ -32,6 +32,7 @@
 #include "editor/ui/status.h"
 #include "editor/view/refresh.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/waiting.h"
 #include "platform/irix/clock.h"
 
 static VN_Event records[2];
@@ -227,6 +228,8 @@ static void waitForEntry()
     }
 }
 
+static bool hasSeenViews = false; // the user pressed a button while vn_letSee waited, and means it
+
 VN_Event *vn_getNextEvent(int allowSwift)
 {
     VN_Event &event = *VN_activeEvent;
@@ -248,8 +251,10 @@ VN_Event *vn_getNextEvent(int allowSwift)
         lastPress.isDouble = false;
     if (kind == VN_QUEUE_KEY_DOWN || kind == VN_QUEUE_KEY_UP || kind == VN_QUEUE_CHARACTER)
         VN_keyLog(event.device, value);
-    if (kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN)
+    if (kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN) {
+        hasSeenViews = false;
         vn_statusUserGoesOn(); // for keys, vn_keyDown decides this
+    }
     if (kind == VN_QUEUE_KEY_DOWN && vn_schematicHolds())
         vn_schematicPointerAt(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
     switch (kind) {
@@ -288,6 +293,16 @@ VN_Event *vn_getNextEvent(int allowSwift)
     return &event;
 }
 
+static bool pressWaits()
+{
+    const auto isPress = [](const gl::QueueEntry &entry) {
+        const bool isButton = entry.device == gl::LEFTMOUSE || entry.device == gl::MIDDLEMOUSE ||
+                              entry.device == gl::RIGHTMOUSE;
+        return entry.value && (isButton || isKey(entry.device));
+    };
+    return gl::qtest() && std::ranges::any_of(gl::waiting(), isPress);
+}
+
 static bool hasStoppedWork = false; // by Escape or a mouse button, which must not end the mode as well
 
 // Drops clicks that were made while the program was busy, since the user couldn't see what they hit. Clicks with a held
@@ -296,12 +311,26 @@ static bool hasStoppedWork = false; // by Escape or a mouse button, which must n
 static void dropClicksAhead()
 {
     const bool canEndMode = !std::exchange(hasStoppedWork, false);
+    hasSeenViews = hasSeenViews && pressWaits();
+    if (hasSeenViews)
+        return;
     const auto isMeant = [canEndMode](int next) {
         const bool endsMode = next == gl::ESCKEY || (next == gl::RIGHTMOUSE && vn_rightButtonEndsMode());
         return isWindowEvent(next) || (endsMode && canEndMode) || vn_heldModeWaits();
     };
     for (int next = gl::qtest(); next && !isMeant(next); next = gl::qtest())
         gl::qread(nullptr);
+}
+
+void vn_letSee(float seconds)
+{
+    if (VN_standaloneRenderer)
+        return;
+    dropClicksAhead();
+    const double end = irix::now() + double(seconds * VN_pauseFactor);
+    while (irix::now() < end && !pressWaits())
+        irix::pause(0.01);
+    hasSeenViews = pressWaits();
 }
 
 static void readPrintingKeys()

@@ -19,14 +19,14 @@ using namespace gl;
 
 static constexpr int MARGIN = 10, TEXT_MARGIN = 11;
 
-__VN_IconEnv *vn_iconEnvMake(const char *name, VN_Irect place, VN_RGB background, VN_RGB foreground,
+__VN_IconEnv *vn_iconEnvMake(const char *name, VN_Irect area, VN_RGB background, VN_RGB foreground,
                              VN_RGB highlight, void *userData)
 {
     auto *env = static_cast<__VN_IconEnv *>(VN_calloc(1, sizeof(__VN_IconEnv)));
     if (!env)
         return nullptr;
     env->window = -1;
-    env->windowRect = place;
+    env->windowRect = area;
     env->arrowStep = 10;
     env->background = background;
     env->foreground = foreground;
@@ -99,13 +99,13 @@ void vn_iconEnvLayOut(__VN_IconEnv *env)
 }
 
 // Opens the window inside that of the dialog, so that it moves with the dialog
-static int openIn(int parent, VN_Irect place, const VN_RGB &background)
+static int openIn(int parent, VN_Irect area, const VN_RGB &background)
 {
     const int former = winget();
     winset(parent);
     int x, y;
     getorigin(&x, &y);
-    prefposition(place.xmin - x, place.xmax - x, place.ymin - y, place.ymax - y);
+    prefposition(area.xmin - x, area.xmax - x, area.ymin - y, area.ymax - y);
     const int window = swinopen(parent);
     if (window != -1) {
         RGBmode();
@@ -127,8 +127,8 @@ bool vn_iconWheel(int x, int y, int steps)
 {
     for (__VN_IconEnv *env : openOnes) {
         vn_iconEnvLayOut(env);
-        const VN_Irect &place = env->windowRect;
-        if (x < place.xmin || x > place.xmax || y < place.ymin || y > place.ymax)
+        const VN_Irect &area = env->windowRect;
+        if (x < area.xmin || x > area.xmax || y < area.ymin || y > area.ymax)
             continue;
         vn_uiscrollPairTurn(env->scrollPair, steps);
         VN_iconEnvDraw(env);
@@ -142,9 +142,9 @@ int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env)
     if (!env || !dialog || item < 1 || item > dialog->nitems || dialog->window <= 0)
         return -1;
 
-    const VN_Scroll &place = dialog->items[item - 1];
+    const VN_Scroll &box = dialog->items[item - 1];
     vn_iconEnvClose(env);
-    env->window = openIn(dialog->window, {place.x1, place.x2, place.y1, place.y2}, env->background);
+    env->window = openIn(dialog->window, {box.x1, box.x2, box.y1, box.y2}, env->background);
     if (env->window != -1) {
         openOnes.push_back(env);
         vn_iconEnvLayOut(env);
@@ -198,8 +198,8 @@ void VN_iconEnvDraw(__VN_IconEnv *env)
         return;
 
     const VN_Irect &window = env->windowRect, &frame = env->frameRect, &view = env->viewRect;
-    const VN_Irect whole = {0, window.xmax - window.xmin, 0, window.ymax - window.ymin};
-    useArea(whole);
+    const VN_Irect wholeWindow = {0, window.xmax - window.xmin, 0, window.ymax - window.ymin};
+    useArea(wholeWindow);
     c3f(&env->background.red);
     clear();
     c3f(&env->foreground.red);
@@ -219,7 +219,7 @@ void VN_iconEnvDraw(__VN_IconEnv *env)
     }
     popmatrix();
 
-    useArea(whole);
+    useArea(wholeWindow);
     c3f(&env->foreground.red);
     sboxi(view.xmin - 1, view.ymin - 1, view.xmax + 1, view.ymax + 1);
     swapbuffers();

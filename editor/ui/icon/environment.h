@@ -5,7 +5,7 @@
 
 // Shared by the files that show icons
 
-__VN_IconEnv *vn_iconEnvMake(const char *name, VN_Irect place, VN_RGB background, VN_RGB foreground,
+__VN_IconEnv *vn_iconEnvMake(const char *name, VN_Irect area, VN_RGB background, VN_RGB foreground,
                              VN_RGB highlight, void *userData);
 void vn_iconEnvFree(__VN_IconEnv **env);
 

@@ -145,7 +145,7 @@ void VN_iconFnTabAddEntry(VN_IconFnTable *table, VN_IconActionFunc action, VN_Ic
         ++table->count;
 }
 
-static int placeOf(const VN_IconFnTable *table, int kind)
+static int indexOf(const VN_IconFnTable *table, int kind)
 {
     const int count = table ? table->count : 0;
     return count ? int(std::find(table->kinds, table->kinds + count, kind) - table->kinds) : 0;
@@ -153,14 +153,14 @@ static int placeOf(const VN_IconFnTable *table, int kind)
 
 VN_IconActionFunc vn_iconFnTabGetAction(const VN_IconFnTable *table, int kind)
 {
-    const int place = placeOf(table, kind);
-    return table && place < table->count ? table->actions[place] : nullptr;
+    const int index = indexOf(table, kind);
+    return table && index < table->count ? table->actions[index] : nullptr;
 }
 
 VN_IconValueFunc vn_iconFnTabGetValue(const VN_IconFnTable *table, int kind)
 {
-    const int place = placeOf(table, kind);
-    return table && place < table->count ? table->values[place] : nullptr;
+    const int index = indexOf(table, kind);
+    return table && index < table->count ? table->values[index] : nullptr;
 }
 
 void iconFnTabFree(VN_IconFnTable *table)

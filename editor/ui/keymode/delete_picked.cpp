@@ -26,10 +26,10 @@
 static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
 {
     const vn_PickedModel picked = vn_pickedModel(press, vn_modelOf(node));
-    const char *refusal = vn_dynaDeleteRefusal(picked.whole, picked.state);
+    const char *refusal = vn_dynaDeleteRefusal(picked.root, picked.state);
     if (!VN_skeValidateCopyDelete(picked.part, picked.state))
         refusal = "A part of a chain cannot be deleted";
-    else if (!refusal && vn_nullMakesSurface(picked.whole->father))
+    else if (!refusal && vn_nullMakesSurface(picked.root->father))
         refusal = "Can't delete a part of a hierarchy in relation.";
     if (refusal) {
         VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
@@ -38,9 +38,9 @@ static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
 
     const bool isBranch = picked.state == VN_SELECTED_HEAD;
     VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *whole = VN_findGlData(list, picked.whole, VN_GRAF_MODEL);
-    vn_envelopeReleaseDeleted(whole, isBranch);
-    VN_graflistDeleteNode(list, whole, isBranch);
+    __VN_GrafNode *rootNode = VN_findGlData(list, picked.root, VN_GRAF_MODEL);
+    vn_envelopeReleaseDeleted(rootNode, isBranch);
+    VN_graflistDeleteNode(list, rootNode, isBranch);
     return true;
 }
 
@@ -78,7 +78,7 @@ static std::string nameOfPicked(const VN_Event &press, __VN_GrafNode *node)
     __VN_Model *model = vn_modelOf(node);
     if (model && (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL))
         return "";
-    const char *name = model ? vn_pickedModel(press, model).whole->name : VN_grafnodeGetName(node);
+    const char *name = model ? vn_pickedModel(press, model).root->name : VN_grafnodeGetName(node);
     return name ? name : "";
 }
 
@@ -89,7 +89,7 @@ static bool staysForParts(const VN_Event &press, __VN_GrafNode *node)
     if (!model)
         return false;
     const vn_PickedModel picked = vn_pickedModel(press, model);
-    return picked.state == VN_SELECTED_NODE && picked.whole->son;
+    return picked.state == VN_SELECTED_NODE && picked.root->son;
 }
 
 void vn_supraDelete(VN_Event *press)

@@ -40,7 +40,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
         refuse("A part of a chain cannot be duplicated");
         return false;
     }
-    if (const char *refusal = vn_dynaCopyRefusal(picked.whole, picked.state)) {
+    if (const char *refusal = vn_dynaCopyRefusal(picked.root, picked.state)) {
         refuse(refusal);
         return false;
     }
@@ -48,10 +48,10 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
     leaveSelection();
     const bool toParent = VN_glbDuplic.connectionTo == 2 && !picked.isTree;
     vn_CopiedTogether together;
-    vn_copyModel({.node = node, .model = picked.whole, .state = picked.state, .isSelected = true},
+    vn_copyModel({.node = node, .model = picked.root, .state = picked.state, .isSelected = true},
                  {.link = toParent}, together);
     VN_dynamicChainsUpdate();
-    vn_warnOfIncompleteCopies(VN_findGlData(vn_currentGrafList(), picked.whole, VN_GRAF_MODEL), picked.state);
+    vn_warnOfIncompleteCopies(VN_findGlData(vn_currentGrafList(), picked.root, VN_GRAF_MODEL), picked.state);
     return true;
 }
 

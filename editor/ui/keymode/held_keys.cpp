@@ -228,9 +228,9 @@ const char *VN_getSupraKeyDescription(int mode, int sequence)
     return modes[mode].keyTexts[sequence];
 }
 
-int VN_getSupraKey(int mode, int sequence, int place)
+int VN_getSupraKey(int mode, int sequence, int index)
 {
-    return modes[mode].sequences[sequence].keys[place];
+    return modes[mode].sequences[sequence].keys[index];
 }
 
 int VN_getSupraIdKey(int mode)

@@ -58,8 +58,8 @@ static_assert(LAST_KEY == 59);
 
 static int itemOfKey(int key)
 {
-    const auto *found = std::find(std::begin(buttonKeys), std::end(buttonKeys), key);
-    return found != std::end(buttonKeys) ? FIRST_KEY + static_cast<int>(found - buttonKeys) : -1;
+    const auto *match = std::find(std::begin(buttonKeys), std::end(buttonKeys), key);
+    return match != std::end(buttonKeys) ? FIRST_KEY + static_cast<int>(match - buttonKeys) : -1;
 }
 
 static bool isAlt(int item)

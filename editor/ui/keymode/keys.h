@@ -74,7 +74,7 @@ void vn_transformAlong(VN_Event *press);         // along the axis that belongs 
 // if the model belongs to one
 struct vn_PickedModel {
     __VN_Model *part;  // the model, or the root of its chain for the right button
-    __VN_Model *whole; // the model to be copied or deleted
+    __VN_Model *root;  // the model to be copied or deleted
     VN_SelectState state;
     bool isTree;
 };

@@ -42,8 +42,8 @@ static const char *viewPartName(int part)
 static std::string viewDescription(const VN_Event &event)
 {
     const auto *view = static_cast<const __VN_Grafport *>(event.data);
-    const int place = view ? view->position - 1000 : -1;
-    const char letter = place >= 0 && place < 4 ? "CADB"[place] : '?';
+    const int index = view ? view->position - 1000 : -1;
+    const char letter = index >= 0 && index < 4 ? "CADB"[index] : '?';
     return std::string("View ") + letter + " / " + viewPartName(event.value);
 }
 

@@ -218,8 +218,8 @@ static void recallMemoCamera(const VN_Event &key)
     auto *view = static_cast<__VN_Grafport *>(key.data);
     if (!view || !view->memoCams)
         return;
-    const int *found = std::find(std::begin(memoCameraKeys), std::end(memoCameraKeys), key.value);
-    const auto slot = found == std::end(memoCameraKeys) ? 0 : found - memoCameraKeys;
+    const int *match = std::find(std::begin(memoCameraKeys), std::end(memoCameraKeys), key.value);
+    const auto slot = match == std::end(memoCameraKeys) ? 0 : match - memoCameraKeys;
     vn_memoCamSet(&view->memoCams[slot], view, gl::LEFTMOUSE);
 }
 

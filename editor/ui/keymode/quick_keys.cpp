@@ -96,17 +96,17 @@ void VN_setKeyDescription(int key, const char *text)
     setText(key, &VN_DirectKey::keyText, text);
 }
 
-int VN_getQuickKeySequence(int key, int place)
+int VN_getQuickKeySequence(int key, int index)
 {
     const VN_DirectKey *record = vn_quickKey(key);
-    return record && place >= 0 && place < VN_KEYS_OF_SEQUENCE ? record->keys.keys[place] : 0;
+    return record && index >= 0 && index < VN_KEYS_OF_SEQUENCE ? record->keys.keys[index] : 0;
 }
 
-void VN_setQuickSequence(int key, int place, int device)
+void VN_setQuickSequence(int key, int index, int device)
 {
     VN_DirectKey *record = vn_quickKey(key);
-    if (record && place >= 0 && place < VN_KEYS_OF_SEQUENCE)
-        record->keys.keys[place] = device;
+    if (record && index >= 0 && index < VN_KEYS_OF_SEQUENCE)
+        record->keys.keys[index] = device;
 }
 
 int VN_getQuickModule(int key)

@@ -325,11 +325,11 @@ static void typed(Selection &s, int key)
 {
     char letter;
     VN_keyboardToCar(key, 0, 0, &letter);
-    const int found = isalpha(letter) ? findLetter(s.menu, s.row, letter, s.byLetter) : -1;
-    if (found < 0)
+    const int row = isalpha(letter) ? findLetter(s.menu, s.row, letter, s.byLetter) : -1;
+    if (row < 0)
         return;
-    goTo(s, found);
-    if (s.byLetter && s.menu->entries[found].mnemonicType)
+    goTo(s, row);
+    if (s.byLetter && s.menu->entries[row].mnemonicType)
         choose(s);
 }
 
@@ -502,8 +502,8 @@ void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask)
         if (VN_glbSchem.autoClean && view->camera->viewType == VN_VIEW_SCHEMATIC)
             VN_schematicSort(view, vn_currentDict(), 0);
         VN_GrafList *list = &VN_grafLists[size_t(VN_procData->grafIndex)];
-        constexpr int whole = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED;
-        VN_refreshSystem(view, list, whole | VN_REFRESH_SWAP);
-        VN_refreshSystem(view, list, whole);
+        constexpr int wholeView = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED;
+        VN_refreshSystem(view, list, wholeView | VN_REFRESH_SWAP);
+        VN_refreshSystem(view, list, wholeView);
     }
 }

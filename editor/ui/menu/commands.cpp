@@ -39,12 +39,12 @@ int vn_entryInModule(int menu, int entry, int from, int to)
     const char *command = vn_commandOfEntry(from, menu, entry), *there = vn_commandOfEntry(to, menu, entry);
     if (!command || from == to || (there && strcmp(there, command) == 0))
         return entry;
-    int found = -1;
+    int result = -1;
     forEntries(to, command, [&](const VN_CommandPlace &place) {
         if (place.menu == menu)
-            found = place.entry;
+            result = place.entry;
     });
-    return found;
+    return result;
 }
 
 void vn_markCommand(const char *command, bool on)

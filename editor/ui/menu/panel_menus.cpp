@@ -78,8 +78,8 @@ void VN_menuStateSet(int module, int group, int menuId, int entry, int which, in
     VN_Canvas *canvas = canvasOf(module);
     if (!canvas)
         waitingMarks[{module, group, menuId, entry, which != 0}] = state;
-    else if (VN_MenuEntry *found = entryInGroup(canvas, group, menuId, entry))
-        markOf(*found, which != 0) = state;
+    else if (VN_MenuEntry *menuEntry = entryInGroup(canvas, group, menuId, entry))
+        markOf(*menuEntry, which != 0) = state;
 }
 
 // Returns whether the setting is on that this entry switches; -1: it switches none
@@ -105,8 +105,8 @@ int VN_menuStateGet(int module, int group, int menuId, int entry, int which)
         const auto mark = waitingMarks.find({module, group, menuId, entry, which != 0});
         return mark != waitingMarks.end() ? mark->second : 0;
     }
-    VN_MenuEntry *found = entryInGroup(canvas, group, menuId, entry);
-    return found ? markOf(*found, which != 0) : 0;
+    VN_MenuEntry *menuEntry = entryInGroup(canvas, group, menuId, entry);
+    return menuEntry ? markOf(*menuEntry, which != 0) : 0;
 }
 
 void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module)
@@ -117,16 +117,16 @@ void vn_menuPutWaitingMarks(VN_Canvas *canvas, int module)
             ++mark;
             continue;
         }
-        if (VN_MenuEntry *found = entryInGroup(canvas, group, menu, entry))
-            markOf(*found, ghost) = mark->second;
+        if (VN_MenuEntry *menuEntry = entryInGroup(canvas, group, menu, entry))
+            markOf(*menuEntry, ghost) = mark->second;
         mark = waitingMarks.erase(mark);
     }
 }
 
 int VN_getMenuCustom(int module, int group, int menuId, int entry)
 {
-    const VN_MenuEntry *found = entryInGroup(canvasOf(module), group, menuId, entry);
-    return found ? found->custom : 0;
+    const VN_MenuEntry *menuEntry = entryInGroup(canvasOf(module), group, menuId, entry);
+    return menuEntry ? menuEntry->custom : 0;
 }
 
 // ---- Keys beside the entries ----

@@ -24,50 +24,50 @@ static int withEntry(int module, int menuId, int entry, const Change &change)
 
 int VN_menuGetUserData(int module, int menuId, int entry, void **userData)
 {
-    return withEntry(module, menuId, entry, [&](__VN_Menu *, const VN_MenuEntry &found) {
-        *userData = found.userData;
+    return withEntry(module, menuId, entry, [&](__VN_Menu *, const VN_MenuEntry &menuEntry) {
+        *userData = menuEntry.userData;
         return VN_MENU_DONE;
     });
 }
 
 int VN_menuSetUserData(int module, int menuId, int entry, void *userData)
 {
-    return withEntry(module, menuId, entry, [&](__VN_Menu *, VN_MenuEntry &found) {
-        if (found.userData && found.release)
-            found.release(found.userData);
-        found.userData = userData;
+    return withEntry(module, menuId, entry, [&](__VN_Menu *, VN_MenuEntry &menuEntry) {
+        if (menuEntry.userData && menuEntry.release)
+            menuEntry.release(menuEntry.userData);
+        menuEntry.userData = userData;
         return VN_MENU_DONE;
     });
 }
 
 int VN_menuGetUserId(int module, int menuId, int entry, int *userId)
 {
-    return withEntry(module, menuId, entry, [&](__VN_Menu *, const VN_MenuEntry &found) {
-        *userId = found.userId;
+    return withEntry(module, menuId, entry, [&](__VN_Menu *, const VN_MenuEntry &menuEntry) {
+        *userId = menuEntry.userId;
         return VN_MENU_DONE;
     });
 }
 
 int VN_menuSetUserId(int module, int menuId, int entry, int userId)
 {
-    return withEntry(module, menuId, entry, [&](__VN_Menu *, VN_MenuEntry &found) {
-        found.userId = userId;
+    return withEntry(module, menuId, entry, [&](__VN_Menu *, VN_MenuEntry &menuEntry) {
+        menuEntry.userId = userId;
         return VN_MENU_DONE;
     });
 }
 
 void VN_setMenuGhostId(int module, int menuId, int entry, int ghost)
 {
-    withEntry(module, menuId, entry, [&](__VN_Menu *, VN_MenuEntry &found) {
-        found.ghost = ghost;
+    withEntry(module, menuId, entry, [&](__VN_Menu *, VN_MenuEntry &menuEntry) {
+        menuEntry.ghost = ghost;
         return VN_MENU_DONE;
     });
 }
 
 int VN_menuDeleteItem(int module, int menuId, int entry)
 {
-    return withEntry(module, menuId, entry, [&](__VN_Menu *menu, const VN_MenuEntry &found) {
-        if (!found.dynamic)
+    return withEntry(module, menuId, entry, [&](__VN_Menu *menu, const VN_MenuEntry &menuEntry) {
+        if (!menuEntry.dynamic)
             return VN_MENU_NOT_DYNAMIC;
         vn_menuRemoveEntries(menu, entry, 1);
         return VN_MENU_DONE;
@@ -88,15 +88,15 @@ static VN_MenuEntry dynamicEntry(VN_MenuItemType kind, const char *label, void *
     return entry;
 }
 
-static int append(__VN_Menu *menu, VN_MenuEntry entry, int *place)
+static int append(__VN_Menu *menu, VN_MenuEntry entry, int *index)
 {
     const int last = menu->count - 1;
     if (!vn_menuInsertEntries(menu, last, 1, &entry)) {
         vn_menuFreeEntry(&entry);
         return VN_MENU_NO_MEMORY;
     }
-    if (place)
-        *place = last;
+    if (index)
+        *index = last;
     return VN_MENU_DONE;
 }
 

@@ -476,7 +476,7 @@ void VN_motionRefreshMulti()
 
 void VN_setInterpDot(__VN_Model *model)
 {
-    static constexpr const char *ways[][2] = {
+    static constexpr const char *commands[][2] = {
         {"interpolate shapes linearly", "interpolate clusters linearly"},
         {"interpolate shapes smoothly", "interpolate clusters smoothly"},
         {"interpolate shapes by weights", "interpolate clusters by weights"}};
@@ -484,8 +484,8 @@ void VN_setInterpDot(__VN_Model *model)
     const int shapes = model ? model->shapeInterp : -1,
               clusters = active && active->anim ? active->anim->kind : -1;
     for (int i = 0; i < 3; ++i) {
-        vn_markCommand(ways[i][0], i == shapes);
-        vn_markCommand(ways[i][1], i == clusters);
+        vn_markCommand(commands[i][0], i == shapes);
+        vn_markCommand(commands[i][1], i == clusters);
     }
 }
 

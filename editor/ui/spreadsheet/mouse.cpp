@@ -69,10 +69,10 @@ void vn_Sheet::press(const VN_Event &event)
 vn_CellPlace vn_Sheet::nearestPlace(int x, int y) const
 {
     const VN_Irect a = area();
-    const vn_CellPlace found = placeAt(std::clamp(x, a.xmin + rowNumberWidth, a.xmax),
+    const vn_CellPlace place = placeAt(std::clamp(x, a.xmin + rowNumberWidth, a.xmax),
                                        std::clamp(y, a.ymin, a.ymax - headingHeight));
-    return {found.row < 0 ? nbRows - 1 : found.row,
-            found.column < 0 ? int(columns.size()) - 1 : found.column};
+    return {place.row < 0 ? nbRows - 1 : place.row,
+            place.column < 0 ? int(columns.size()) - 1 : place.column};
 }
 
 // Scrolls while the pointer is outside the table.

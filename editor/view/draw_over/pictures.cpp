@@ -138,13 +138,13 @@ static VN_PictureSlot *pictureFor(__VN_Grafport *view, int number, bool reduced)
         if (VN_PictureSlot *slot = find(&settings.dovReduced, number))
             return slot;
 
-    VN_PictureSlot *whole = find(&settings.dovFull, number);
-    if (!whole)
-        whole = readPicture(view, number);
-    if (!whole || !reduced)
-        return whole;
+    VN_PictureSlot *fullPicture = find(&settings.dovFull, number);
+    if (!fullPicture)
+        fullPicture = readPicture(view, number);
+    if (!fullPicture || !reduced)
+        return fullPicture;
     VN_PictureSlot *slot = nextSlot(&settings.dovReduced);
-    VN_dovPictScale(&settings.dovReduced, &whole->picture, settings.dovScale);
+    VN_dovPictScale(&settings.dovReduced, &fullPicture->picture, settings.dovScale);
     slot->number = number;
     return slot->picture.pixels ? slot : nullptr;
 }

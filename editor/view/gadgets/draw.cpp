@@ -33,8 +33,8 @@ void vn_waitForRelease()
 static char letterOf(const __VN_Grafport &view)
 {
     constexpr char letters[] = "CADB";
-    const int place = view.position - 1000;
-    return place >= 0 && place < 4 ? letters[place] : ' ';
+    const int index = view.position - 1000;
+    return index >= 0 && index < 4 ? letters[index] : ' ';
 }
 
 static const char *labelOf(VN_DisplayType display)

@@ -2,10 +2,10 @@
 #include "editor/view/layout.h"
 
 // Layout files have their own numbers for the places of the views.
-__VN_Grafport *vn_getLayoutWindow(int place)
+__VN_Grafport *vn_getLayoutWindow(int index)
 {
     static constexpr int positions[] = {0, 1000, 0, 1002, 0, 1001, 0, 1003};
-    const int wanted = place > 0 && place < 8 ? positions[place] : 0;
+    const int wanted = index > 0 && index < 8 ? positions[index] : 0;
     if (wanted == 0)
         return nullptr;
 

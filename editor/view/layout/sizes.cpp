@@ -27,10 +27,10 @@ VN_Irect vn_layoutFrame;
 
 enum { NB_PLACES = 4 };
 
-static int placeOf(const __VN_Grafport *view)
+static int positionIndex(const __VN_Grafport *view)
 {
-    const int place = view->position - 1000;
-    return place >= 0 && place < NB_PLACES ? place : 0;
+    const int index = view->position - 1000;
+    return index >= 0 && index < NB_PLACES ? index : 0;
 }
 
 static int indexOf(const __VN_Grafport *view)
@@ -69,7 +69,7 @@ void vn_windowCloseDisplay(__VN_Grafport *view)
     if (!view->visible || view->glWindow == -1)
         return;
 
-    closedDisplays[placeOf(view)] = view->displayType;
+    closedDisplays[positionIndex(view)] = view->displayType;
     if (!vn_isOverPicture(*view))
         return changeDisplay(view, VN_DISPLAY_WIRE);
 
@@ -102,7 +102,7 @@ void vn_windowRestoreDisplay(__VN_Grafport *view)
     if (!view->visible)
         return;
 
-    const VN_DisplayType closed = std::exchange(closedDisplays[placeOf(view)], VN_DISPLAY_WIRE);
+    const VN_DisplayType closed = std::exchange(closedDisplays[positionIndex(view)], VN_DISPLAY_WIRE);
     const int window = gl::winget();
     switch (closed) {
     case VN_DISPLAY_WIRE:
@@ -139,7 +139,7 @@ void vn_windowRestoreDisplayAll()
 static void hide(__VN_Grafport *view)
 {
     view->visible = 0;
-    if (closedDisplays[placeOf(view)] != VN_DISPLAY_WIRE)
+    if (closedDisplays[positionIndex(view)] != VN_DISPLAY_WIRE)
         view->displayType = VN_DISPLAY_WIRE; // until it is shown again
     if (view->camera->viewType == VN_VIEW_DOPESHEET) {
         vn_dopeCatchUp();
@@ -168,10 +168,10 @@ static void fitPictureBehind(__VN_Grafport *view)
     if (!camera->pictureFit) {
         VN_dovOffsetReset(view);
     } else if (camera->viewType != VN_VIEW_PERSPECTIVE && pictureHeight > 0 && camera->zoom > 0) {
-        float whole = camera->fov;
-        VN_dovGetDefaultFovCam(view, &whole);
+        float wholeAngle = camera->fov;
+        VN_dovGetDefaultFovCam(view, &wholeAngle);
         const int height = view->viewport.ymax - view->viewport.ymin;
-        camera->fov = whole * float(height) / float(pictureHeight) / camera->zoom;
+        camera->fov = wholeAngle * float(height) / float(pictureHeight) / camera->zoom;
     }
     vn_windowFrameRedraw(view);
 }

@@ -167,8 +167,8 @@ uint64_t vn_shownTags(const __VN_GrafNode &node)
     Sum sum;
     vn_PointRun run;
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
-        for (int place = 0; place < run.count; ++place)
-            sum.add(vn_isTagged(run, place));
+        for (int index = 0; index < run.count; ++index)
+            sum.add(vn_isTagged(run, index));
     return sum.value;
 }
 

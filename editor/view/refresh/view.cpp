@@ -12,13 +12,13 @@
 #include "draw/view_projection.h"
 #include "editor/dopesheet.h"
 #include "editor/ui/canvas/main_window.h"
+#include "editor/ui/event.h"
 #include "editor/view/depth_cue.h"
 #include "editor/view/draw_list.h"
 #include "editor/view/pick.h"
 #include "editor/view/refresh.h"
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
-#include "platform/irix/clock.h"
 
 static VN_DrawingMode buffersOf(int flags)
 {
@@ -184,6 +184,6 @@ void VN_flashSelected(int planes)
         const InMainWindow current;
         gl::swapbuffers();
     }
-    irix::pause(0.5);
+    vn_letSee(0.5f);
     vn_refreshSelected();
 }

@@ -112,7 +112,7 @@ void drawline(const Points &points)
             return;
         if (PointDraw *batch = placeInBatch(*window, window->colour(), window->next.lit, false))
             return addLine(*batch, points.count, false, [&](size_t i) {
-                const float *at = placeOf(points, i);
+                const float *at = positionOf(points, i);
                 return std::array{at[0], at[1], at[2]};
             });
     }
@@ -129,7 +129,7 @@ static void drawOneByOne(const Points &points, const int32_t *course, size_t len
             endline();
             bgnline();
         } else if (static_cast<size_t>(course[i]) < points.count) {
-            v3f(placeOf(points, static_cast<size_t>(course[i])));
+            v3f(positionOf(points, static_cast<size_t>(course[i])));
         }
     }
     endline();

@@ -23,7 +23,7 @@ static Coverage makeCoverage(const PointDraw &draw, PendingDraws &waiting)
     lines.to.buffers = 1;
     lines.to.mask = 1;
     lines.to.box = view;
-    drawLarge({&lines}, waiting.places);
+    drawLarge({&lines}, waiting.placed);
 
     shareRows(view.bottom, view.top, view.width(), [&](int from, int end) {
         for (int y = from; y < end; y++) {

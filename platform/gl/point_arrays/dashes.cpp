@@ -11,13 +11,13 @@ uint16_t dashesOf(const Window &window)
     return window.lineStyle && style != screen().lineStyles.end() ? style->second : SOLID_LINE;
 }
 
-void addLengths(Part &part, const NumberedPoints &places)
+void addLengths(Part &part, const NumberedPoints &placed)
 {
     part.phases.resize(part.size() + 1);
     unsigned length = 0;
     for (size_t i = 0; i < part.size(); i++) {
         part.phases[i] = length;
-        if (Segment segment; places.segment(part.from + i, segment))
+        if (Segment segment; placed.segment(part.from + i, segment))
             length += static_cast<unsigned>(lengthOf(segment.from, segment.end));
         else if (part.draw->course[part.from + i] < 0)
             length = 0;

@@ -113,7 +113,7 @@ class LinePicker
 
     void take(int32_t number, Lines *lines) const
     {
-        const float *at = placeOf(draw.points, static_cast<size_t>(number));
+        const float *at = positionOf(draw.points, static_cast<size_t>(number));
         lines->course.push_back(static_cast<int32_t>(lines->points.size()));
         lines->points.push_back({at[0], at[1], at[2]});
     }
@@ -182,7 +182,7 @@ std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw)
             if (!place(draw.frame, clipPlace(draw, i), spot) ||
                 taken.visit(spot, draw.to.depth ? static_cast<int32_t>(spot.z) : 0))
                 continue;
-            const float *at = placeOf(draw.points, i);
+            const float *at = positionOf(draw.points, i);
             picked[part].push_back({at[0], at[1], at[2]});
         }
     });

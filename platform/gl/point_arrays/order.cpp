@@ -58,7 +58,7 @@ static void share(size_t work, size_t times, const std::function<void(size_t)> &
         act(i);
 }
 
-static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places)
+static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &placed)
 {
     std::vector<Part> parts;
     size_t count = 0;
@@ -68,20 +68,20 @@ static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedP
         findSeenParts(*draw);
         addParts(parts, *draw, draw->points.count, draw->seenPoints);
     }
-    places.resize(count);
+    placed.resize(count);
     share(work, parts.size(), [&](size_t i) {
-        placePoints(*parts[i].draw, parts[i].from, parts[i].end, places.data() + parts[i].draw->firstPlace);
+        placePoints(*parts[i].draw, parts[i].from, parts[i].end, placed.data() + parts[i].draw->firstPlace);
     });
 }
 
-static NumberedPoints placesOf(const Part &part, const PlacedPoints &places)
+static NumberedPoints placedPointsOf(const Part &part, const PlacedPoints &placed)
 {
-    return {*part.draw, places.data() + part.draw->firstPlace};
+    return {*part.draw, placed.data() + part.draw->firstPlace};
 }
 
 // The parts to draw, once all points are placed
 static std::vector<Part> partsOf(const std::vector<PointDraw *> &draws, size_t work,
-                                 const PlacedPoints &places)
+                                 const PlacedPoints &placed)
 {
     std::vector<Part> parts;
     for (PointDraw *draw : draws)
@@ -91,17 +91,17 @@ static std::vector<Part> partsOf(const std::vector<PointDraw *> &draws, size_t w
         return parts;
     share(work, parts.size(), [&](size_t i) {
         if (parts[i].draw->dashes != SOLID_LINE)
-            addLengths(parts[i], placesOf(parts[i], places));
+            addLengths(parts[i], placedPointsOf(parts[i], placed));
     });
     joinLengths(parts);
     return parts;
 }
 
-void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &places)
+void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &placed)
 {
-    placeAll(draws, WORTH_SHARING, places);
-    const std::vector<Part> parts = partsOf(draws, WORTH_SHARING, places);
-    shareOut(parts.size(), [&](size_t i) { drawAll(parts[i], placesOf(parts[i], places)); });
+    placeAll(draws, WORTH_SHARING, placed);
+    const std::vector<Part> parts = partsOf(draws, WORTH_SHARING, placed);
+    shareOut(parts.size(), [&](size_t i) { drawAll(parts[i], placedPointsOf(parts[i], placed)); });
 }
 
 static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, PendingDraws &waiting)
@@ -130,33 +130,33 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
     share(work, ends.size(), [&](size_t i) {
         PlacedPoints own;
         for (size_t k = i ? ends[i - 1] : 0; k < ends[i]; k++) {
-            Part whole = {small[k], 0, small[k]->length};
+            Part complete = {small[k], 0, small[k]->length};
             own.resize(std::max(own.size(), small[k]->points.count));
             placePoints(*small[k], 0, small[k]->points.count, own.data());
             const NumberedPoints of = {*small[k], own.data()};
             if (small[k]->dashes != SOLID_LINE)
-                addLengths(whole, of);
-            drawAll(whole, of);
+                addLengths(complete, of);
+            drawAll(complete, of);
         }
     });
 
-    drawLarge(large, waiting.places);
+    drawLarge(large, waiting.placed);
 }
 
 // Draws the lines or squares of a part that reach into the target's box
 using Paint = std::function<void(const Part &, const NumberedPoints &, const Target &,
                                  std::span<const uint32_t> numbers)>;
 
-static void sortIntoBands(Part &part, const NumberedPoints &places, int height, int bandHeight)
+static void sortIntoBands(Part &part, const NumberedPoints &placed, int height, int bandHeight)
 {
     const int margin = part.draw->size;
     std::vector<std::pair<int, int>> rows(part.size(), {INT_MAX, INT_MIN}); // stored, as sort() reads twice
     for (size_t i = 0; i < rows.size(); i++) {
         auto &[low, high] = rows[i];
         if (!part.draw->course) {
-            if (const PlacedPoint &point = places.first[part.from + i]; point.isPlaced)
+            if (const PlacedPoint &point = placed.first[part.from + i]; point.isPlaced)
                 low = high = point.row();
-        } else if (Segment segment; places.segment(part.from + i, segment)) {
+        } else if (Segment segment; placed.segment(part.from + i, segment)) {
             std::tie(low, high) = std::minmax({segment.from.row(), segment.end.row()});
         }
         low = std::max(low, margin) - margin;
@@ -167,14 +167,14 @@ static void sortIntoBands(Part &part, const NumberedPoints &places, int height, 
                     [&](uint32_t i) { return rows[i]; });
 }
 
-static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places, int height,
+static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &placed, int height,
                         const Paint &paint)
 {
-    placeAll(draws, work, places);
-    std::vector<Part> parts = partsOf(draws, work, places);
+    placeAll(draws, work, placed);
+    std::vector<Part> parts = partsOf(draws, work, placed);
     const int rows = work >= WORTH_SHARING ? BAND : height;
     share(work, parts.size(),
-          [&](size_t i) { sortIntoBands(parts[i], placesOf(parts[i], places), height, rows); });
+          [&](size_t i) { sortIntoBands(parts[i], placedPointsOf(parts[i], placed), height, rows); });
 
     share(work, static_cast<size_t>((height + rows - 1) / rows), [&](size_t band) {
         const int bottom = static_cast<int>(band) * rows, top = bottom + rows - 1;
@@ -191,16 +191,16 @@ static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, Plac
                 to.box.top = std::min(to.box.top, top);
             }
             if (!to.box.empty())
-                paint(part, placesOf(part, places), to, numbers);
+                paint(part, placedPointsOf(part, placed), to, numbers);
         }
     });
 }
 
 // Whether a smooth line turns to its other axis where this segment begins, as in Stroke::segment
-static bool turnsAtStart(const NumberedPoints &places, size_t step, const Segment &segment)
+static bool turnsAtStart(const NumberedPoints &placed, size_t step, const Segment &segment)
 {
     Segment earlier;
-    while (!isPoint(segment.from, segment.end) && places.before(step) && places.segment(step, earlier))
+    while (!isPoint(segment.from, segment.end) && placed.before(step) && placed.segment(step, earlier))
         if (!earlier.goesOn || !isPoint(earlier.from, earlier.end))
             return isSteep(earlier.from, earlier.end) != isSteep(segment.from, segment.end);
     return false;
@@ -223,24 +223,24 @@ void drawStyled(Window &window, const Points &points, const int32_t *course, siz
     const Vertex colour = VertexStage(window)({0, 0, 0, state});
     const bool isSmooth = window.smoothLines && draw.to.rgb;
 
-    drawInOrder({&draw}, workOf(draw), window.waiting->places, window.height * grain,
-                [&](const Part &part, const NumberedPoints &places, const Target &to,
+    drawInOrder({&draw}, workOf(draw), window.waiting->placed, window.height * grain,
+                [&](const Part &part, const NumberedPoints &placed, const Target &to,
                     std::span<const uint32_t> numbers) {
                     auto number = numbers.begin();
                     strokeRows(window, to.box, colour, [&](Segment &segment) {
                         while (number != numbers.end()) {
                             segment.phase = part.phases.empty() ? 0 : part.phases[*number];
                             const size_t step = part.from + *number++;
-                            if (!places.segment(step, segment))
+                            if (!placed.segment(step, segment))
                                 continue;
                             segment.goesOn =
-                                segment.goesOn && !(isSmooth && turnsAtStart(places, step, segment));
+                                segment.goesOn && !(isSmooth && turnsAtStart(placed, step, segment));
                             return true;
                         }
                         return false;
                     });
                 });
-    window.waiting->places.clear();
+    window.waiting->placed.clear();
     changeRows(window, 0, window.height - 1);
 }
 
@@ -265,9 +265,9 @@ void drawPointArrays(Window &window)
         if (layer.isOneColour)
             drawInAnyOrder(layer.draws, work, waiting);
         else
-            drawInOrder(layer.draws, work, waiting.places, window.height, drawPart);
+            drawInOrder(layer.draws, work, waiting.placed, window.height, drawPart);
     }
-    waiting.places.clear();
+    waiting.placed.clear();
     changeRows(window, 0, window.height - 1);
 }
 

@@ -17,15 +17,15 @@ namespace gl
 inline constexpr size_t WORTH_SHARING = 1 << 13; // for less work, starting threads would take longer
 inline constexpr size_t PART = 1 << 12;          // of an array; one processor handles a part at a time
 
-inline const float *placeOf(const Points &points, size_t number)
+inline const float *positionOf(const Points &points, size_t number)
 {
     return reinterpret_cast<const float *>(reinterpret_cast<const char *>(points.first) +
                                            number * points.stride);
 }
 
-inline Points pointsOf(const std::vector<std::array<float, 3>> &places)
+inline Points pointsOf(const std::vector<std::array<float, 3>> &positions)
 {
-    return {places.empty() ? nullptr : places[0].data(), places.size(), sizeof places[0]};
+    return {positions.empty() ? nullptr : positions[0].data(), positions.size(), sizeof positions[0]};
 }
 
 inline PointDraw drawOf(Window &window, const Points &points, Target &&to)
@@ -40,7 +40,7 @@ inline bool isSame(const Box &a, const Box &b)
 
 inline Point clipPlace(const Points &points, const Matrix &clip, size_t number)
 {
-    const float *at = placeOf(points, number);
+    const float *at = positionOf(points, number);
     return Point{at[0], at[1], at[2], 1} * clip;
 }
 
@@ -75,7 +75,7 @@ struct Part {
     size_t size() const { return end - from; }
 };
 
-void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPoint *places);
+void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPoint *placed);
 void addParts(std::vector<Part> &parts, PointDraw &draw, size_t count, const std::vector<char> &isSeen);
 void findSeenParts(PointDraw &draw);
 
@@ -132,20 +132,20 @@ struct NumberedPoints {
     }
 };
 
-void drawAll(const Part &part, const NumberedPoints &places);
-void drawPart(const Part &part, const NumberedPoints &places, const Target &to,
+void drawAll(const Part &part, const NumberedPoints &placed);
+void drawPart(const Part &part, const NumberedPoints &placed, const Target &to,
               std::span<const uint32_t> numbers);
 
 // ---- Dashes: dashes.cpp ----
 
 uint16_t dashesOf(const Window &window);
 // Measures the segments of a part as if lines began at its start; joinLengths corrects this.
-void addLengths(Part &part, const NumberedPoints &places);
+void addLengths(Part &part, const NumberedPoints &placed);
 void joinLengths(std::vector<Part> &parts);
 
 // ---- In which order: order.cpp ----
 
-void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &places);
+void drawLarge(const std::vector<PointDraw *> &draws, PlacedPoints &placed);
 // For lines as in shaded views: tested by depth, wide or smooth
 void drawStyled(Window &window, const Points &points, const int32_t *course, size_t length);
 

@@ -5,13 +5,13 @@
 namespace gl
 {
 
-void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPoint *places)
+void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPoint *placed)
 {
     for (size_t i = from; i < end; i++) {
         const Point at = clipPlace(draw, i);
         Spot spot = {};
         const bool isPlaced = place(draw.frame, at, spot);
-        places[i] = {spot.x, spot.y, outcode(at), isPlaced};
+        placed[i] = {spot.x, spot.y, outcode(at), isPlaced};
         if (draw.depths)
             draw.depths[i] = spot.z;
     }

@@ -82,11 +82,11 @@ struct CurveView : AnimatedScene {
     int count(float frame, float value, int selection) const
     {
         const int x = int(frame * 8), y = int(value * 80);
-        int found = 0;
+        int result = 0;
         for (int row = std::max(y - 5, 0); row <= std::min(y + 5, 399); ++row)
             for (int column = std::max(x - 5, 0); column <= std::min(x + 5, 399); ++column)
-                found += (int(pixels[size_t(row * 400 + column)]) & VN_select7WM) == selection;
-        return found;
+                result += (int(pixels[size_t(row * 400 + column)]) & VN_select7WM) == selection;
+        return result;
     }
 
     // Presses a button at a frame and value, moves the pointer and releases the button.

@@ -237,8 +237,8 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
 
     // An object without such a curve gets one. After undo it must be at its old place.
     __VN_Model *still = shown("still");
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {7, 0, 0};
-    VN_modelSetState(still, &one, &none, &place);
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {7, 0, 0};
+    VN_modelSetState(still, &one, &none, &position);
     selectOnly(nodeOf(still));
     update();
     drag(10, 30);
@@ -246,7 +246,7 @@ TEST_F(DopeSheet, CopiesKeysToOtherObjects)
     VN_sceneFrameUpdate(10);
     EXPECT_NEAR(x(still), 10, 1e-3);
     VN_historyUndoRedo(0);
-    VN_modelSetState(still, &one, &none, &place);
+    VN_modelSetState(still, &one, &none, &position);
     VN_sceneFrameUpdate(20);
     EXPECT_NEAR(x(still), 7, 1e-3);
 }
@@ -433,13 +433,13 @@ TEST_F(DopeSheet, PreviewsShowTheWholeSceneAtItsFrame)
     VN_sceneFrameUpdate(VN_frameCurrent = 0);
     drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
     VN_sceneFrameUpdate(VN_frameCurrent = 5);
-    ball->trans.x = 7;
+    inOneCommand([=] { ball->trans.x = 7; });
     VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 16;
     vn_frameRender(1, nullptr);
     EXPECT_NEAR(x(box), 5, 1e-3);
     EXPECT_NEAR(x(ball), 7, 1e-3);
 
-    box->trans.x = 8;
+    inOneCommand([=] { box->trans.x = 8; });
     vn_frameRender(1, nullptr);
     EXPECT_NEAR(x(box), 8, 1e-3);
     VN_sceneFrameUpdate(VN_frameCurrent = 10);
@@ -463,8 +463,10 @@ TEST_F(DopeSheet, PosesWithoutKeysStayWhenTheWholeSceneIsNeeded)
         VN_sceneFrameUpdate(VN_frameCurrent = 0);
         drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
         VN_sceneFrameUpdate(VN_frameCurrent = 5);
-        ball->trans.x = 7;
-        box->trans.x = 8;
+        inOneCommand([=] {
+            ball->trans.x = 7;
+            box->trans.x = 8;
+        });
         isPreview ? vn_frameRender(1, nullptr) : drag(5, 5, gl::RIGHTMOUSE, false, 1); // removes the zone
         EXPECT_EQ(isPreview, VN_dopeSh.zoneShown);
         EXPECT_NEAR(x(ball), 7, 1e-3) << isPreview;
@@ -526,6 +528,7 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     drag(10, 20);
     VN_dopeItemOper(VN_DOPE_DEACTIVATE);
     const auto at = [&](int frame) {
+        VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
         return x(ball);
     };
@@ -603,6 +606,7 @@ TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
     __VN_Model *leg = moving("leg", {0, 40}), *arm = moving("arm", {0, 40});
     addFormula(leg->name + std::string(".etrnx += 100"));
     const auto expect = [&](int frame, float ofArm, float ofLeg) {
+        VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
         EXPECT_NEAR(x(arm), ofArm, 1e-3f) << frame;
         EXPECT_NEAR(x(leg), ofLeg, 1e-3f) << frame;

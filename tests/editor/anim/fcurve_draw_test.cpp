@@ -11,8 +11,8 @@
 TEST_F(CurveView, ShowsASelectedCurveWithItsKeysAndItsFormerShape)
 {
     for (int frame = 1; frame <= 49; frame += 4) {
-        const float part = float((frame - 1) % 24) / 24;
-        key(frame, 1 + 8 * part * (1 - part), VN_INTERP_LINEAR);
+        const float fraction = float((frame - 1) % 24) / 24;
+        key(frame, 1 + 8 * fraction * (1 - fraction), VN_INTERP_LINEAR);
     }
     VN_fcvScnglAdd(curve, "ball", 1);
     curve->keys[3].value += 1.5f;

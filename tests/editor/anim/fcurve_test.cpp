@@ -358,10 +358,10 @@ struct EditTest : CurveTest {
 
     std::vector<float> slopes()
     {
-        std::vector<float> found;
+        std::vector<float> result;
         for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(fcv->keys[i].rightSlope);
-        return found;
+            result.push_back(fcv->keys[i].rightSlope);
+        return result;
     }
 };
 
@@ -480,10 +480,10 @@ TEST_F(CurveTest, KeysThatSimulatedOnesHaveDisplacedAreEditedWithTheOthers)
 TEST_F(CurveTest, FramesAreInsertedAndTakenOutAtSteps)
 {
     const auto frames = [&] {
-        std::vector<int> found;
+        std::vector<int> result;
         for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
-        return found;
+            result.push_back(VN_fkeyFrame(&fcv->keys[i]));
+        return result;
     };
     for (int frame : {5, 10, 20, 35})
         addFrame(float(frame), 0);

@@ -41,6 +41,7 @@
 #include "tests/anim/item_scene.h"
 #include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/folder.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
 
@@ -175,6 +176,7 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     place(ball, {5, 6, 7});
     saveKeys(727, 0);
     VN_frameCurrent = 11;
+    at(11);
     place(ball, {8, 9, 10});
     saveKeys(727, 0);
     EXPECT_EQ("139:8 140:9 141:10", keysAt(vn_elementOf(ball), 11));
@@ -225,13 +227,13 @@ TEST_F(MotionCommands, PathsLeaveOutWhatFormulasAdd)
         addFormula(vn_elementOf(model)->listNode->name + std::string(".etrnx += 3"));
         for (const int frame : {1, 11}) {
             at(frame);
-            const float place = model->gtrs.x;
+            const float position = model->gtrs.x;
             vn_historyBeginCommand("Save keys");
             VN_savekeyObjectAll(model);
             vn_historyEndCommand();
-            EXPECT_NEAR(place, model->gtrs.x, 1e-5) << model->name << frame;
+            EXPECT_NEAR(position, model->gtrs.x, 1e-5) << model->name << frame;
             at(frame);
-            EXPECT_NEAR(place, model->gtrs.x, 1e-5) << model->name << frame;
+            EXPECT_NEAR(position, model->gtrs.x, 1e-5) << model->name << frame;
         }
         VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapters::models, vn_elementOf(model)->index);
     }
@@ -556,7 +558,7 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
             VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(key, float(key), 0, 0, 1));
         ASSERT_TRUE(vn_explPosFcvConvertToExplPath(ball));
         VN_sceneFrameUpdate(20);
-        const float place = ball->gtrs.x;
+        const float position = ball->gtrs.x;
         selectOnly(nodeOf(ball));
         vn_historyBeginCommand("timing");
         const std::string told = timing(wholeScene, {DialogUser::typed(OFFSET, offset),
@@ -569,10 +571,10 @@ TEST_F(MotionCommands, TimingMovesTrajectoriesWithTheKeys)
         EXPECT_EQ(*scale != '1', told.find("trajectories") != told.npos) << told;
         EXPECT_EQ(told.find("trajectories"), told.find("trajectories, films")) << "in one message";
         VN_sceneFrameUpdate(frame);
-        EXPECT_FLOAT_EQ(place, ball->gtrs.x) << offset;
+        EXPECT_FLOAT_EQ(position, ball->gtrs.x) << offset;
         VN_historyUndoRedo(0);
         VN_sceneFrameUpdate(20);
-        EXPECT_FLOAT_EQ(place, ball->gtrs.x) << "undone";
+        EXPECT_FLOAT_EQ(position, ball->gtrs.x) << "undone";
     }
     VN_graflistDeleteNode(list, filmNode, 1);
 }
@@ -683,7 +685,9 @@ TEST_F(MotionCommands, CurveCommandsTellThatNoCurveIsSelected)
 
 TEST_F(MotionCommands, RawCurvesComeBackFromTheirFiles)
 {
-    const std::string folder = std::filesystem::temp_directory_path();
+    const OwnFolder own;
+    std::filesystem::current_path(own); // where the browser begins
+    const std::string folder = own;
     const auto run = [&](int (*command)(), const char *name) {
         return toldBy([=] { command(); }, {DialogUser::typed(dialogs::browser::NAME, folder + "/" + name),
                                            {dialogs::browser::OK}});

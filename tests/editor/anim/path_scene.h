@@ -36,18 +36,18 @@ class Paths : public ItemScene
 
     static std::vector<int> percents(const fcurve *fcv)
     {
-        std::vector<int> found;
+        std::vector<int> result;
         for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(int(std::lround(fcv->keys[i].value)));
-        return found;
+            result.push_back(int(std::lround(fcv->keys[i].value)));
+        return result;
     }
 
     static std::vector<int> links(const fcurve *fcv)
     {
-        std::vector<int> found;
+        std::vector<int> result;
         for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(vn_fkeyType(fcv->keys[i]) == VN_KEY_PATH ? fcv->keys[i].pathPoint : -1);
-        return found;
+            result.push_back(vn_fkeyType(fcv->keys[i]) == VN_KEY_PATH ? fcv->keys[i].pathPoint : -1);
+        return result;
     }
 };
 

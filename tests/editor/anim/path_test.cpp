@@ -35,7 +35,7 @@ TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
     const struct {
         void *item;
         VN_GrafType type;
-        const VN_Vector *place;
+        const VN_Vector *position;
     } cases[] = {
         {root, VN_GRAF_MODEL, &root->gtrs},
         {son, VN_GRAF_SUBMODEL, &son->gtrs},
@@ -46,7 +46,7 @@ TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
         {spot, VN_GRAF_SPOT_INTEREST, &spot->interest},
     };
     for (const bool nurbs : {false, true})
-        for (const auto &[item, type, place] : cases) {
+        for (const auto &[item, type, position] : cases) {
             SCOPED_TRACE(std::to_string(type) + (nurbs ? " on a NURBS curve" : ""));
             __VN_Model *path = nurbs ? nurbsPath(threeSteps) : splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
             ASSERT_TRUE(vn_itemFollowPath(item, type, path, 11, 41, true));
@@ -55,10 +55,10 @@ TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
 
             for (const auto &[frame, x] : {std::pair{5.0f, 0.0f}, {11, 0}, {41, 30}, {60, 30}}) {
                 at(frame);
-                EXPECT_LT(apart(*place, {x, 0, 0}), 0.01f) << "frame " << frame;
+                EXPECT_LT(apart(*position, {x, 0, 0}), 0.01f) << "frame " << frame;
             }
             at(26);
-            EXPECT_LT(apart(*place, {15, 0, 0}), 0.1f);
+            EXPECT_LT(apart(*position, {15, 0, 0}), 0.1f);
         }
 }
 
@@ -149,7 +149,7 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
 {
     using enum dialogs::symmetry_plane::Item;
     const int32_t former = std::exchange(VN_glbDuplic.transfoAnim, 1);
-    const VN_Vector size = {2, 2, 2}, turn = {0.3f, 1, -0.5f}, place = {4, 5, 6}, none = {};
+    const VN_Vector size = {2, 2, 2}, turn = {0.3f, 1, -0.5f}, position = {4, 5, 6}, none = {};
     const struct {
         const char *why;
         int item; // of the dialog
@@ -164,7 +164,7 @@ TEST_F(Paths, AMirrorImageMovesBehindThePlane)
     for (const auto &test : cases) {
         SCOPED_TRACE(test.why);
         __VN_Model *father = shown("father"), *model = shown("model", father), *son = shown("son", model);
-        VN_modelSetState(father, &size, test.isTurned ? &turn : &none, &place);
+        VN_modelSetState(father, &size, test.isTurned ? &turn : &none, &position);
         animate(model, VN_FCV_MODEL_ROTATION_X, {{0, 20}, {1, 80}});
         animate(model, VN_FCV_MODEL_ROTATION_Y, {{0, -10}, {2, 50}});
         animate(son, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {2, 90}});
@@ -327,9 +327,9 @@ TEST_F(Paths, KeyedPositionsStay)
 
                     std::erase_if(keyed, [=](const auto &key) { return key.first == frame; });
                     keyed.push_back({frame, position});
-                    for (const auto &[time, place] : keyed) {
+                    for (const auto &[time, keyedPosition] : keyed) {
                         at(float(time));
-                        ASSERT_LT(apart(model->gtrs, place), 0.05f * size)
+                        ASSERT_LT(apart(model->gtrs, keyedPosition), 0.05f * size)
                             << "frame " << time << " after key " << i << " at " << frame;
                     }
                 }
@@ -358,17 +358,17 @@ TEST_F(Paths, KeyedPositionsStayOnStraightNurbs)
                 VN_nurbsCrvAddPoint(curve, i, 0, corners[i].x, corners[i].y, corners[i].z, 1);
             vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 41, true);
 
-            std::map<int, VN_Vector> places = {{1, corners[0]}, {41, corners[isClosed ? 0 : 3]}};
-            for (const auto &[frame, place] : {std::pair{11, VN_Vector{20, -5, 0}},
-                                               {31, {9, 33, 1}},
-                                               {21, {35, 12, 0}},
-                                               {36, corners[3]}}) {
+            std::map<int, VN_Vector> positions = {{1, corners[0]}, {41, corners[isClosed ? 0 : 3]}};
+            for (const auto &[frame, position] : {std::pair{11, VN_Vector{20, -5, 0}},
+                                                  {31, {9, 33, 1}},
+                                                  {21, {35, 12, 0}},
+                                                  {36, corners[3]}}) {
                 at(float(frame));
-                VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+                VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
                 VN_frameCurrent = frame;
                 ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, link));
-                places[frame] = place;
-                for (const auto &[time, expected] : places) {
+                positions[frame] = position;
+                for (const auto &[time, expected] : positions) {
                     at(float(time));
                     EXPECT_LT(apart(model->gtrs, expected), 0.01f)
                         << "frame " << time << " after the key of " << frame;
@@ -383,18 +383,19 @@ TEST_F(Paths, SlowStepsAreKept)
 {
     const struct {
         VN_Vector start, path; // of the model in world space, and of the path
-        float way;             // before the slow steps
+        float distance;        // before the slow steps
     } cases[] = {{{10000, 0, 0}, {}, 0},
                  {{0, 0, 0}, {}, 20000},
                  {{3, 1, 2}, {-10000, 20, 0.5f}, 0},
                  {{10000, 1, 2}, {9999.7f, 1.1f, 0}, 0},
                  {{1e-5f, 0, 0}, {}, 0}};
-    for (const auto &[start, place, way] : cases)
+    for (const auto &[start, position, distance] : cases)
         for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL}) {
-            SCOPED_TRACE(std::to_string(start.x) + " " + std::to_string(place.x) + " " + std::to_string(way));
-            const float step = start.x < 1e-4f && way == 0 ? 1e-6f : 0.09f;
+            SCOPED_TRACE(std::to_string(start.x) + " " + std::to_string(position.x) + " " +
+                         std::to_string(distance));
+            const float step = start.x < 1e-4f && distance == 0 ? 1e-6f : 0.09f;
             __VN_Model *model = shown("model"), *path = VN_pathNew(type);
-            VN_modelSetTranslation(path, &place, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(path, &position, VN_SELECT_BRANCH, 0);
             vn_itemSetPath(model, VN_GRAF_MODEL, path);
             std::vector<VN_Vector> keyed;
             const auto key = [&](int frame, const VN_Vector &to) {
@@ -403,16 +404,16 @@ TEST_F(Paths, SlowStepsAreKept)
                 ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 1));
                 keyed.push_back(to);
             };
-            if (way > 0)
-                key(1, start + VN_Vector{0, way, 0});
+            if (distance > 0)
+                key(1, start + VN_Vector{0, distance, 0});
             for (int i = 0; i < 10; ++i)
                 key(10 + 5 * i, start + VN_Vector{0, 0, step * float(i)});
             const int points = vn_pathPoints(path);
             EXPECT_EQ(int(keyed.size()), points);
-            for (size_t i = way > 0; i < keyed.size(); ++i) {
-                at(float(10 + 5 * (int(i) - (way > 0))));
+            for (size_t i = distance > 0; i < keyed.size(); ++i) {
+                at(float(10 + 5 * (int(i) - (distance > 0))));
                 EXPECT_LT(apart(model->gtrs, keyed[i]),
-                          std::max(0.2f * step, 2e-7f * std::fabs(start.x + place.x)))
+                          std::max(0.2f * step, 2e-7f * std::fabs(start.x + position.x)))
                     << i;
             }
 
@@ -512,7 +513,7 @@ TEST_F(Paths, SlowStepsFarAwayAreSmooth)
 TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
 {
     std::mt19937 random(3);
-    const auto place = [&] {
+    const auto randomPosition = [&] {
         std::uniform_real_distribution<float> number(-60, 60);
         return VN_Vector{number(random), number(random), number(random)};
     };
@@ -523,7 +524,7 @@ TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
     for (int round = 0; round < 60; ++round) {
         VN_glbAnim.fcvInterp = round % 4 < 2 ? VN_INTERP_PLATEAU : VN_INTERP_LINEAR;
         __VN_Model *father = shown("father"), *model = shown("model", father);
-        const VN_Vector size = {1.5f, 1, 2}, turn = {0.4f, round % 3 ? 1.0f : 0, 0}, far = place();
+        const VN_Vector size = {1.5f, 1, 2}, turn = {0.4f, round % 3 ? 1.0f : 0, 0}, far = randomPosition();
         VN_modelSetState(father, &size, &turn, &far);
         const struct {
             const char *what;
@@ -538,7 +539,7 @@ TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
             for (const int frame : before) {
                 at(float(frame));
                 if (frame != 21) // it pauses at frame 21
-                    *position = place();
+                    *position = randomPosition();
                 if (type == VN_GRAF_MODEL)
                     VN_modelUpdateSonState(father, model, 1);
                 VN_frameCurrent = frame;
@@ -547,10 +548,10 @@ TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
             __VN_Model *path = *vn_pathSlot(record, type);
             EXPECT_EQ(3, vn_pathPoints(path));
 
-            std::vector<VN_Vector> places;
+            std::vector<VN_Vector> positions;
             for (int frame = 1; frame <= 50; ++frame) {
                 at(float(frame));
-                places.push_back(*position);
+                positions.push_back(*position);
             }
             for (const int frame : {41, 16, 21}) {
                 at(float(frame));
@@ -561,7 +562,7 @@ TEST_F(Paths, KeysOfAPauseLeaveEachFrame)
             EXPECT_EQ(6, curveOf(record, type)->nbKeys);
             for (int frame = 1; frame <= 50; ++frame) {
                 at(float(frame));
-                EXPECT_LT(apart(*position, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;
+                EXPECT_LT(apart(*position, positions[size_t(frame - 1)]), 0.001f) << "frame " << frame;
             }
             VN_pathDelete(path);
         }
@@ -592,17 +593,17 @@ TEST_F(Paths, KeysComeBackToAPlace)
         } else {
             vn_itemSetPath(model, VN_GRAF_MODEL, path);
         }
-        std::map<int, VN_Vector> places;
-        for (const auto &[frame, place] : keys) {
+        std::map<int, VN_Vector> positions;
+        for (const auto &[frame, position] : keys) {
             at(float(frame));
-            VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
             VN_frameCurrent = frame;
             ASSERT_TRUE(vn_keyOnPath(model, VN_GRAF_MODEL, 0));
-            places[frame] = place;
+            positions[frame] = position;
         }
-        for (const auto &[frame, place] : places) {
+        for (const auto &[frame, position] : positions) {
             at(float(frame));
-            EXPECT_LT(apart(model->gtrs, place), 0.01f) << "frame " << frame;
+            EXPECT_LT(apart(model->gtrs, position), 0.01f) << "frame " << frame;
         }
     }
 }
@@ -633,10 +634,10 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
         start.interp = VN_INTERP_SPLINE;
         start.leftSlope = start.rightSlope = 120;
 
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         for (int i = 1; i <= 60; ++i) {
             at(float(i));
-            places.push_back(b->gtrs);
+            positions.push_back(b->gtrs);
         }
         at(float(frame));
         if (to.x > -50)
@@ -651,7 +652,7 @@ TEST_F(Paths, KeysOfOneLeaveTheOthers)
         EXPECT_LT(apart(a->gtrs, keyed), 0.01f);
         for (int i = 1; i <= 60; ++i) {
             at(float(i));
-            EXPECT_LT(apart(b->gtrs, places[size_t(i - 1)]), isToldOf ? 0.6f : 0.01f) << "frame " << i;
+            EXPECT_LT(apart(b->gtrs, positions[size_t(i - 1)]), isToldOf ? 0.6f : 0.01f) << "frame " << i;
         }
     }
 }
@@ -664,25 +665,25 @@ TEST_F(Paths, OfABentBranchCarryAllThatFollow)
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
     light *lamp = VN_newLight(VN_LIGHT_POINT);
     VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
-    const VN_Vector size = {1, 1, 1}, turn = {}, place = {4, 0, 0};
-    VN_modelSetState(path, &size, &turn, &place);
+    const VN_Vector size = {1, 1, 1}, turn = {}, position = {4, 0, 0};
+    VN_modelSetState(path, &size, &turn, &position);
     vn_itemFollowPath(inner, VN_GRAF_SUBMODEL, path, 11, 41, true);
     vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, true);
     vn_itemFollowPath(lamp, VN_GRAF_POINT, path, 11, 41, true);
     VN_itemSetConstraint(inner, VN_GRAF_SUBMODEL, path, VN_GRAF_SUBMODEL, VN_REL_TANGENT_CONSTRAINT);
     at(20);
-    const VN_Vector former = inner->gtrs, angles = inner->vrot, way = {0, 7, 0};
+    const VN_Vector former = inner->gtrs, angles = inner->vrot, offset = {0, 7, 0};
 
     const int cells[3] = {1, 1, 1};
     const VN_LatInterp kinds[3] = {};
     VN_Lattice *lattice = vn_latticeAround(father, true, cells, kinds);
     for (int i = 0; i < 8; ++i)
-        lattice->points[i] += way;
+        lattice->points[i] += offset;
     vn_modelPutIntoLattice(father, true, lattice);
     at(20);
     EXPECT_LT(apart(inner->gtrs, former), 0.001f);
-    EXPECT_LT(apart(outer->gtrs, former + way), 0.001f);
-    EXPECT_LT(apart(lamp->position, former + way), 0.001f);
+    EXPECT_LT(apart(outer->gtrs, former + offset), 0.001f);
+    EXPECT_LT(apart(lamp->position, former + offset), 0.001f);
 
     for (int i = 4; i < 8; ++i) // the path rises
         lattice->points[i].y += 30;
@@ -695,7 +696,7 @@ TEST_F(Paths, OfABentBranchCarryAllThatFollow)
     at(20);
     EXPECT_LT(apart(inner->gtrs, former), 0.001f) << "a key where the lamp is leaves the path as it is";
 
-    inner->trans += way;
+    inner->trans += offset;
     const VN_Vector keyed = inner->trans;
     VN_savekeyObjectAll(inner);
     for (const int frame : {41, 20})
@@ -725,13 +726,13 @@ TEST_F(Paths, ThatAnimationBendsAreFollowedInTheSameFrame)
         }
         at(41);
         at(20);
-        const VN_Vector place = rider->gtrs, view = VN_procData->camera->position;
+        const VN_Vector position = rider->gtrs, view = VN_procData->camera->position;
         at(20);
-        EXPECT_LT(apart(rider->gtrs, place), 0.001f) << bent->name;
+        EXPECT_LT(apart(rider->gtrs, position), 0.001f) << bent->name;
         EXPECT_LT(apart(rider->gtrs, view), 0.001f) << bent->name;
         at(41);
         VN_modelUpdate(rider, VN_frameToSec(20), nullptr);
-        EXPECT_LT(apart(rider->gtrs, place), 0.001f) << bent->name;
+        EXPECT_LT(apart(rider->gtrs, position), 0.001f) << bent->name;
         VN_modelRemoveLattice(bent, branch, 1);
     }
 }
@@ -741,8 +742,8 @@ TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
     __VN_Model *father = shown("father"), *outer = shown("outer"),
                *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
     VN_modelCreateParent(nodeOf(father), nodeOf(path), 0);
-    const VN_Vector size = {1, 1, 1}, turn = {}, place = {4, 0, 0}, way = {0, 7, 0};
-    VN_modelSetState(path, &size, &turn, &place);
+    const VN_Vector size = {1, 1, 1}, turn = {}, position = {4, 0, 0}, offset = {0, 7, 0};
+    VN_modelSetState(path, &size, &turn, &position);
     vn_itemFollowPath(outer, VN_GRAF_MODEL, path, 11, 41, true);
     at(20);
     const VN_Vector former = outer->gtrs;
@@ -753,11 +754,11 @@ TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
         const bool branch = model == father;
         VN_Lattice *lattice = vn_latticeAround(model, branch, cells, kinds);
         for (int i = 0; i < 8; ++i)
-            lattice->points[i] += way;
+            lattice->points[i] += offset;
         vn_modelPutIntoLattice(model, branch, lattice);
     }
     at(20);
-    EXPECT_LT(apart(outer->gtrs, former + way + way), 0.001f);
+    EXPECT_LT(apart(outer->gtrs, former + offset + offset), 0.001f);
     for (__VN_Model *model : {path, father})
         VN_modelRemoveLattice(model, model == father, 1);
 }
@@ -765,7 +766,7 @@ TEST_F(Paths, ThatAreDeformedInABentBranchCarryWhatFollowsAsShown)
 TEST_F(Paths, ThatAreDeformedTakeKeys)
 {
     __VN_Model *model = shown("model");
-    const VN_Vector places[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
+    const VN_Vector positions[] = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}};
     for (int i = 0; i < 3; ++i) {
         if (i == 2) {
             const int cells[3] = {1, 1, 1};
@@ -773,12 +774,12 @@ TEST_F(Paths, ThatAreDeformedTakeKeys)
             vn_modelPutIntoLattice(model->path, false, vn_latticeAround(model->path, false, cells, kinds));
         }
         VN_frameCurrent = 1 + 10 * i;
-        model->trans = places[i];
+        model->trans = positions[i];
         vn_keyOnPath(model, VN_GRAF_MODEL, 0);
     }
     for (int i = 0; i < 3; ++i) {
         at(float(1 + 10 * i));
-        EXPECT_LT(apart(model->gtrs, places[i]), 0.001f) << i;
+        EXPECT_LT(apart(model->gtrs, positions[i]), 0.001f) << i;
     }
     VN_modelRemoveLattice(model->path, 0, 1);
 }
@@ -821,8 +822,8 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
         SCOPED_TRACE(what);
         VN_glbManip.scalingMethod = isClassic ? VN_SCALING_CLASSICAL : method;
         __VN_Model *father = shown("father"), *son = shown("son", father);
-        const VN_Vector place = {4, 5, 6}, own = {-1, 1.2f, 0.5f};
-        VN_modelSetState(father, &size, &turn, &place);
+        const VN_Vector position = {4, 5, 6}, own = {-1, 1.2f, 0.5f};
+        VN_modelSetState(father, &size, &turn, &position);
         son->trans = own;
         VN_modelUpdateSonState(father, son, 1);
         if (moves) {
@@ -832,10 +833,10 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
         }
         if (isBent)
             vn_modelFitToCurve(father, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1);
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         for (int frame = 1; frame <= 40; ++frame) {
             at(float(frame));
-            places.push_back(son->gtrs);
+            positions.push_back(son->gtrs);
         }
         for (const int frame : {10, 30}) {
             at(float(frame));
@@ -846,7 +847,7 @@ TEST_F(Paths, FirstKeysLeaveAPartWhereItIs)
         EXPECT_EQ(father, son->path->father);
         for (int frame = 1; frame <= 40; ++frame) {
             at(float(frame));
-            EXPECT_LT(apart(son->gtrs, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;
+            EXPECT_LT(apart(son->gtrs, positions[size_t(frame - 1)]), 0.001f) << "frame " << frame;
         }
         VN_modelRemoveAllFittings(father);
     }

@@ -39,24 +39,24 @@ TEST_F(Plots, ConversionsKeepThePositions)
     const struct {
         void *item;
         VN_GrafType type;
-        const VN_Vector *place;
+        const VN_Vector *position;
     } cases[] = {{son, VN_GRAF_SUBMODEL, &son->gtrs}, {camera, VN_GRAF_CAMERA, &camera->position}};
 
-    for (const auto &[item, type, place] : cases) {
+    for (const auto &[item, type, position] : cases) {
         SCOPED_TRACE(type);
         __VN_Model *path =
             splinePath(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {10, 0, 0}, {10, 10, 5}, {-5, 10, 5}});
         ASSERT_TRUE(vn_itemFollowPath(item, type, path, 11, 31, true));
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         const auto check = [&] {
             for (int frame = 11; frame <= 31; ++frame) {
                 at(float(frame));
-                EXPECT_LT(apart(*place, places[frame - 11]), 0.01f) << "frame " << frame;
+                EXPECT_LT(apart(*position, positions[frame - 11]), 0.01f) << "frame " << frame;
             }
         };
         for (int frame = 11; frame <= 31; ++frame) {
             at(float(frame));
-            places.push_back(*place);
+            positions.push_back(*position);
         }
 
         selectOnly(nodeOf(item, type));
@@ -74,15 +74,15 @@ TEST_F(Plots, ConversionsKeepThePositions)
     // By an explicit path, which covers the length of the scene
     selectOnly(nodeOf(son));
     vn_motionPathToExplicit();
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     for (int frame = 1; frame <= 100; ++frame) {
         at(float(frame));
-        places.push_back(son->gtrs);
+        positions.push_back(son->gtrs);
     }
     const auto check = [&] {
         for (int frame = 1; frame <= 100; ++frame) {
             at(float(frame));
-            EXPECT_LT(apart(son->gtrs, places[frame - 1]), 0.01f) << "frame " << frame;
+            EXPECT_LT(apart(son->gtrs, positions[frame - 1]), 0.01f) << "frame " << frame;
         }
     };
     ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(son));
@@ -168,17 +168,17 @@ TEST_F(Plots, WhatFormulasAddIsNotInTheKeys)
                                               true));
                 drive(ball, formula);
                 at(1); // a new chain has no pose yet
-                std::vector<VN_Vector> places;
+                std::vector<VN_Vector> positions;
                 for (int frame = 1; frame <= 20; ++frame) {
                     at(float(frame));
-                    places.push_back(ball->gtrs);
+                    positions.push_back(ball->gtrs);
                 }
 
                 selectOnly(nodeOf(ball));
                 convert();
                 for (const int frame : {20, 1, 7, 8, 13}) {
                     at(float(frame));
-                    EXPECT_LT(apart(ball->gtrs, places[size_t(frame - 1)]), 0.01f) << "frame " << frame;
+                    EXPECT_LT(apart(ball->gtrs, positions[size_t(frame - 1)]), 0.01f) << "frame " << frame;
                 }
                 release(ball);
             }
@@ -192,12 +192,12 @@ TEST_F(Plots, AChainsEndWithKeysOfOneAxisGetsAPath)
     animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 10}, {1, 4}});
     at(1);
     at(1);
-    const VN_Vector place = end->gtrs;
+    const VN_Vector position = end->gtrs;
     selectOnly(nodeOf(end));
     vn_motionExplicitToPath();
     at(20);
     at(1);
-    EXPECT_LT(apart(place, end->gtrs), 0.01f);
+    EXPECT_LT(apart(position, end->gtrs), 0.01f);
 }
 
 TEST_F(Plots, OnlyWhoHasNoPathAtAllIsToldSo)
@@ -234,7 +234,7 @@ TEST_F(Plots, LeavingAPathKeepsEachFrame)
         SCOPED_TRACE(what);
         __VN_Model *car = shown("car"), *son = shown("son", how == KEYED ? nullptr : car),
                    *other = shown("other");
-        VN_Vector *place = how == CARRIED ? &camera->position : &son->gtrs;
+        VN_Vector *position = how == CARRIED ? &camera->position : &son->gtrs;
         animate(car, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {3, 90}});
         animate(car, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {2, 80}});
         animate(car, VN_FCV_MODEL_SCALING_X, {{0, 1}, {2, 2}});
@@ -256,10 +256,10 @@ TEST_F(Plots, LeavingAPathKeepsEachFrame)
             son->path = nullptr;
         }
 
-        std::vector<VN_Vector> places, others;
+        std::vector<VN_Vector> positions, others;
         for (int frame = 1; frame <= 100; ++frame) {
             at(float(frame));
-            places.push_back(*place);
+            positions.push_back(*position);
             others.push_back(other->gtrs);
         }
         at(33);
@@ -268,7 +268,7 @@ TEST_F(Plots, LeavingAPathKeepsEachFrame)
         EXPECT_EQ(nullptr, curveOf(item, type));
         for (int frame = 1; frame <= 100; ++frame) {
             at(float(frame));
-            EXPECT_LT(apart(*place, places[size_t(frame - 1)]), 0.001f) << "frame " << frame;
+            EXPECT_LT(apart(*position, positions[size_t(frame - 1)]), 0.001f) << "frame " << frame;
             EXPECT_LT(apart(other->gtrs, others[size_t(frame - 1)]), 0.001f) << "frame " << frame;
         }
         if (how == CARRIED)
@@ -311,15 +311,15 @@ TEST_F(Plots, WhatMovesAModelIsPlotted)
     vn_itemFollowPath(son, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, true);
     EXPECT_FALSE(vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20)) << "nothing is selected";
 
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     for (int frame = 1; frame <= 60; ++frame) {
         at(float(frame));
-        places.push_back(son->gtrs);
+        positions.push_back(son->gtrs);
     }
     const auto check = [&](int from, int to) {
         for (int frame = from; frame <= to; ++frame) {
             at(float(frame));
-            EXPECT_LT(apart(son->gtrs, places[frame - 1]), 0.01f) << "frame " << frame;
+            EXPECT_LT(apart(son->gtrs, positions[frame - 1]), 0.01f) << "frame " << frame;
         }
     };
     selectOnly(nodeOf(son));
@@ -438,8 +438,8 @@ TEST_F(Plots, ShapesShowWhatTheyReplace)
 {
     __VN_Model *father = shown("father"), *son = shown("son", father);
     VN_modelAddDefinition(son, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
-    const VN_Vector size = {2, 1, 1}, turn = {}, place = {30, 0, 0};
-    VN_modelSetState(father, &size, &turn, &place);
+    const VN_Vector size = {2, 1, 1}, turn = {}, position = {30, 0, 0};
+    VN_modelSetState(father, &size, &turn, &position);
     ASSERT_EQ(1, vn_shapeInsertKey(son, VN_frameToSec(1)));
     static_cast<VN_Mesh *>(son->data[0])->vertices[0].position.y = 10;
     ASSERT_EQ(2, vn_shapeInsertKey(son, VN_frameToSec(11)));
@@ -487,13 +487,13 @@ TEST_F(Plots, CopiesAlongAPathAreEvenOnceItsCurveIsLinear)
         VN_duplicateFromAnim(10, 0);
         const std::string told = testing::internal::GetCapturedStderr();
         EXPECT_EQ(!isLinear, told.find("For even copies") != std::string::npos) << told;
-        std::vector<float> places;
+        std::vector<float> positions;
         for (const __VN_GrafNode *node = list->first; node && node != before; node = node->next)
-            places.insert(places.begin(), vn_modelOf(node)->trans.x);
-        ASSERT_EQ(4u, places.size());
-        EXPECT_NEAR(0, places[0], 1e-3f);
-        EXPECT_NEAR(30, places[3], 1e-3f);
-        EXPECT_EQ(isLinear, std::abs(places[1] - 10) < 0.01f) << places[1];
+            positions.insert(positions.begin(), vn_modelOf(node)->trans.x);
+        ASSERT_EQ(4u, positions.size());
+        EXPECT_NEAR(0, positions[0], 1e-3f);
+        EXPECT_NEAR(30, positions[3], 1e-3f);
+        EXPECT_EQ(isLinear, std::abs(positions[1] - 10) < 0.01f) << positions[1];
     }
     VN_glbDuplic = former;
 }

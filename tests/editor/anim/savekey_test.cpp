@@ -27,6 +27,7 @@
 #include "core/system/vector_operators.h"
 #include "tests/anim/item_scene.h"
 #include "tests/matter/material_scene.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -249,7 +250,7 @@ TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
         VN_GrafType type;
         int path, firstAxis;
         VN_Vector *set;         // what the user moves
-        const VN_Vector *place; // the resulting place in world space
+        const VN_Vector *position; // in world space
     } cases[] = {
         {son, other, VN_GRAF_SUBMODEL, VN_FCV_MODEL_PATH, VN_FCV_MODEL_TRANSLATION_X, &son->trans,
          &son->gtrs},
@@ -273,17 +274,17 @@ TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
 
     for (const auto &c : cases) {
         SCOPED_TRACE(c.path);
-        VN_Vector places[3];
+        VN_Vector positions[3];
         for (int i = 0; i < 3; ++i) {
             VN_frameCurrent = 10 * (i + 1);
             *c.set = {float(i), float(i * i), 4};
             vn_modelUpdateBranch(nullptr, father);
-            places[i] = *c.place;
+            positions[i] = *c.position;
             key(c.onPath, c.type, c.path);
         }
         for (int i = 0; i < 3; ++i) {
             at(float(10 * (i + 1)));
-            EXPECT_NEAR(0, length(*c.place - places[i]), 1e-3) << "frame " << 10 * (i + 1);
+            EXPECT_NEAR(0, length(*c.position - positions[i]), 1e-3) << "frame " << 10 * (i + 1);
         }
 
         EXPECT_TRUE(says(toldBy([&] { key(c.onPath, c.type, c.firstAxis); }), "already has a path"));
@@ -417,19 +418,19 @@ TEST_F(Keying, BringsABranchBackToWhereItWas)
         vn_modelUpdateBranch(nullptr, root);
     };
 
-    VN_Vector places[2];
+    VN_Vector positions[2];
     VN_frameCurrent = 1;
     vn_keyPlacement(arm, VN_ATTR_MODEL_TRANSLATION); // so it gets no path
     for (int i = 0; i < 2; ++i) {
         VN_frameCurrent = 1 + 20 * i;
         pose(float(i));
-        places[i] = hand->gtrs;
+        positions[i] = hand->gtrs;
         const std::string told = toldBy([=] { vn_savekeyBranchAll(root); });
         EXPECT_EQ(i > 0, says(told, "Cannot save translation of a path in branch mode.")) << told;
     }
     for (int i = 0; i < 2; ++i) {
         at(float(1 + 20 * i));
-        EXPECT_NEAR(0, length(hand->gtrs - places[i]), 1e-3) << i;
+        EXPECT_NEAR(0, length(hand->gtrs - positions[i]), 1e-3) << i;
         EXPECT_NEAR(1 + i, hand->scal.y, 1e-5);
     }
 
@@ -446,18 +447,19 @@ TEST_F(Keying, BringsAMovedChainBackToItsPose)
     for (const float bend : {0.5f, 0.5f})
         foot = VN_chainAddJoint(foot, 0, 0, {0, 0, bend}, 2, VN_IKCNS_NONE);
     const __VN_Model *knee = foot->father;
-    VN_Vector places[2];
+    VN_Vector positions[2];
     for (int i = 0; i < 2; ++i) {
         VN_sceneFrameUpdate(VN_frameCurrent = 1 + 20 * i);
-        const VN_Vector place = {2 * float(i), 0, 0};
-        VN_modelSetTranslation(hip, &place, VN_SELECT_BRANCH, 0);
-        places[i] = knee->gtrs;
+        const VN_Vector position = {2 * float(i), 0, 0};
+        inOneCommand([&] { VN_modelSetTranslation(hip, &position, VN_SELECT_BRANCH, 0); });
+        positions[i] = knee->gtrs;
+        inOneCommand(VN_sceneRefresh); // as after any other command
         vn_savekeyBranchAll(hip);
     }
-    ASSERT_GT(length(places[1] - places[0]), 1);
+    ASSERT_GT(length(positions[1] - positions[0]), 1);
     for (int i = 0; i < 2; ++i) {
         at(float(1 + 20 * i));
-        EXPECT_NEAR(0, length(knee->gtrs - places[i]), 1e-3) << i;
+        EXPECT_NEAR(0, length(knee->gtrs - positions[i]), 1e-3) << i;
     }
 }
 

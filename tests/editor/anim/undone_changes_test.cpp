@@ -235,8 +235,8 @@ struct Scene : ItemScene {
             for (const __VN_GrafNode *node = list->first; node; node = node->next)
                 if (const __VN_Model *model = vn_modelOf(node)) {
                     std::string text = std::string(model->name) + " " + std::to_string(frame);
-                    for (const VN_Vector &place : {model->gtrs, model->gscl, model->vrot})
-                        for (const float number : {place.x, place.y, place.z})
+                    for (const VN_Vector &position : {model->gtrs, model->gscl, model->vrot})
+                        for (const float number : {position.x, position.y, position.z})
                             text += " " + std::to_string(std::lround(1000 * number));
                     all.insert(text);
                 }

@@ -116,27 +116,30 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
 {
     vn_autosaveWhenDue();
     ASSERT_EQ(holds("BACKUP"), "1");
-    const fs::path place = folder / "BACKUP", aside = folder / "BACKUP_TMP", whole = folder / "whole";
-    fs::rename(place, whole);
+    const fs::path backupFolder = folder / "BACKUP", aside = folder / "BACKUP_TMP",
+                   original = folder / "whole";
+    fs::rename(backupFolder, original);
 
-    const auto copy = [&](const fs::path &target) { fs::copy(whole, target, fs::copy_options::recursive); };
+    const auto copy = [&](const fs::path &target) {
+        fs::copy(original, target, fs::copy_options::recursive);
+    };
     const struct {
         const char *left;
         std::function<void()> make;
         const char *kept; // if the next save fails
     } cases[] = {
-        {"all", [&] { copy(place); }, "1"},
+        {"all", [&] { copy(backupFolder); }, "1"},
         {"the former aside", [&] { copy(aside); }, "1"},
         {"the former aside, and a part of the new one",
          [&] {
              copy(aside);
-             fs::create_directories(place / "SCENES");
-             std::ofstream(place / "SCENES/shot.1-0.dsc") << "SDSC3.7\nELEMENTS\n";
+             fs::create_directories(backupFolder / "SCENES");
+             std::ofstream(backupFolder / "SCENES/shot.1-0.dsc") << "SDSC3.7\nELEMENTS\n";
          },
          "1"},
         {"a part of the former aside",
          [&] {
-             copy(place);
+             copy(backupFolder);
              copy(aside);
              fs::remove_all(aside / "MODELS");
          },
@@ -146,7 +149,7 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
     for (const auto &test : cases)
         for (const bool isFull : {true, false}) {
             SCOPED_TRACE(test.left + std::string(isFull ? ", on a full disk" : ""));
-            fs::remove_all(place);
+            fs::remove_all(backupFolder);
             fs::remove_all(aside);
             test.make();
             start();
@@ -156,7 +159,7 @@ TEST_F(Autosave, NeverLosesTheFormerCopy)
                 vn_autosaveWhenDue();
             }
             EXPECT_EQ(holds("BACKUP"), isFull ? test.kept : "1");
-            EXPECT_EQ(fs::exists(place / "MODELS/shot-box1.1-0.hrc"), holds("BACKUP") == "1");
+            EXPECT_EQ(fs::exists(backupFolder / "MODELS/shot-box1.1-0.hrc"), holds("BACKUP") == "1");
             EXPECT_TRUE(isFull || !fs::exists(aside));
             EXPECT_TRUE(isFull || backup->valid);
         }

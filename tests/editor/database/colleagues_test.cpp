@@ -313,8 +313,8 @@ class Colleagues : public SavedScene
         const std::string text = read((std::string("db/SCENES/") + scene + ".dsc").c_str());
         std::string parts;
         for (const std::string part : {"town-ball1.", "town-bowl1."})
-            if (const size_t found = text.find(part); found != text.npos)
-                parts += text[found + part.size()];
+            if (const size_t position = text.find(part); position != text.npos)
+                parts += text[position + part.size()];
         return parts;
     }
 
@@ -408,8 +408,8 @@ TEST_F(Colleagues, HearOnceOfASceneThatTheyCannotRead)
         ++ball->renderMode;
         ASSERT_TRUE(saveHere());
     }
-    const std::string whole = read("db/SCENES/town.5-0.dsc"),
-                      half = whole.substr(0, whole.find("NBELEM") + 20);
+    const std::string content = read("db/SCENES/town.5-0.dsc"),
+                      half = content.substr(0, content.find("NBELEM") + 20);
     std::filesystem::create_directory(folder / "db/SCENES/day");
     for (const char *version : {"1-0", "2-0"}) {
         std::ofstream(folder / ("db/SCENES/day/hers." + std::string(version) + ".dsc")) << half;
@@ -520,10 +520,10 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
                 blockFile(folder / chapter / file.path().filename());
         enum { BY_EDITOR, BY_PROGRAM, RESTORED };
         for (const bool isEdited : {false, true})
-            for (const int way : {BY_PROGRAM, BY_EDITOR, RESTORED}) {
+            for (const int method : {BY_PROGRAM, BY_EDITOR, RESTORED}) {
                 SCOPED_TRACE(std::string(part.chapter) + (isEdited ? ", edited " : " ") +
-                             std::to_string(way));
-                const bool byProgram = way != BY_EDITOR;
+                             std::to_string(method));
+                const bool byProgram = method != BY_EDITOR;
                 clearScene();
                 VN_standaloneRenderer = byProgram;
                 ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
@@ -534,11 +534,11 @@ TEST_F(Colleagues, KeepWhatCouldNotBeReadHere)
                     EXPECT_FALSE(vn_edNameElement(elem, kind, "other")) << elem->listNode->fullName;
                 if (isEdited)
                     part.edit();
-                if (way == RESTORED) {
-                    const std::string place = std::string(part.chapter) + (isEdited ? "2" : "1");
-                    VN_DbInfo *backup = makeDatabase(place.c_str());
+                if (method == RESTORED) {
+                    const std::string databaseName = std::string(part.chapter) + (isEdited ? "2" : "1");
+                    VN_DbInfo *backup = makeDatabase(databaseName.c_str());
                     ASSERT_EQ(1, save(backup, true));
-                    const std::filesystem::path scenes = filesOf((place + "/SCENES").c_str());
+                    const std::filesystem::path scenes = filesOf((databaseName + "/SCENES").c_str());
                     clearScene();
                     ASSERT_EQ(1, load(backup, scenes.stem().c_str()));
                     VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
@@ -651,10 +651,10 @@ TEST_F(Colleagues, HaveAllFormulasWhereOneCouldNotReadThoseOfTheOther)
         ASSERT_EQ(1, load(db, ("town." + std::to_string(version) + "-0").c_str()));
         EXPECT_EQ(told.npos, told.find("damaged")) << told;
         VN_sceneFrameUpdate(12);
-        std::set<float> places;
+        std::set<float> positions;
         for (const __VN_Model *model : models)
-            places.insert(model->trans.z);
-        EXPECT_EQ((std::set<float>{0, 5, 7}), places);
+            positions.insert(model->trans.z);
+        EXPECT_EQ((std::set<float>{0, 5, 7}), positions);
         ++models.at(0)->renderMode;
         ASSERT_TRUE(saveHere());
     }
@@ -759,11 +759,11 @@ TEST_F(Colleagues, KeepTheirFormulasBesideThoseOfASceneThatTheyCannotRead)
     clearScene();
     ASSERT_EQ(1, load(db, "town.3-0"));
     VN_sceneFrameUpdate(12);
-    std::map<std::string, float> places;
+    std::map<std::string, float> positions;
     for (const __VN_Model *model : models)
-        places[model->name] = model->trans.z;
+        positions[model->name] = model->trans.z;
     EXPECT_EQ((std::map<std::string, float>{{"ball1", 5}, {"bowl1", 0}, {"floor1", 0}, {"tree1", 7}}),
-              places);
+              positions);
 }
 
 // The other scene was loaded and undone. Its formulas have the same names as those added since.

@@ -81,19 +81,20 @@ struct DatabaseBrowser : DatabaseFolder {
         user.dialogs = {std::move(actions)};
         user.seen.clear();
         user.asked.clear();
-        char *name = nullptr, *directory = nullptr, *found = nullptr;
+        char *name = nullptr, *directory = nullptr, *extension = nullptr;
         const int chosen = saves ? VN_dbSaveFile(chapter, suffix != nullptr, &suffix, &level, 0, -1, &name,
-                                                 &directory, &found)
+                                                 &directory, &extension)
                                  : VN_dbGetFiles(chapter, suffix != nullptr, &suffix, 0, 0, level, -1, &name,
-                                                 &directory, &found);
+                                                 &directory, &extension);
         std::string answer;
         if (chosen)
-            answer = std::filesystem::path(std::string(directory) + "/" + name + "." + (found ? found : ""))
+            answer = std::filesystem::path(std::string(directory) + "/" + name + "." +
+                                           (extension ? extension : ""))
                          .lexically_relative(folder);
         if (chosen) {
             EXPECT_EQ(path(answer), VN_dBWorkFnameExt);
         }
-        for (char *text : {name, directory, found})
+        for (char *text : {name, directory, extension})
             free(text);
         return answer;
     }
@@ -370,13 +371,13 @@ TEST_F(DatabaseManager, ListsWholePaths)
     setenv("VN_DBDIR", folder.c_str(), 1);
     const std::string home = getenv("HOME");
     setenv("HOME", folder.c_str(), 1);
-    for (const char *place : {"~/shows", "$HOME/shows", "../shows"}) {
+    for (const char *location : {"~/shows", "$HOME/shows", "../shows"}) {
         const std::string name = "db" + std::to_string(VN_dbdir.count);
         write("DatabaseDir.rsrc", "");
-        manage(0, {{{VIEW}}, {typed(PATH, place), typed(NAME, name), {ADD}, {EXIT}}, {{CANCEL}}});
-        EXPECT_TRUE(exists("shows/" + name + "/MODELS")) << place;
+        manage(0, {{{VIEW}}, {typed(PATH, location), typed(NAME, name), {ADD}, {EXIT}}, {{CANCEL}}});
+        EXPECT_TRUE(exists("shows/" + name + "/MODELS")) << location;
         EXPECT_EQ("DATABASE " + name + " \nPATH " + path("shows/" + name) + " \n", read("DatabaseDir.rsrc"))
-            << place;
+            << location;
     }
     setenv("HOME", home.c_str(), 1);
     unsetenv("VN_DBDIR");
@@ -389,23 +390,23 @@ TEST_F(DatabaseManager, TakesDatabasesInFoldersWithBlanks)
     using enum dialogs::database_set_up::Item;
     write("DatabaseDir.rsrc", "DATABASE one PATH " + path("one") + "\n");
     setenv("VN_DBDIR", folder.c_str(), 1);
-    const std::string list = read("DatabaseDir.rsrc"), place = path("my films");
-    std::filesystem::create_directory(place);
-    manage(0, {{{VIEW}}, {typed(PATH, place), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
+    const std::string list = read("DatabaseDir.rsrc"), location = path("my films");
+    std::filesystem::create_directory(location);
+    manage(0, {{{VIEW}}, {typed(PATH, location), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
     EXPECT_TRUE(exists("my films/three/MODELS"));
     EXPECT_EQ("one two three ", databases());
     ASSERT_EQ(1u, user.asked.size());
-    EXPECT_NE(std::string::npos, user.asked[0].find(place + "/three")) << user.asked[0];
+    EXPECT_NE(std::string::npos, user.asked[0].find(location + "/three")) << user.asked[0];
 
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
     using Browser = dialogs::database_browser::Item;
     ask(false, chapters::models, 2,
-        {typed(Browser::NAME, place + "/three"), {Browser::OK}, {Browser::CANCEL}});
+        {typed(Browser::NAME, location + "/three"), {Browser::OK}, {Browser::CANCEL}});
     EXPECT_EQ("one two three ", databases());
     EXPECT_TRUE(user.asked.empty()) << "there is no choice";
 
     VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[2], 0, 0, 0, nullptr);
-    manage(0, {{{VIEW}}, {typed(PATH, place), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
+    manage(0, {{{VIEW}}, {typed(PATH, location), typed(NAME, "three"), {ADD}, {EXIT}}, {{CANCEL}}});
     EXPECT_EQ("one two three ", databases()) << "one that is there isn't made anew";
     EXPECT_EQ(list, read("DatabaseDir.rsrc"));
     unsetenv("VN_DBDIR");
@@ -568,13 +569,13 @@ struct PictureRows : DatabaseManager {
     using Files = std::map<std::string, std::pair<std::string, bool>>;
     Files files() const
     {
-        Files found;
+        Files result;
         for (const auto &entry : std::filesystem::recursive_directory_iterator(folder))
             if (entry.path().extension() == ".pic" || entry.path().extension() == ".tga") {
                 const std::string name = entry.path().lexically_relative(folder);
-                found[name] = {read(name), (VN_dbGetFileAccess(entry.path().c_str()) & 0200) != 0};
+                result[name] = {read(name), (VN_dbGetFileAccess(entry.path().c_str()) & 0200) != 0};
             }
-        return found;
+        return result;
     }
     std::string changed(const Files &before) const
     {
@@ -685,9 +686,9 @@ TEST_F(PictureRows, ComeWholeOutOfADirectory)
 {
     using enum dialogs::database_exchange::Item;
     const int pictures = VN_dbInfoGetChapterIndex(two, "PICTURES") + 1;
-    const Actions places = {{RIGHT, 2}, {RIGHT, 2}, {RIGHT, pictures}, {RIGHT, pictures}, {LEFT, 0},
-                            {LEFT, 0},  {FIND}};
-    user.dialogs = {places,
+    const Actions choices = {{RIGHT, 2}, {RIGHT, 2}, {RIGHT, pictures}, {RIGHT, pictures}, {LEFT, 0},
+                             {LEFT, 0},  {FIND}};
+    user.dialogs = {choices,
                     {DialogUser::typed(search_in_a_list::TEXT, "walk.1"), {search_in_a_list::ALL}},
                     {{MOVE}, {EXIT}}};
     const Files before = files();

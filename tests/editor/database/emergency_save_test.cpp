@@ -25,9 +25,9 @@ class EmergencySave : public SavedScene
     void SetUp() override
     {
         SavedScene::SetUp();
-        place = folder.string();
-        home = std::exchange(VN_homedir, place.data());
-        setenv("VN_EMERGENCY_SAVE", (place + "/").c_str(), 1);
+        location = folder.string();
+        home = std::exchange(VN_homedir, location.data());
+        setenv("VN_EMERGENCY_SAVE", (location + "/").c_str(), 1);
     }
 
     void TearDown() override
@@ -59,7 +59,7 @@ class EmergencySave : public SavedScene
         return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
     }
 
-    std::string place;
+    std::string location;
     char *home = nullptr;
 };
 
@@ -144,7 +144,7 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
 
         char *saved = VN_lastCrashLog(0);
         ASSERT_NE(nullptr, saved) << each.how;
-        EXPECT_EQ(0u, std::string(saved).find(place + "/vnKO-"));
+        EXPECT_EQ(0u, std::string(saved).find(location + "/vnKO-"));
         VN_DbInfo *copy = VN_dbDirAddDatabase(&VN_dbdir, strdup("copy"), saved);
         VN_dbDatabaseListChapters(dict, copy, 1);
         clearScene();
@@ -256,7 +256,7 @@ TEST_F(EmergencySave, OffersTheSceneOfEachSession)
     vn_noteUnsavedWork();
     for (int session = 0; session < 3; ++session)
         EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); }));
-    std::string gone = place + "/gone";
+    std::string gone = location + "/gone";
     char *const former = std::exchange(VN_homedir, gone.data());
     EXPECT_EQ(SIGTERM, endOf([] { raise(SIGTERM); })) << "nothing can be written at home";
     VN_homedir = former;
@@ -314,7 +314,7 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
                 _exit(2);
         std::string home = ".";
         VN_homedir = home.data();
-        if (chdir(place.c_str()) != 0 || chmod(".", 0555) != 0 ||
+        if (chdir(location.c_str()) != 0 || chmod(".", 0555) != 0 ||
             (isRoot && setresuid(anna, anna, anna) != 0))
             _exit(3);
         std::string all;
@@ -331,7 +331,7 @@ TEST_F(EmergencySave, ForgetsANoteOnlyOnceItsSceneWasAnswered)
 TEST_F(EmergencySave, FindsRoomForItsNote)
 {
     const std::string former = getenv("TMPDIR") ? getenv("TMPDIR") : "";
-    setenv("TMPDIR", place.c_str(), 1);
+    setenv("TMPDIR", location.c_str(), 1);
     for (int i = 1; i < 100; ++i)
         std::ofstream(folder / (".vnCrashLog" + (i > 1 ? std::to_string(i) : "")))
             << "/nowhere\ndate\nLast VN|3D blammo\nHello Mum !\nelsewhere 1\n";

@@ -118,8 +118,8 @@ TEST_F(ForeignModelCommands, ExportWhatInstancesShowWhereTheyAre)
 {
     __VN_Model *post = line("post"), *copy = newModel("copy");
     line("rail", post);
-    const VN_Vector scaling = {1, 1, 1}, none = {}, place = {0, 0, 7};
-    VN_modelSetState(copy, &scaling, &none, &place);
+    const VN_Vector scaling = {1, 1, 1}, none = {}, position = {0, 0, 7};
+    VN_modelSetState(copy, &scaling, &none, &position);
     copy->role = VN_ALGO_INSTANCE;
     show(post);
     show(copy);

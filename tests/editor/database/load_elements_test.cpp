@@ -498,8 +498,8 @@ TEST_F(LoadAnimations, FindThePartsOfOtherCopies)
         for (const char *name : parts)
             addModel(name, copy);
         __VN_Elem *root = vn_elementOf(copy);
-        const int found = VN_elemdictGetElemFromHierAnim(dict, &anim, &anim.elems[1], root, root->index);
-        const __VN_Elem *part = elem(VN_CHAP_MODELS, found);
+        const int index = VN_elemdictGetElemFromHierAnim(dict, &anim, &anim.elems[1], root, root->index);
+        const __VN_Elem *part = elem(VN_CHAP_MODELS, index);
         EXPECT_STREQ(wheel, part ? vn_modelOf(part)->name : nullptr) << guards;
     }
     VN_hieranimDispose(&anim);

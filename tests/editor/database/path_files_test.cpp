@@ -20,8 +20,8 @@ class PathFiles : public SavedScene
   protected:
     __VN_Model *named(const char *name)
     {
-        const int found = VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, name, -1, 0);
-        return found < 0 ? nullptr : vn_modelOf(elem(VN_CHAP_MODELS, found));
+        const int index = VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, name, -1, 0);
+        return index < 0 ? nullptr : vn_modelOf(elem(VN_CHAP_MODELS, index));
     }
 
     // Returns all files of a database with their content.
@@ -36,16 +36,16 @@ class PathFiles : public SavedScene
         return files;
     }
 
-    std::vector<VN_Vector> placesOf(const std::vector<const char *> &names)
+    std::vector<VN_Vector> positionsOf(const std::vector<const char *> &names)
     {
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         for (int frame = 1; frame <= 30; frame += 7) {
             VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
             for (const char *name : names)
-                places.push_back(named(name)->gtrs);
-            places.push_back(VN_procData->camera->position);
+                positions.push_back(named(name)->gtrs);
+            positions.push_back(VN_procData->camera->position);
         }
-        return places;
+        return positions;
     }
 };
 } // namespace
@@ -56,19 +56,19 @@ TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
     VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
     __VN_Model *ball = show("ball"), *bead = show("bead"), *kite = show("kite");
 
-    __VN_Model *way = VN_pathNew(VN_SPLINETYPE_CARDINAL);
+    __VN_Model *track = VN_pathNew(VN_SPLINETYPE_CARDINAL);
     __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
     for (int i = 0; i < 5; ++i) {
         const VN_Vector point = {float(i * i), float(i), 0};
-        VN_splineAddPoint(static_cast<VN_Spline *>(way->definition), i + 1, &point);
+        VN_splineAddPoint(static_cast<VN_Spline *>(track->definition), i + 1, &point);
         VN_nurbsCrvAddPoint(curve, i, 0, i, i * i, i % 2, 1);
     }
     __VN_Model *spiral = show("spiral");
     VN_modelAddDefinition(spiral, VN_MODELTYPE_NURBS_CURVE, curve);
-    for (const auto &[item, type, path] : {std::tuple{static_cast<void *>(ball), VN_GRAF_MODEL, way},
+    for (const auto &[item, type, path] : {std::tuple{static_cast<void *>(ball), VN_GRAF_MODEL, track},
                                            {static_cast<void *>(bead), VN_GRAF_MODEL, spiral},
                                            {static_cast<void *>(kite), VN_GRAF_MODEL, spiral},
-                                           {static_cast<void *>(VN_procData->camera), VN_GRAF_CAMERA, way}})
+                                           {static_cast<void *>(VN_procData->camera), VN_GRAF_CAMERA, track}})
         ASSERT_TRUE(vn_itemFollowPath(item, type, path, 1, 30, true));
     vn_setModelAnimFcurveKeyType(ball, VN_KEY_PATH, 0, 0);
     VN_graflistUnselectAll(list);
@@ -78,16 +78,16 @@ TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
     takeModels();
 
     const std::vector<const char *> names = {"ball1", "bead1", "kite1"};
-    const std::vector<VN_Vector> places = placesOf(names);
+    const std::vector<VN_Vector> positions = positionsOf(names);
     VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, 0);
     nameScene("fair");
     ASSERT_EQ(1, save(db));
 
     clearScene();
     ASSERT_EQ(1, load(db, "fair.1-0"));
-    const std::vector<VN_Vector> loaded = placesOf(names);
-    for (size_t i = 0; i < places.size(); ++i)
-        EXPECT_LT(length(loaded[i] - places[i]), 1e-3f) << i;
+    const std::vector<VN_Vector> loaded = positionsOf(names);
+    for (size_t i = 0; i < positions.size(); ++i)
+        EXPECT_LT(length(loaded[i] - positions[i]), 1e-3f) << i;
 
     // A second save must write identical files.
     VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, 0);

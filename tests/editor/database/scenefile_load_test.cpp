@@ -204,8 +204,8 @@ TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
     ASSERT_TRUE(pose);
     EXPECT_EQ(2, pose->nbElems);
     for (int i = 0; i < 2; ++i) {
-        const int found = VN_elemdictGetElemFromHierAnim(dict, pose, &pose->elems[i], root, 0);
-        pose->elems[i].elem = VN_elemdictGetElem(dict, inModels, found);
+        const int index = VN_elemdictGetElemFromHierAnim(dict, pose, &pose->elems[i], root, 0);
+        pose->elems[i].elem = VN_elemdictGetElem(dict, inModels, index);
     }
     arm = vn_modelOf(root);
     hand = arm->son;
@@ -282,18 +282,18 @@ TEST_F(SceneLoad, OfCutFilesIsFollowedByASaveThatNamesThem)
                                           : isWholeMeanwhile ? ", whole by the save"
                                                              : ""));
         const std::filesystem::path path = folder / "db" / file;
-        const std::string whole = read((std::string("db/") + file).c_str());
-        std::filesystem::resize_file(path, whole.size() * 9 / 10);
+        const std::string content = read((std::string("db/") + file).c_str());
+        std::filesystem::resize_file(path, content.size() * 9 / 10);
         ASSERT_EQ(1, loadLatest());
         EXPECT_NE(told.find("is damaged"), told.npos) << told;
         if (isWholeMeanwhile)
-            std::ofstream(path) << whole;
+            std::ofstream(path) << content;
         ++modelOf("pond1")->renderMode;
         modelOf("car1")->renderMode += isEdited;
         ASSERT_EQ(1, save(db));
         const std::string scene = read(("db/SCENES/" + VN_findSceneFile(db->path, "town")).c_str());
         EXPECT_EQ(!isEdited, scene.find(path.stem()) != scene.npos);
-        std::ofstream(path) << whole;
+        std::ofstream(path) << content;
         ASSERT_EQ(1, loadLatest());
         EXPECT_EQ("", told);
     }
@@ -321,14 +321,14 @@ TEST_F(SceneLoad, OfAWrongPairKeepsAllLights)
         VN_newLight(type);
     nameScene("town");
     ASSERT_EQ(1, save(db));
-    const std::string whole = read("db/SCENES/town.1-0.dsc"), right = "2 3 2110";
-    ASSERT_NE(whole.find(right), whole.npos);
+    const std::string content = read("db/SCENES/town.1-0.dsc"), right = "2 3 2110";
+    ASSERT_NE(content.find(right), content.npos);
     std::string told;
     const Heard heard([&told](const vn_Message &message) { told += message.text; });
     for (int pair = 0; pair < 16; ++pair) {
         const int first = pair / 4, second = pair % 4;
         SCOPED_TRACE(testing::Message() << first << " " << second);
-        std::string text = whole;
+        std::string text = content;
         text.replace(text.find(right), 3, std::to_string(first) + " " + std::to_string(second));
         std::ofstream(folder / "db/SCENES/town.1-0.dsc") << text;
         clearScene();
@@ -578,20 +578,20 @@ TEST_F(SceneLoad, OfDamagedDescriptionsDoesNoHarm)
     for (int round = 0; round < rounds; ++round) {
         std::vector<std::string> damaged = words;
         for (int i = 0; i < 1 + round % 4; ++i) {
-            const size_t place = 1 + random() % (damaged.size() - 1),
+            const size_t position = 1 + random() % (damaged.size() - 1),
                          other = 1 + random() % (damaged.size() - 1);
             switch (random() % 4) {
             case 0:
-                damaged[place] = strange[random() % std::size(strange)];
+                damaged[position] = strange[random() % std::size(strange)];
                 break;
             case 1:
-                std::swap(damaged[place], damaged[other]);
+                std::swap(damaged[position], damaged[other]);
                 break;
             case 2:
-                damaged.erase(damaged.begin() + place);
+                damaged.erase(damaged.begin() + position);
                 break;
             default:
-                damaged.insert(damaged.begin() + place, damaged[other]);
+                damaged.insert(damaged.begin() + position, damaged[other]);
             }
         }
         if (round % 5 == 0)
@@ -619,9 +619,9 @@ TEST_F(SceneLoad, FindsModelsWhoseLinesAreMissing)
     VN_graflistAddData(list, base, VN_GRAF_MODEL, 0);
     nameScene("town");
     ASSERT_EQ(1, save(db));
-    const std::string whole = read("db/SCENES/town.1-0.dsc");
+    const std::string content = read("db/SCENES/town.1-0.dsc");
     for (const char *missing : {"crane", "rope", "tong"}) {
-        std::string text = whole;
+        std::string text = content;
         const size_t name = text.find(std::string("town-") + missing), line = text.rfind('\n', name);
         ASSERT_NE(std::string::npos, name);
         text.erase(line, text.find('\n', name) - line);

@@ -61,12 +61,12 @@ TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
     EXPECT_TRUE(user.asked.empty());
     EXPECT_TRUE(user.seen.back()[SPACE_LEFT].ends_with(" Meg."));
 
-    char *const place = std::exchange(db->path, strdup("/proc")); // no files can be made there
+    char *const former = std::exchange(db->path, strdup("/proc")); // no files can be made there
     user.answers = {1, 0};
     EXPECT_FALSE(save({{SAVE}}));
     EXPECT_TRUE(save({{SAVE}}));
     EXPECT_EQ("0 Meg.", user.seen.back()[SPACE_LEFT]);
-    free(std::exchange(db->path, place));
+    free(std::exchange(db->path, former));
     EXPECT_EQ("Disk space is very low.|The scene might be incomplete.|Continue to save?", user.asked[0]);
 }
 

@@ -249,7 +249,7 @@ TEST_F(SchematicOfScene, TreesMakeRoomForThoseBesideThem)
 // Also while the scene is shown in a view
 TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
 {
-    const auto places = [] {
+    const auto positions = [] {
         std::vector<std::vector<float>> all;
         for (const vn_SchematicPlace &place : vn_schematicPlaces().boxes)
             all.push_back({float(place.chapter), float(place.elem), place.x, place.y, place.width,
@@ -266,18 +266,18 @@ TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
     elementOfNode(ball)->schemFlags |= VN_SCHEM_USER_PLACED;
     vn_historyBeginCommand("");
     vn_historyEndCommand();
-    const auto before = places();
+    const auto before = positions();
 
     vn_historyBeginCommand("more");
     for (int i = 0; i < 5; ++i)
         make("new", i % 2 ? car : nullptr);
     vn_historyEndCommand();
-    const auto after = places();
+    const auto after = positions();
     for (int round = 0; round < 2; ++round) {
         vn_historyUndoCommand();
-        EXPECT_EQ(before, places()) << round;
+        EXPECT_EQ(before, positions()) << round;
         vn_historyRedoCommand();
-        EXPECT_EQ(after.size(), places().size()) << round;
+        EXPECT_EQ(after.size(), positions().size()) << round;
     }
     VN_template.views = former;
     VN_template.nbViews = views;
@@ -297,11 +297,11 @@ TEST_F(SchematicOfScene, WhatWasClickedStaysUnderThePointer)
 
     for (__VN_GrafNode *clicked : {first, last}) {
         vn_schematicHold(&view, elementOfNode(clicked));
-        const VN_Vector place = camera.position;
+        const VN_Vector position = camera.position;
         clicked == first ? void(make("a third part", first)) : VN_modelCreateParent(first, last, 0);
         x(clicked);
-        EXPECT_EQ(place.x, camera.position.x);
-        EXPECT_EQ(place.y, camera.position.y);
+        EXPECT_EQ(position.x, camera.position.x);
+        EXPECT_EQ(position.y, camera.position.y);
     }
     std::erase(models, vn_modelOf(last));
 }
@@ -313,10 +313,10 @@ TEST_F(SchematicOfScene, NothingMovesUnderThePointerForWhatIsDoneElsewhere)
                   *tree = make("tree"), *fence = make("fence");
     const std::vector all = {house, first, second, tree, fence};
     const auto seen = [&] {
-        std::vector<float> places;
+        std::vector<float> positions;
         for (const __VN_GrafNode *each : all)
-            places.push_back(x(each) - camera.position.x);
-        return places;
+            positions.push_back(x(each) - camera.position.x);
+        return positions;
     };
     const std::vector<float> before = seen();
     vn_schematicHold(&view, elementOfNode(house));
@@ -375,9 +375,9 @@ TEST_F(SchematicOfScene, NoTwoBoxesLieOnEachOther)
             models.push_back(vn_modelOf(each));
 
     // A sorted scene lies on both sides of the centre.
-    for (const float place : {-6.0f, -3.5f, 0.0f, 3.0f}) {
+    for (const float position : {-6.0f, -3.5f, 0.0f, 3.0f}) {
         __VN_Elem *elem = add("loaded", nullptr);
-        elem->schemX = place;
+        elem->schemX = position;
     }
     VN_schemProcessAllNewElems(dict, 0);
     EXPECT_EQ("", overlapping()) << "of a scene that joins another";
@@ -451,10 +451,10 @@ TEST_F(SchematicOfScene, UndoLeavesAllBoxesWhereTheyWereSeen)
 TEST_F(SchematicOfScene, WhatIsCutOffGetsAPlaceOfItsOwn)
 {
     const auto boxes = [&](const std::vector<__VN_GrafNode *> &nodes) {
-        std::set<std::pair<float, float>> places;
+        std::set<std::pair<float, float>> positions;
         for (const __VN_GrafNode *each : nodes)
-            places.insert({x(each), elementOfNode(each)->schemY});
-        return places.size();
+            positions.insert({x(each), elementOfNode(each)->schemY});
+        return positions.size();
     };
     __VN_GrafNode *father = make("father"), *first = make("first"), *second = make("second");
     VN_modelCreateParent(father, first, 0);
@@ -473,20 +473,20 @@ TEST_F(SchematicOfScene, WhatHasNoBoxTakesNoRoom)
     __VN_GrafNode *nodes[4];
     for (auto &each : nodes)
         each = make("part");
-    const auto places = [&] {
+    const auto positions = [&] {
         std::vector<float> all;
         for (const __VN_GrafNode *each : nodes)
             all.push_back(x(each) - x(nodes[0]));
         return all;
     };
-    EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 7.5f}), places());
+    EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 7.5f}), positions());
     for (int i = 0; i < 3; ++i)
         VN_edAddShape(vn_modelOf(nodes[2]));
     VN_modelCreateParent(nodes[1], nodes[3], 0);
-    EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 2.5f}), places());
+    EXPECT_EQ((std::vector{0.0f, 2.5f, 5.0f, 2.5f}), positions());
     make("child", nodes[2]);
     make("child", nodes[1]);
-    EXPECT_EQ((std::vector{0.0f, 3.75f, 7.5f, 2.5f}), places());
+    EXPECT_EQ((std::vector{0.0f, 3.75f, 7.5f, 2.5f}), positions());
     std::erase(models, vn_modelOf(nodes[3]));
 }
 

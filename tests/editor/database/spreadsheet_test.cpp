@@ -63,10 +63,10 @@ struct Spreadsheet : CurrentScene {
         return index;
     }
     // "car(wheel door) ship()"
-    static std::string names(const std::vector<vn_SprdFound> &found)
+    static std::string names(const std::vector<vn_SprdFound> &results)
     {
         std::string text;
-        for (const vn_SprdFound &each : found) {
+        for (const vn_SprdFound &each : results) {
             text += (text.empty() ? "" : " ") + std::string(each.id.ptr->listNode->name);
             if (each.id.sub >= 0)
                 text += ":" + std::to_string(each.id.sub);
@@ -116,7 +116,7 @@ TEST_F(Spreadsheet, QueriesFindElementsAndWhatHangsOnThem)
     ship->trans.x = 3;
 
     const struct {
-        const char *condition, *found;
+        const char *condition, *result;
     } cases[] = {{"this.chptyp == MOD", "car ship wheel door"},
                  {"this.chptyp == LIG", ""},
                  {"this.name LIKE \"r\"", "car door"},
@@ -124,7 +124,7 @@ TEST_F(Spreadsheet, QueriesFindElementsAndWhatHangsOnThem)
                  {"this.hierlv == 0 && ( this.name == \"car\" || this.name == \"ship\" )", "car ship"},
                  {"this.nonsense == 1", ""}};
     for (const auto &each : cases)
-        EXPECT_EQ(find(query(each.condition)), each.found) << each.condition;
+        EXPECT_EQ(find(query(each.condition)), each.result) << each.condition;
 
     __VN_SprdSetupGroup all = query("this.chptyp == MOD && this.hierlv == 0");
     all.subs.push_back(query(vn_sprdAllElements, VN_REL_PARENT_LINK, false));

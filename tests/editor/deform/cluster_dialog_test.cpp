@@ -103,15 +103,15 @@ TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
 {
     using enum dialogs::set_cluster::Item;
     __VN_Model *model = addTagged("cube", {0, 1, 2, 3});
-    const VN_Vector place = {5, 0, 0};
-    VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+    const VN_Vector position = {5, 0, 0};
+    VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
     dialogUser.dialogs = {{{WITH_CENTRE}, {CREATE, -1, "side", NAME}}};
     VN_dialogModelSetCluster();
 
     const __VN_Model *centre = model->son;
     ASSERT_NE(nullptr, centre);
     const VN_Vector middle = vn_klusterCentre(model, model->klusters);
-    EXPECT_LE(length(centre->gtrs - (middle + place)), 1e-5f);
+    EXPECT_LE(length(centre->gtrs - (middle + position)), 1e-5f);
     EXPECT_EQ(1, VN_klusterCountVertexRef(model, 0, 1));
 }
 

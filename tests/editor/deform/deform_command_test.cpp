@@ -50,12 +50,12 @@ class DeformCommand : public DeformedScene
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, nodeOf(object), VN_SELECT_NODE);
     }
-    __VN_Model *addCurve(const std::vector<VN_Vector> &places)
+    __VN_Model *addCurve(const std::vector<VN_Vector> &positions)
     {
         VN_Spline *spline = VN_splineAllocate();
         spline->type = VN_SPLINETYPE_LINEAR;
-        for (const VN_Vector &place : places)
-            VN_splineAddPoint(spline, spline->nbKey, &place);
+        for (const VN_Vector &position : positions)
+            VN_splineAddPoint(spline, spline->nbKey, &position);
         return add("curve", VN_MODELTYPE_SPLINE, spline);
     }
 
@@ -201,8 +201,8 @@ TEST_F(DeformCommand, WhatLiesOnACurveStaysThereWhereverItsModelGoes)
     ASSERT_EQ(vn_modelFitToCurve(cube, curve, 0), 1);
     const std::vector<VN_Vector> placed = inWorld();
 
-    const VN_Vector scaling = {2, 1, 3}, angles = {0, .5f, 0}, place = {5, 6, 7};
-    VN_modelSetState(cube, &scaling, &angles, &place);
+    const VN_Vector scaling = {2, 1, 3}, angles = {0, .5f, 0}, position = {5, 6, 7};
+    VN_modelSetState(cube, &scaling, &angles, &position);
     expectNear(placed, inWorld());
     select(cube);
     vn_freezeSplineFitting(0);

@@ -29,16 +29,16 @@ class MetaballDialogs : public AnimatedScene
         AnimatedScene::TearDown();
     }
 
-    VN_MetaSystem *addSystem(const char *name, const std::vector<VN_Vector> &places)
+    VN_MetaSystem *addSystem(const char *name, const std::vector<VN_Vector> &positions)
     {
         __VN_Model *model = vn_newMetaSystemModel();
         models.push_back(model);
         VN_modelChangeName(model, name);
-        for (const VN_Vector &place : places) {
+        for (const VN_Vector &position : positions) {
             __VN_Model *ball = vn_newMetaballModel();
             VN_modelCreateParentship(model, ball);
             const VN_Vector size = {1, 1, 1}, turn = {};
-            VN_modelSetState(ball, &size, &turn, &place);
+            VN_modelSetState(ball, &size, &turn, &position);
         }
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0); // gives each model a free name
         int number = 0;

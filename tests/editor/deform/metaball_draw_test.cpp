@@ -28,13 +28,13 @@ class ShownMetaballs : public ViewOfCurves
         model = vn_newMetaSystemModel();
         system()->step = 0.1f;
         const VN_Vector turn = {}, size = {40, 40, 40}, one = {1, 1, 1};
-        for (const VN_Vector &place : {VN_Vector{}, VN_Vector{2, 0, 0}}) {
+        for (const VN_Vector &position : {VN_Vector{}, VN_Vector{2, 0, 0}}) {
             balls.push_back(vn_newMetaballModel());
             VN_modelCreateParentship(model, balls.back());
-            VN_modelSetState(balls.back(), &one, &turn, &place);
+            VN_modelSetState(balls.back(), &one, &turn, &position);
         }
-        const VN_Vector place = {60, 100, 0};
-        VN_modelSetState(model, &size, &turn, &place);
+        const VN_Vector position = {60, 100, 0};
+        VN_modelSetState(model, &size, &turn, &position);
         VN_graflistAddData(&VN_grafLists[view.grafList], model, VN_GRAF_MODEL, 0);
     }
     void TearDown() override

@@ -41,8 +41,8 @@ class Metaballs : public AnimatedScene
 
     static void move(__VN_Model *model, float x, float size = 1)
     {
-        const VN_Vector scaling = {size, size, size}, rotation = {}, place = {x, 0, 0};
-        VN_modelSetState(model, &scaling, &rotation, &place);
+        const VN_Vector scaling = {size, size, size}, rotation = {}, position = {x, 0, 0};
+        VN_modelSetState(model, &scaling, &rotation, &position);
     }
 
     static VN_MetaSystem *systemOf(__VN_Model *model) { return static_cast<VN_MetaSystem *>(model->data[0]); }
@@ -52,12 +52,12 @@ class Metaballs : public AnimatedScene
     {
         VN_MetaSystem *system = systemOf(model);
         VN_metaSysGetSurface(system, 1, 0);
-        std::pair<double, double> found;
+        std::pair<double, double> result;
         for (int i = 0; i < system->nbVertices; ++i) {
             const double x = system->vertices[i].position[0];
-            found = i ? std::pair(std::min(found.first, x), std::max(found.second, x)) : std::pair(x, x);
+            result = i ? std::pair(std::min(result.first, x), std::max(result.second, x)) : std::pair(x, x);
         }
-        return found;
+        return result;
     }
 
     static void expectExtent(__VN_Model *model, double from, double to)

@@ -47,17 +47,17 @@ int ioctl(int file, unsigned long request, ...) noexcept
                                      : int(syscall(SYS_ioctl, file, request, data));
 }
 
-ssize_t pread(int file, void *data, size_t size, off_t place)
+ssize_t pread(int file, void *data, size_t size, off_t offset)
 {
     const DeviceCalls *device = deviceOf(file);
-    return device && device->read ? device->read(data, size, place)
-                                  : syscall(SYS_pread64, file, data, size, place);
+    return device && device->read ? device->read(data, size, offset)
+                                  : syscall(SYS_pread64, file, data, size, offset);
 }
 
-ssize_t pwrite(int file, const void *data, size_t size, off_t place)
+ssize_t pwrite(int file, const void *data, size_t size, off_t offset)
 {
     const DeviceCalls *device = deviceOf(file);
-    return device && device->write ? device->write(data, size, place)
-                                   : syscall(SYS_pwrite64, file, data, size, place);
+    return device && device->write ? device->write(data, size, offset)
+                                   : syscall(SYS_pwrite64, file, data, size, offset);
 }
 }

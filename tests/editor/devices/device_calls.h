@@ -12,8 +12,8 @@
 struct DeviceCalls {
     std::string path;                                                        // with symbolic links resolved
     std::function<int(unsigned long request, void *data)> control = nullptr; // as ioctl
-    std::function<ssize_t(void *data, size_t size, int64_t place)> read = nullptr;
-    std::function<ssize_t(const void *data, size_t size, int64_t place)> write = nullptr;
+    std::function<ssize_t(void *data, size_t size, int64_t offset)> read = nullptr;
+    std::function<ssize_t(const void *data, size_t size, int64_t offset)> write = nullptr;
 
     DeviceCalls();
     ~DeviceCalls();

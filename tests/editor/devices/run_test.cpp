@@ -240,15 +240,15 @@ TEST_F(ChannelRunTest, RecordsWhatIsShownWhileTheDeviceIsSilent)
         add(driver(name, {"way"}));
         vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
         ASSERT_TRUE(connect(std::string(target) + " = CHN " + name + ".way"));
-        const fcurve *way =
+        const fcurve *curve =
             animate(ball, type,
                     {{first, 1000}, {first + 0.02f, 1000}, {last - 0.02f, 1000}, {last, 1000}, {2, 1000}});
         run();
-        ASSERT_GT(way->nbKeys, 3) << said();
-        EXPECT_NEAR(first, way->keys[0].time, 0.01f);
-        EXPECT_NEAR(last, way->keys[way->nbKeys - 2].time, 0.01f);
-        for (int i = 0; i < way->nbKeys; ++i)
-            EXPECT_EQ(way->keys[i].time == 2, way->keys[i].value == 1000) << way->keys[i].time;
+        ASSERT_GT(curve->nbKeys, 3) << said();
+        EXPECT_NEAR(first, curve->keys[0].time, 0.01f);
+        EXPECT_NEAR(last, curve->keys[curve->nbKeys - 2].time, 0.01f);
+        for (int i = 0; i < curve->nbKeys; ++i)
+            EXPECT_EQ(curve->keys[i].time == 2, curve->keys[i].value == 1000) << curve->keys[i].time;
     }
 }
 
@@ -260,11 +260,11 @@ TEST_F(ChannelRunTest, LeavesAloneWhatASilentDeviceWouldDrive)
     vn_vantChn->drivers[0].runMode = VN_CHN_SYNCED;
     ASSERT_TRUE(connect("ball.etrnx = CHN mute.way"));
     ASSERT_TRUE(connect("ball.etrny = CHN mute.way"));
-    const fcurve *way = animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0.1f, 5}, {0.2f, 6}, {0.3f, 7}});
+    const fcurve *keyed = animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0.1f, 5}, {0.2f, 6}, {0.3f, 7}});
     ball->trans.y = 3;
     run();
-    ASSERT_EQ(3, way->nbKeys) << said();
-    EXPECT_EQ(6, way->keys[1].value);
+    ASSERT_EQ(3, keyed->nbKeys) << said();
+    EXPECT_EQ(6, keyed->keys[1].value);
     EXPECT_EQ(3, ball->trans.y);
     EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_Y));
     EXPECT_NE(std::string::npos, said().find("Nothing came from mute.way")) << said();

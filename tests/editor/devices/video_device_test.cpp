@@ -478,22 +478,22 @@ class VolumeRecorders : public VideoDevices
         device.path = put("volume", "");
         put("scsidev", "scsi 1\n" + device.path + "\n");
         put("tvstd", "lines\n525 NTSC\n");
-        device.write = [this](const void *data, size_t size, int64_t place) {
+        device.write = [this](const void *data, size_t size, int64_t offset) {
             const std::string bytes(static_cast<const char *>(data), size);
-            if (place == 0) {
+            if (offset == 0) {
                 EXPECT_EQ(512u, size);
                 commands.push_back(bytes.c_str());
                 sscanf(bytes.c_str(), "goto %d", &at);
             } else {
-                EXPECT_EQ(window, place);
+                EXPECT_EQ(window, offset);
                 EXPECT_EQ(frameSize, int64_t(size));
                 frames[at] = bytes;
             }
-            return isFull && place ? 5 : ssize_t(size);
+            return isFull && offset ? 5 : ssize_t(size);
         };
-        device.read = [this](void *data, size_t size, int64_t place) {
-            const bool isStatus = place == window + 4 * frameSize;
-            EXPECT_TRUE(isStatus || place == window);
+        device.read = [this](void *data, size_t size, int64_t offset) {
+            const bool isStatus = offset == window + 4 * frameSize;
+            EXPECT_TRUE(isStatus || offset == window);
             const std::string &bytes = isStatus ? status : frames[at];
             memset(data, 0x20, size);
             memcpy(data, bytes.data(), std::min(size, bytes.size()));
@@ -517,7 +517,7 @@ TEST_F(VolumeRecorders, KeepASequenceAndGiveItBack)
     job.name = "shot";
     job.isSequence = true;
     job.last = 2;
-    job.place = 9;
+    job.location = 9;
     job.repeat = 2;
     const auto recorder = vn_volumeRecorder(folder);
     ASSERT_TRUE(recorder) << VN_currentMsg;
@@ -527,19 +527,19 @@ TEST_F(VolumeRecorders, KeepASequenceAndGiveItBack)
     EXPECT_EQ(std::string("\x7F\0\x7F\0", 4), frames[9].substr(0, 4)) << "beside the picture";
 
     job.name = "back";
-    job.place = 10;
+    job.location = 10;
     EXPECT_TRUE(vn_grabPictures(job, *recorder)) << VN_currentMsg;
     EXPECT_NEAR(130, brightness("back.1"), 1);
     EXPECT_NEAR(250, brightness("back.2"), 1);
-    job.place = 9;
+    job.location = 9;
     EXPECT_FALSE(vn_grabPictures(job, *recorder)) << "nobody has said that they may be replaced";
     EXPECT_NEAR(130, brightness("back.1"), 1);
 
-    job.place = 12;
+    job.location = 12;
     EXPECT_FALSE(vn_grabPictures(job, *recorder)) << "12 is the last one";
     isFull = true;
     job.name = "shot";
-    job.place = 1;
+    job.location = 1;
     EXPECT_FALSE(vn_recordPictures(job, *recorder));
 }
 

@@ -13,6 +13,7 @@
 #include "editor/ui/module.h"
 #include "tests/built.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/one_command.h"
 #include "tests/opensyst/installed_effects.h"
 
 class EffectDialogs : public InstalledEffects
@@ -159,7 +160,7 @@ TEST_F(EffectDialogs, TryTheirValuesWithThePoseThatHasNoKey)
     VN_edFcvAdd(curve, vn_elementOf(icon), chapters::models, icon->elem);
     VN_sceneFrameUpdate(VN_frameCurrent);
     ASSERT_EQ(0, icon->trans.x);
-    icon->trans.x = 5;
+    inOneCommand([=] { icon->trans.x = 5; });
     user.dialogs = {{{APPLY}, {CANCEL}}};
     edit(effect);
     EXPECT_EQ(5, icon->trans.x);

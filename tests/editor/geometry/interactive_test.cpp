@@ -670,8 +670,8 @@ TEST_F(Interactive, ATreeAndItsInstanceStandOnWhatIsSeen)
     instance->role = VN_ALGO_INSTANCE;
     VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
     VN_instSetRelation(instance, tree);
-    const VN_Vector half = {0.5f, 0.5f, 0.5f}, over = {float(M_PI), 0, 0}, place = {2, 7, 0};
-    VN_modelSetState(instance, &half, &over, &place);
+    const VN_Vector half = {0.5f, 0.5f, 0.5f}, over = {float(M_PI), 0, 0}, position = {2, 7, 0};
+    VN_modelSetState(instance, &half, &over, &position);
     VN_selectGrafnode(list, nodeOf(instance), VN_SELECT_NODE);
     showUnderPointer(ground);
     user.click({{LEFT}});
@@ -776,8 +776,8 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
 TEST_F(TrimCommands, ACentreIsGivenFromTheSurface)
 {
     using enum dialogs::trim_nurbs_surface::Item;
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {5, 0, 0};
-    VN_modelSetState(sheet, &one, &none, &place);
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {5, 0, 0};
+    VN_modelSetState(sheet, &one, &none, &position);
     trimBy(addWindow(5, 0), {{TYPED_CENTRE}, DialogUser::typed(CENTRE_Y, "4"), {OK}});
     ASSERT_EQ(holes(sheet), 1);
     const __VN_NurbsCrv &hole = *surfaceOf(sheet).trims[1]->curves[0];
@@ -812,8 +812,8 @@ TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
     EXPECT_EQ(count, 4u);
 
     // Both windows merge into one.
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {-4, 0, -3};
-    VN_modelSetState(first, &one, &none, &place);
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {-4, 0, -3};
+    VN_modelSetState(first, &one, &none, &position);
     at(1);
     EXPECT_EQ(holes(follower), 1);
 }
@@ -988,18 +988,18 @@ TEST_F(TrimCommands, ACutThatIsDeletedDoesntComeBackWithItsCurve)
     ASSERT_EQ(holes(follower), 3);
 
     float time = 1;
-    const auto place = [&] {
+    const auto positionNow = [&] {
         const auto *srf = static_cast<VN_NurbsSrf *>(follower->definition);
         return srf->noTrims > 1 ? srf->trims[srf->noTrims - 1]->curves[0]->points[0].x : time;
     };
     const auto holesOnceMoved = [&] {
-        const double before = place();
+        const double before = positionNow();
         for (__VN_Model *window : windows) {
-            const VN_Vector one = {1, 1, 1}, none = {}, place = {0.1f * time, 0, 0};
-            VN_modelSetState(window, &one, &none, &place);
+            const VN_Vector one = {1, 1, 1}, none = {}, position = {0.1f * time, 0, 0};
+            VN_modelSetState(window, &one, &none, &position);
         }
         at(time++);
-        EXPECT_NE(before, place()) << "the holes follow their curves";
+        EXPECT_NE(before, positionNow()) << "the holes follow their curves";
         return holes(follower);
     };
     for (int cut = 0; cut < 3; ++cut) {

@@ -72,7 +72,7 @@ TEST(LongWork, LosesNothing)
         int left = 0;
         for (const int escapes : {1, 2, 3, 10, 30, 100, 300}) {
             escapeAt = looks + escapes;
-            const vn_LongWork whole("Working");
+            const vn_LongWork wholeWork("Working");
             try {
                 work();
             } catch (const vn_WorkStopped &) {

@@ -153,18 +153,18 @@ TEST_F(MeshEdits, SplitEdgesWhereTheyAreClickedAtAnySize)
         VN_meshMoveVertex(mesh, 0, &from);
         VN_meshMoveVertex(mesh, 1, &to);
     }
-    VN_Vector place = {};
+    VN_Vector position = {};
     float most = 0;
-    for (float part = 0.2f; part < 0.8f; part += 0.01f) {
-        const VN_Vector at = from + part * (to - from);
+    for (float fraction = 0.2f; fraction < 0.8f; fraction += 0.01f) {
+        const VN_Vector at = from + fraction * (to - from);
         const float longer = std::fabs(length(at - from) + length(to - at) - length(to - from));
         if (longer > most) {
             most = longer;
-            place = at;
+            position = at;
         }
     }
     const auto *mesh = static_cast<VN_Mesh *>(model->definition);
-    EXPECT_TRUE(vn_modelSplitEdge(node, abs(vn_meshFindEdge(mesh, 0, 1)), &place));
+    EXPECT_TRUE(vn_modelSplitEdge(node, abs(vn_meshFindEdge(mesh, 0, 1)), &position));
     expectInStep(21, 12);
 }
 
@@ -213,17 +213,17 @@ TEST_F(MeshEdits, UserDataStayOnTheirPolygons)
             static_cast<__VN_UserNode *>(VN_calloc(1, sizeof(__VN_UserNode)));
         data->size = i;
     }
-    const auto places = [&] {
+    const auto indexes = [&] {
         const kluster *data = model->polUserKl;
         return std::vector<int>(data->indexes, data->indexes + data->nbPoints);
     };
 
     const int between = vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), 6, 11); // polygons 4 and 5
     EXPECT_TRUE(vn_modelRemoveEdge(node, abs(between)));
-    EXPECT_EQ(places(), (std::vector<int>{1, 10}));
+    EXPECT_EQ(indexes(), (std::vector<int>{1, 10}));
     EXPECT_TRUE(
         vn_modelRemoveEdge(node, abs(vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), 0, 1))));
-    EXPECT_EQ(places(), (std::vector<int>{0, 1})); // the last polygon has taken the place of the first
+    EXPECT_EQ(indexes(), (std::vector<int>{0, 1})); // the last polygon has taken the place of the first
     EXPECT_EQ(model->polUserData[0]->size, 1);
 }
 
@@ -301,16 +301,16 @@ TEST_F(MeshEdits, ATextureLiesOverRowsOfPolygons)
 TEST_F(MeshEdits, ARingOfPolygonsHasTheWholeTextureOnce)
 {
     // A tube with eight sides and two rows
-    std::vector<VN_Vector> places;
+    std::vector<VN_Vector> positions;
     std::vector<std::vector<int>> sides;
     for (int i = 0; i < 24; ++i)
-        places.push_back(
+        positions.push_back(
             {cosf(float(i % 8) * float(M_PI) / 4), float(i / 8), sinf(float(i % 8) * float(M_PI) / 4)});
     for (int i = 0; i < 16; ++i) {
         const int row = i / 8 * 8, next = row + (i + 1) % 8;
         sides.push_back({i, next, next + 8, i + 8});
     }
-    MeshPtr tube = makeMesh(places, sides);
+    MeshPtr tube = makeMesh(positions, sides);
     for (int i = 0; i < 16; ++i)
         tube->polygons[i].flags = VN_POLYGON_SELECTED;
     VN_meshUpdate(tube.get());
@@ -336,14 +336,14 @@ TEST_F(MeshEdits, FramesOfSelectedPolygonsBecomeNullModels)
     model->gmat[3][1] = 10;
     select({0, 1, 11});
     vn_makeReferenceFrames(list, model, shapes()[0]);
-    std::vector<float> places;
+    std::vector<float> positions;
     for (__VN_GrafNode *one = list->first; one; one = one->next)
         if (__VN_Model *frame = vn_modelOf(one); frame && frame->type == VN_MODELTYPE_NULL) {
-            places.push_back(frame->trans.x);
+            positions.push_back(frame->trans.x);
             EXPECT_GT(frame->trans.y, 10);
             models.push_back(frame);
         }
-    EXPECT_EQ(places, (std::vector<float>{1, 1, 3.5f}));
+    EXPECT_EQ(positions, (std::vector<float>{1, 1, 3.5f}));
 }
 
 // ---- With the mouse

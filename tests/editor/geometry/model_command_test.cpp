@@ -375,8 +375,8 @@ TEST_F(ModelCommand, TheImageStandsBehindThePlane)
 {
     using enum dialogs::symmetry_plane::Item;
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {5, 1, 0};
-    VN_modelSetState(cube, &one, &none, &place);
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {5, 1, 0};
+    VN_modelSetState(cube, &one, &none, &position);
     person.dialogs = {{{YZ_PLANE}, {OK}}};
     const __VN_Model *image = made([] { vn_symmetrySelection(); });
     ASSERT_TRUE(image);
@@ -593,17 +593,26 @@ TEST_F(ModelCommand, AStretchedMeshIsClippedAtTheGround)
 
 TEST_F(ModelCommand, ClippingTellsThatHeldClustersDontMoveNewPoints)
 {
-    __VN_Model *holder = made(VN_dialogGetNull),
-               *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
-    meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
-    vn_klusterSetFromTagged(cube, VN_klusterAddToList(cube, vn_klusterNewName(cube), 1));
-    VN_itemSetClusterConstraint(cube, holder, VN_REL_CLUSTER_CENTRE, nullptr);
-    VN_statusInitPath();
-    VN_statusOpenFile();
-    vn_clipSelection();
-    EXPECT_NE(vn_statusOfRun().find("don't move new points"), std::string::npos);
-    vn_statusCloseFile();
-    VN_statusDeleteFile();
+    __VN_Model *holder = made(VN_dialogGetNull);
+    VN_ClusterData keys = {};
+    for (const std::string what : {"free", "keyed", "constrained"}) {
+        __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "10", cube::SIZE}});
+        meshOf(cube)->vertices[0].flags = VN_VERTEX_TAGGED;
+        kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+        vn_klusterSetFromTagged(cube, cluster);
+        if (what == "keyed")
+            cluster->anim = &keys;
+        else if (what == "constrained")
+            VN_itemSetClusterConstraint(cube, holder, VN_REL_CLUSTER_CENTRE, nullptr);
+        VN_statusInitPath();
+        VN_statusOpenFile();
+        vn_clipSelection();
+        EXPECT_EQ(what != "free", vn_statusOfRun().find("don't move new points") != std::string::npos)
+            << what;
+        vn_statusCloseFile();
+        VN_statusDeleteFile();
+        cluster->anim = nullptr;
+    }
 }
 
 TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
@@ -611,7 +620,7 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
     using enum dialogs::subdivide::Item;
     __VN_Model *cube = made(VN_dialogGetCube, {{cube::OK, -1, "2", cube::SIZE}});
     VN_Vertex &last = meshOf(cube)->vertices[7];
-    const VN_Vector place = last.position;
+    const VN_Vector position = last.position;
     last.flags |= 0x1;
     kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
     vn_klusterSetFromTagged(cube, cluster);
@@ -620,7 +629,7 @@ TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
                        {OK, -1, "3", THIRD_COUNT}}};
     vn_subdivideSelection();
     ASSERT_EQ(cluster->nbPoints, 1);
-    EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - place), 1e-4f);
+    EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - position), 1e-4f);
 }
 
 // Clusters pull a side of a cube out to twice the length, and another holds a corner. Nothing of the former points
@@ -638,9 +647,9 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
         hold(4);
         VN_frameCurrent = 1;
         ASSERT_EQ(vn_clusterAddKey(cube), 0);
-        const VN_Vector way = {0, 10, 0};
+        const VN_Vector offset = {0, 10, 0};
         for (int i = 0; i < 4; ++i)
-            meshOf(cube)->vertices[i].position += way;
+            meshOf(cube)->vertices[i].position += offset;
         VN_frameCurrent = 11;
         ASSERT_EQ(vn_clusterAddKey(cube), 1);
 
@@ -663,7 +672,7 @@ TEST_F(ModelCommand, RoundedAndBevelledCornersStayInTheirClusters)
         for (size_t i = 0; i < before.size(); ++i)
             if (length(after[i] - before[i]) > 1e-4f) {
                 ++moved;
-                EXPECT_LT(length(after[i] - before[i] - way), 1e-4f);
+                EXPECT_LT(length(after[i] - before[i] - offset), 1e-4f);
             }
         EXPECT_EQ(moved, 12);
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
@@ -751,12 +760,12 @@ TEST_F(ModelCommand, UndoSwitchesABooleanOffWithItsShape)
 TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
 {
     using enum dialogs::cube::Item;
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {1, 1, 1};
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {1, 1, 1};
     for (const int unites : {0, 1}) {
         __VN_Model *first = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
         VN_mdlAddDefaultMaterial(first);
         __VN_Model *second = made(VN_dialogGetCube, {{OK, -1, "2", SIZE}});
-        VN_modelSetState(second, &one, &none, &place);
+        VN_modelSetState(second, &one, &none, &position);
         VN_graflistSetMultiSelection(list, 1);
         VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
         person.dialogs = {unites ? std::deque<DialogUser::Action>{{merge_options::UNION}, {merge_options::OK}}
@@ -797,13 +806,13 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
 {
     using enum dialogs::merge_options::Item;
     constexpr uint16_t faceted = 0x2, byHand = 0x8;
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {30, 0, 0};
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {30, 0, 0};
     for (const int unites : {0, 1}) {
         const auto addBall = [] {
             vn_addNewModel(VN_modelGetNode(VN_meshSphere(5, 8, 12), VN_MODELTYPE_MESH, "ball"));
         };
         __VN_Model *first = made(addBall), *second = made(addBall);
-        VN_modelSetState(second, &one, &none, &place);
+        VN_modelSetState(second, &one, &none, &position);
         VN_Mesh *mesh = meshOf(second);
         mesh->flags |= faceted;
         VN_meshComputesVertexNormal(mesh, -1);
@@ -818,14 +827,14 @@ TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
         VN_graflistSetMultiSelection(list, 0);
         ASSERT_TRUE(merged);
         int flat[2] = {}, marked = 0;
-        const VN_Mesh *whole = meshOf(merged);
-        for (int i = 0; i < whole->nbPolygons; ++i)
-            flat[whole->vertices[whole->polygons[i].nodes[0].vertex].position.x > 0] +=
-                length(whole->polygons[i].nodes[0].normal - whole->polygons[i].normal) < 1e-4f;
-        for (int e = 1; e <= whole->nbEdges; ++e)
-            marked += (vn_meshEdge(whole, e).flags & byHand) != 0;
+        const VN_Mesh *mergedMesh = meshOf(merged);
+        for (int i = 0; i < mergedMesh->nbPolygons; ++i)
+            flat[mergedMesh->vertices[mergedMesh->polygons[i].nodes[0].vertex].position.x > 0] +=
+                length(mergedMesh->polygons[i].nodes[0].normal - mergedMesh->polygons[i].normal) < 1e-4f;
+        for (int e = 1; e <= mergedMesh->nbEdges; ++e)
+            marked += (vn_meshEdge(mergedMesh, e).flags & byHand) != 0;
         EXPECT_EQ(flat[0], 0) << unites;
-        EXPECT_EQ(flat[1], whole->nbPolygons / 2) << unites;
+        EXPECT_EQ(flat[1], mergedMesh->nbPolygons / 2) << unites;
         EXPECT_EQ(marked, 1) << unites;
     }
 }
@@ -938,8 +947,8 @@ TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
         return polygons;
     };
     for (const float turn : {0.0f, float(M_PI)}) {
-        const VN_Vector scaling = {1, 1, 1}, angles = {0, turn, 0}, place = {};
-        VN_modelSetState(cube, &scaling, &angles, &place);
+        const VN_Vector scaling = {1, 1, 1}, angles = {0, turn, 0}, position = {};
+        VN_modelSetState(cube, &scaling, &angles, &position);
         drag(gl::LEFTMOUSE);
         ASSERT_EQ(selected().size(), 1u);
         EXPECT_NEAR(meshOf(cube)->polygons[selected()[0]].normal.z, std::cos(turn), 0.1f);
@@ -1024,25 +1033,25 @@ TEST_F(ModelCommand, WhatIsMadeOfAModelLooksLikeIt)
         VN_selectGrafnode(list, VN_findGlData(list, source, VN_GRAF_MODEL), VN_SELECT_NODE);
 
         const auto count = [&](VN_GrafType type) {
-            size_t found = 0;
+            size_t result = 0;
             for (const __VN_GrafNode *node = list->first; node; node = node->next)
-                found += node->type == type;
-            return found;
+                result += node->type == type;
+            return result;
         };
         const auto expectLooks = [&] {
-            size_t found = 0;
+            size_t nbOfType = 0;
             for (const __VN_GrafNode *node = list->first; node; node = node->next) {
                 const __VN_Model *model = vn_modelOf(node);
                 if (!model || std::find(models.begin(), models.end(), model) != models.end())
                     continue;
-                ++found;
+                ++nbOfType;
                 ASSERT_EQ(1, model->nbMtrl);
                 EXPECT_NE(material, model->mtrl[0]);
                 EXPECT_EQ(0.25f, model->mtrl[0]->diffuse.green);
                 ASSERT_EQ(1, model->mtrl[0]->nbTexture2D);
                 EXPECT_STREQ("tiles", model->mtrl[0]->texture2D->picName);
             }
-            EXPECT_EQ(test.nbMade, found);
+            EXPECT_EQ(test.nbMade, nbOfType);
         };
         const size_t nbMaterials = count(VN_GRAF_MATERIAL), nbTextures = count(VN_GRAF_TEXTURE2D);
         person.dialogs = {test.dialog};
@@ -1211,8 +1220,8 @@ TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
     for (const bool hasShapes : {false, true}) {
         SCOPED_TRACE(hasShapes ? "shapes" : "lattice");
         __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
-        const VN_Vector one = {1, 1, 1}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
-        VN_modelSetState(box, &one, &turn, &place);
+        const VN_Vector one = {1, 1, 1}, turn = {0.2f, 0.5f, 0}, position = {5, 1, 0};
+        VN_modelSetState(box, &one, &turn, &position);
         if (hasShapes) {
             for (const float time : {0.0f, 1.0f}) {
                 auto *mesh = static_cast<VN_Mesh *>(box->data[0]);
@@ -1245,8 +1254,8 @@ TEST_F(ModelCommand, TheImageOfAMovingModelMovesUnderClassicalScaling)
     VN_glbDuplic.transfoAnim = 1;
     for (const bool isGrouped : {false, true}) { // the image then has copies of what is above the box
         __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
-        const VN_Vector uneven = {1, 2, 3}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
-        VN_modelSetState(box, &uneven, &turn, &place);
+        const VN_Vector uneven = {1, 2, 3}, turn = {0.2f, 0.5f, 0}, position = {5, 1, 0};
+        VN_modelSetState(box, &uneven, &turn, &position);
         if (isGrouped) {
             vn_modelJoinInPlace(VN_findGlData(list, add("group", VN_MODELTYPE_NULL, nullptr), VN_GRAF_MODEL),
                                 VN_findGlData(list, box, VN_GRAF_MODEL));
@@ -1516,7 +1525,7 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
 {
     __VN_Model *model = addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, true);
     auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
-    const VN_Vector place = vector(curve->points[1].x, curve->points[1].y, 0);
+    const VN_Vector position = vector(curve->points[1].x, curve->points[1].y, 0);
     int16_t on = 1;
     VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
     kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
@@ -1529,5 +1538,5 @@ TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
     const VN_NurbsPoint &point = static_cast<VN_Face *>(model->definition)
                                      ->nurbsCurves[cluster->indexes[0]]
                                      .points[cluster->indexes[1]];
-    EXPECT_LT(length(vector(point.x, point.y, 0) - place), 1e-4f);
+    EXPECT_LT(length(vector(point.x, point.y, 0) - position), 1e-4f);
 }

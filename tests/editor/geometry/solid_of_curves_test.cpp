@@ -166,8 +166,8 @@ TEST_F(SolidOfCurves, BevelsAreAsWideOnAnyContour)
     for (__VN_Model *contour :
          {add("curve", VN_MODELTYPE_SPLINE, bezier), add("curve", VN_MODELTYPE_NURBS_CURVE, nurbs)})
         for (const float size : {1.0f, 1000.0f}) {
-            const VN_Vector scaling = {size, size, size}, rotation = {0, 0, 0.3f}, place = {};
-            VN_modelSetState(contour, &scaling, &rotation, &place);
+            const VN_Vector scaling = {size, size, size}, rotation = {0, 0, 0.3f}, position = {};
+            VN_modelSetState(contour, &scaling, &rotation, &position);
             extrusion.DEPTH = size;
             extrusion.RADIUS = 0.4f * size;
             const Points points = pointsOf(extruded(contour));
@@ -538,7 +538,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
         vn_modelJoinInPlace(VN_findGlData(list, group, VN_GRAF_MODEL),
                             VN_findGlData(list, model, VN_GRAF_MODEL));
     float time = 0;
-    const auto way = [&] {
+    const auto distanceFollowed = [&] {
         lift(group, 0);
         at(++time);
         const float before = pointsOf(solid)[0].z + solid->gmat[3][2];
@@ -549,7 +549,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
         at(++time);
         return after - before;
     };
-    EXPECT_EQ(way(), 3);
+    EXPECT_EQ(distanceFollowed(), 3);
 
     const auto moveByHand = [&] {
         vn_MoveFrames frames(vn_MoveFrames::STAY);
@@ -557,21 +557,21 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
         frames.follow();
     };
     dataOf(solid)->frame = {};
-    EXPECT_EQ(way(), 6);
+    EXPECT_EQ(distanceFollowed(), 6);
     moveByHand();
-    EXPECT_EQ(way(), 3);
+    EXPECT_EQ(distanceFollowed(), 3);
 
     dataOf(solid)->frame = {};
     at(++time);
     const auto key = [&] { VN_savekeyModel(group, VN_FCV_MODEL_TRANSLATION_Y, 0, 0); };
     key();
-    EXPECT_EQ(way(), 3);
+    EXPECT_EQ(distanceFollowed(), 3);
 
     dataOf(solid)->frame = {}; // a film may depend on this
     at(++time);
     key();
     moveByHand();
-    EXPECT_EQ(way(), 6);
+    EXPECT_EQ(distanceFollowed(), 6);
 
     // Whatever depends on a cycle isn't evaluated. The solid must not jump when the cycle ends.
     relate(ends[0], ends[1], VN_REL_POSITION_CONSTRAINT);
@@ -579,7 +579,7 @@ TEST_F(SolidOfCurves, OfAnOlderSceneMovesAsBeforeUntilItsGroupIsMovedOrKeyed)
     at(++time);
     vn_noteSurfaces();
     VN_elemdictRemoveRelationId(dict, &VN_RD, ends[1]->elem, VN_REL_POSITION_CONSTRAINT);
-    EXPECT_EQ(way(), 6);
+    EXPECT_EQ(distanceFollowed(), 6);
 }
 
 // Moved, turned and scaled, in two steps of one command
@@ -598,12 +598,12 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
                  {"the group with both", BELOW_GROUP, false, VN_SELECT_BRANCH},
                  {"the group alone, whose curve is keyed", BELOW_GROUP, true, VN_SELECT_NODE},
                  {"the group with both, whose curve is keyed", BELOW_GROUP, true, VN_SELECT_BRANCH}};
-    constexpr decltype(&VN_modelSetTranslation) ways[] = {VN_modelSetTranslation, VN_modelSetRotation,
-                                                          VN_modelSetScaling};
+    constexpr decltype(&VN_modelSetTranslation) setters[] = {VN_modelSetTranslation, VN_modelSetRotation,
+                                                             VN_modelSetScaling};
     float time = 0;
     for (const auto &[what, hanging, isCurveKeyed, moved] : cases)
-        for (const auto &way : ways) {
-            SCOPED_TRACE(what + std::string(", way ") + std::to_string(&way - ways));
+        for (const auto &setter : setters) {
+            SCOPED_TRACE(what + std::string(", way ") + std::to_string(&setter - setters));
             __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square), *solid = follower(curve),
                        *top = hanging == BELOW_CURVE ? curve : newModel("group");
             if (top != curve)
@@ -619,7 +619,7 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
             {
                 vn_MoveFrames frames(vn_MoveFrames::STAY);
                 for (const VN_Vector to : {VN_Vector{3, 1, 1}, {0.5f, 2, 1.5f}}) {
-                    way(top, &to, moved, 0);
+                    setter(top, &to, moved, 0);
                     frames.follow();
                 }
             }
@@ -629,10 +629,10 @@ TEST_F(SolidOfCurves, StaysWithItsCurveWhoeverOfThemIsMoved)
             for (const VN_Vector &key : pointsOf(curve)) {
                 float nearest = 99;
                 for (const VN_Vector &point : pointsOf(solid)) {
-                    VN_Vector places[] = {key, point};
-                    VN_vectorMultiplyMatrix(&places[0], curve->gmat, &places[0], 1);
-                    VN_vectorMultiplyMatrix(&places[1], solid->gmat, &places[1], 1);
-                    nearest = std::min(nearest, length(places[0] - places[1]));
+                    VN_Vector positions[] = {key, point};
+                    VN_vectorMultiplyMatrix(&positions[0], curve->gmat, &positions[0], 1);
+                    VN_vectorMultiplyMatrix(&positions[1], solid->gmat, &positions[1], 1);
+                    nearest = std::min(nearest, length(positions[0] - positions[1]));
                 }
                 EXPECT_LT(nearest, 1e-3f);
             }

@@ -54,9 +54,9 @@ struct LiveSurfaces : CurveScene {
 
     static VN_Vector inWorld(const __VN_Model *model, int point)
     {
-        VN_Vector place = pointsOf(model)[size_t(point)];
-        VN_vectorMultiplyMatrix(&place, model->gmat, &place, 1);
-        return place;
+        VN_Vector position = pointsOf(model)[size_t(point)];
+        VN_vectorMultiplyMatrix(&position, model->gmat, &position, 1);
+        return position;
     }
 
     bool isTied(__VN_Model *model, int relation)
@@ -242,11 +242,13 @@ TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
     auto *above = static_cast<VN_NurbsSrf *>(zipped->definition);
     const auto expectSeam = [&] {
         for (int i = 0; i <= 20; ++i) {
-            const double part = i / 20.0;
-            const VN_Dvector a = VN_nurbsSrfValue(
-                below, below->uDir.start + part * (below->uDir.end - below->uDir.start), below->vDir.start);
-            VN_Dvector b = VN_nurbsSrfValue(above, above->uDir.start,
-                                            above->vDir.start + part * (above->vDir.end - above->vDir.start));
+            const double fraction = i / 20.0;
+            const VN_Dvector a =
+                VN_nurbsSrfValue(below, below->uDir.start + fraction * (below->uDir.end - below->uDir.start),
+                                 below->vDir.start);
+            VN_Dvector b =
+                VN_nurbsSrfValue(above, above->uDir.start,
+                                 above->vDir.start + fraction * (above->vDir.end - above->vDir.start));
             b.z -= support->gmat[3][2];
             EXPECT_LT(length(a - b), 1e-4) << i;
         }
@@ -260,23 +262,23 @@ TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
 // After zipping, the first evaluation must not change anything.
 TEST_F(LiveSurfaces, AZippedNurbsWithoutRepeatedEndKnotsKeepsItsShape)
 {
-    const std::vector<double> whole = {0, 1, 2, 3, 4, 5, 6, 7};
-    __VN_Model *support = addSurface({4, 6, 0, whole}, {4, 6, 0, whole});
-    __VN_Model *zipped = addSurface({4, 6, 0, whole}, {4, 6, 0, whole});
+    const std::vector<double> knots = {0, 1, 2, 3, 4, 5, 6, 7};
+    __VN_Model *support = addSurface({4, 6, 0, knots}, {4, 6, 0, knots});
+    __VN_Model *zipped = addSurface({4, 6, 0, knots}, {4, 6, 0, knots});
     lift(support, 1);
     ASSERT_TRUE(vn_zipSurfaces(support, zipped, {0, 0, 1, 1, 0, 5, 0, 0}));
     const auto *srf = static_cast<VN_NurbsSrf *>(zipped->definition);
-    const auto places = [=] {
-        std::vector<VN_Dvector> found;
+    const auto positions = [=] {
+        std::vector<VN_Dvector> result;
         for (int i = 0; i < 36; ++i)
-            found.push_back(
+            result.push_back(
                 VN_nurbsSrfValue(srf, srf->uDir.start + i % 6 / 5.0 * (srf->uDir.end - srf->uDir.start),
                                  srf->vDir.start + i / 6 / 5.0 * (srf->vDir.end - srf->vDir.start)));
-        return found;
+        return result;
     };
-    const std::vector<VN_Dvector> before = places();
+    const std::vector<VN_Dvector> before = positions();
     at(0);
-    const std::vector<VN_Dvector> after = places();
+    const std::vector<VN_Dvector> after = positions();
     for (size_t i = 0; i < before.size(); ++i)
         EXPECT_LT(length(after[i] - before[i]), 1e-6) << i;
 }
@@ -292,10 +294,10 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
     ASSERT_TRUE(curve);
     models.push_back(curve);
     const auto expectOnSurface = [&] {
-        for (const double part : {0.0, 0.3, 1.0}) {
+        for (const double fraction : {0.0, 0.3, 1.0}) {
             const VN_Dvector on =
-                VN_nurbsSrfValue(srf, srf->uDir.start + part * (srf->uDir.end - srf->uDir.start), v);
-            EXPECT_LT(length(atFactor(curve, part) - toFloat(on) - VN_Vector{0, 0, surface->gmat[3][2]}),
+                VN_nurbsSrfValue(srf, srf->uDir.start + fraction * (srf->uDir.end - srf->uDir.start), v);
+            EXPECT_LT(length(atFactor(curve, fraction) - toFloat(on) - VN_Vector{0, 0, surface->gmat[3][2]}),
                       1e-4f);
         }
     };

@@ -54,12 +54,12 @@ class ActorCommand : public FrontView
     }
 
     // Draws a chain through these places.
-    __VN_Model *drawChain(const std::vector<VN_Vector> &places)
+    __VN_Model *drawChain(const std::vector<VN_Vector> &positions)
     {
-        press([](VN_Event *event) { vn_jointInsertNull(event, 0); }, places[0], {});
+        press([](VN_Event *event) { vn_jointInsertNull(event, 0); }, positions[0], {});
         __VN_Model *root = vn_modelOf(list->lastSelected);
-        for (size_t i = 1; i < places.size(); ++i)
-            press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, places[i], {});
+        for (size_t i = 1; i < positions.size(); ++i)
+            press([](VN_Event *event) { vn_jointInsert(event, 16, 0); }, positions[i], {});
         return root;
     }
     static std::vector<__VN_Model *> partsOf(__VN_Model *root)
@@ -95,12 +95,12 @@ class ActorCommand : public FrontView
     }
     static int outermost(const __VN_Model *model)
     {
-        int found = 0;
+        int result = 0;
         const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
         for (int i = 0; i < mesh->nbVertices; ++i)
-            if (mesh->vertices[i].position.x > mesh->vertices[found].position.x)
-                found = i;
-        return found;
+            if (mesh->vertices[i].position.x > mesh->vertices[result].position.x)
+                result = i;
+        return result;
     }
 
     // A bar below the first chain, which can become its skin, and a second chain
@@ -161,12 +161,12 @@ TEST_F(ActorCommand, ChainsAreDrawnClickByClick)
 TEST_F(ActorCommand, ChainsWithAnUpVectorBendToTheSideOfTheClick)
 {
     VN_glbAnim.ikCnsType = VN_IKCNS_UP_VECTOR;
-    for (const float way : {1.0f, -1.0f})
+    for (const float side : {1.0f, -1.0f})
         for (const float knee : {10.0f, -10.0f}) {
             __VN_Model *root =
-                drawChain({{.5f, .5f, 0}, {.5f + 40 * way, .5f + knee, 0}, {.5f + 80 * way, .5f, 0}});
+                drawChain({{.5f, .5f, 0}, {.5f + 40 * side, .5f + knee, 0}, {.5f + 80 * side, .5f, 0}});
             VN_sceneUpdate(0);
-            EXPECT_TRUE(isAt(partsOf(root)[2]->gtrs, .5f + 40 * way, .5f + knee)) << way << ", " << knee;
+            EXPECT_TRUE(isAt(partsOf(root)[2]->gtrs, .5f + 40 * side, .5f + knee)) << side << ", " << knee;
         }
     VN_glbAnim.ikCnsType = VN_IKCNS_NONE;
 }
@@ -216,13 +216,13 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
     const std::vector<__VN_Model *> parts =
         partsOf(drawChain({{.5f, .5f, 0}, {30.5f, .5f, 0}, {60.5f, .5f, 0}}));
     selectOnly(parts[0], VN_SELECT_BRANCH);
-    const auto dragJoint = [this](__VN_Model *joint, VN_Vector way, bool branch,
+    const auto dragJoint = [this](__VN_Model *joint, VN_Vector offset, bool branch,
                                   int button = gl::MIDDLEMOUSE) {
         Pointer::under = nodeOf(joint);
         press(
             branch ? [](VN_Event *event) { vn_jointBranchMove(event, 1); }
                    : [](VN_Event *event) { vn_jointBranchMove(event, 0); },
-            joint->gtrs, way, button);
+            joint->gtrs, offset, button);
     };
     dragJoint(parts[2], {0, 20, 0}, false);
     EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, 20.5f));
@@ -407,8 +407,8 @@ TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(VN_historyUndoRedo(redo), 1);
         EXPECT_EQ(VN_envelopLevel(eye), redo ? 2 : -1);
-        const VN_Vector &place = redo ? rest : bent;
-        EXPECT_TRUE(isAt(pointOf(bar, end), place.x, place.y, place.z));
+        const VN_Vector &position = redo ? rest : bent;
+        EXPECT_TRUE(isAt(pointOf(bar, end), position.x, position.y, position.z));
     }
     VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, 0);
     VN_envelopHierUpdate(first);
@@ -425,7 +425,7 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
         VN_edFcvAdd(curve, vn_elementOf(model), chapters::models, vn_edModelIndex(model));
     };
     const VN_Vector one = {1, 1, 1}, large = {1.5f, 2, 1.5f}, none = {}, turn = {0.3f, 0.5f, 0.7f},
-                    place = {3, 4.1f, 2};
+                    position = {3, 4.1f, 2};
     const struct {
         const char *what;
         VN_Vector size, angles;
@@ -442,18 +442,18 @@ TEST_F(ActorCommand, AKeyedSkeletonStaysInPlaceWhenItGetsASkin)
             SCOPED_TRACE(what + std::string(global ? "" : ", rigid"));
             __VN_Model *root = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}}), *bar = addBar();
             key(root, {{1, 0.5f}, {7, 6}, {19, -3}});
-            VN_modelSetState(bar, &size, &angles, &place);
+            VN_modelSetState(bar, &size, &angles, &position);
             if (isKeyed)
-                key(bar, {{1, place.y}, {19, 12}});
+                key(bar, {{1, position.y}, {19, 12}});
             const auto skeleton = [&] {
-                std::vector<VN_Vector> places;
+                std::vector<VN_Vector> positions;
                 for (const int frame : {1, 7, 19}) {
                     VN_sceneFrameUpdate(frame);
                     for (const __VN_Model *part : partsOf(root))
-                        places.push_back(part->gtrs);
+                        positions.push_back(part->gtrs);
                 }
                 VN_sceneFrameUpdate(1);
-                return places;
+                return positions;
             };
             const int corner = outermost(bar);
             const auto skin = [&] {
@@ -561,8 +561,8 @@ TEST_F(ActorCommand, ABentSkinThatBecomesRigidHasItsOwnShape)
     EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
     for (const int redo : {0, 1, 0}) {
         EXPECT_EQ(VN_historyUndoRedo(redo), 1);
-        const VN_Vector &place = redo ? rest : bent;
-        EXPECT_TRUE(isAt(pointOf(bar, end), place.x, place.y, place.z)) << redo;
+        const VN_Vector &position = redo ? rest : bent;
+        EXPECT_TRUE(isAt(pointOf(bar, end), position.x, position.y, position.z)) << redo;
         EXPECT_EQ(redo, !VN_elemdictGetRelation(dict, vn_elementOf(bar), VN_REL_MODEL_ENVELOPE, -1, 0));
     }
 }
@@ -641,11 +641,11 @@ static std::map<float, float> sharesOf(const __VN_Model *skin, const __VN_Model 
                 sums[size_t(vertex->vertex)] += vertex->weight;
                 shares[size_t(vertex->vertex)] += joint == first ? 0 : vertex->weight;
             }
-    std::map<float, float> found;
+    std::map<float, float> result;
     for (int i = 0; i < run.count; ++i)
-        found[std::round(vn_readPosition(run, i).x * 100) / 100] =
+        result[std::round(vn_readPosition(run, i).x * 100) / 100] =
             std::fabs(sums[size_t(i)] - 100) < .01f ? shares[size_t(i)] : -1;
-    return found;
+    return result;
 }
 
 TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
@@ -654,8 +654,8 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         VN_Spline *spline = VN_splineAllocate();
         spline->type = VN_SPLINETYPE_LINEAR;
         for (const float x : {5, 25, 45, 65, 75}) {
-            const VN_Vector place = {x, 0, 0};
-            VN_splineAddPoint(spline, spline->nbKey, &place);
+            const VN_Vector position = {x, 0, 0};
+            VN_splineAddPoint(spline, spline->nbKey, &position);
         }
         return spline;
     };
@@ -672,8 +672,8 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
     };
     const auto drop = edit([](void *spline) { VN_splineDeletePoint(static_cast<VN_Spline *>(spline), 1); });
     const auto insert = edit([](void *spline) {
-        const VN_Vector place = {30, 0, 0};
-        VN_splineAddPoint(static_cast<VN_Spline *>(spline), 2, &place);
+        const VN_Vector position = {30, 0, 0};
+        VN_splineAddPoint(static_cast<VN_Spline *>(spline), 2, &position);
     });
     const auto addRow =
         edit([](void *patch) { VN_patchAddRow(static_cast<VN_Patch *>(patch), 1, 0, VN_gblIndex); });
@@ -910,8 +910,8 @@ TEST_F(BoundSkin, ASplineSaysHowABoneSwells)
 {
     using enum dialogs::joint_deformation_curve::Item;
     __VN_Model *joint = root->son->son;
-    const auto pick = [&](const std::vector<VN_Vector> &places, int button = gl::LEFTMOUSE) {
-        addSpline(VN_SPLINETYPE_LINEAR, places);
+    const auto pick = [&](const std::vector<VN_Vector> &positions, int button = gl::LEFTMOUSE) {
+        addSpline(VN_SPLINETYPE_LINEAR, positions);
         __VN_Model *spline = vn_modelOf(node), *newer = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}});
         selectOnly(joint);
         VN_Event event = clickOn(spline, button);

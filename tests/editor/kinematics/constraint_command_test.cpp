@@ -263,9 +263,9 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     const VN_ARelation *limit = VN_elemdictGetRelation(dict, vn_elementOf(model("a")), VN_REL_POSITION_LIMIT,
                                                        chapter(VN_CHAP_MODELS), 0);
     ASSERT_TRUE(limit && limit->data);
-    const auto &place = *static_cast<VN_RelPosLimData *>(limit->data);
-    EXPECT_TRUE(place.isRefWorld && place.isAreaBox && place.maxActive[0] && !place.minActive[0]);
-    EXPECT_FLOAT_EQ(5, place.maxLimit[0]);
+    const auto &limits = *static_cast<VN_RelPosLimData *>(limit->data);
+    EXPECT_TRUE(limits.isRefWorld && limits.isAreaBox && limits.maxActive[0] && !limits.minActive[0]);
+    EXPECT_FLOAT_EQ(5, limits.maxLimit[0]);
 
     // Relative to another object, which must be picked. The dialog changes the existing limit.
     select(model("a"), false);
@@ -322,9 +322,9 @@ TEST_F(ConstraintCommands, PartsOfChainsSayWhatTheyIgnore)
         select(part);
         const std::string told = constrainTo("a", relation);
         EXPECT_EQ(!*expected, !told.empty()) << part->name << relation << told;
-        const std::string found = ", " + relations(vn_elementOf(part)) + ", ";
-        EXPECT_EQ(!*expected, found.find(", " + std::to_string(relation) + " a1, ") == found.npos)
-            << part->name << found;
+        const std::string present = ", " + relations(vn_elementOf(part)) + ", ";
+        EXPECT_EQ(!*expected, present.find(", " + std::to_string(relation) + " a1, ") == present.npos)
+            << part->name << present;
         select(part, false);
     }
     EXPECT_TRUE(VN_itemSetConstraint(root, VN_GRAF_MODEL, root, VN_GRAF_MODEL, VN_REL_ROTATION_LIMIT));

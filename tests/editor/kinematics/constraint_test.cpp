@@ -39,6 +39,7 @@
 #include "tests/editor/view/pointer.h"
 #include "tests/formula.h"
 #include "tests/near.h"
+#include "tests/one_command.h"
 
 namespace
 {
@@ -401,6 +402,24 @@ TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
     EXPECT_EQ(VN_LIMIT_FREE, told->limitReached);
 }
 
+// What a limit makes of a key isn't a pose that the user has set.
+TEST_F(Constraints, ALimitThatIsWidenedLetsAKeyedModelGoOnAtOnce)
+{
+    __VN_Model *door = show("door");
+    animate(door, VN_FCV_MODEL_ROTATION_Z, 90 * VN_frameRate);
+    constrain(door, VN_REL_ROTATION_LIMIT);
+    auto *limit = dataOf<VN_RelRotLimData>(door, VN_REL_ROTATION_LIMIT);
+    limit->maxActive[2] = 1;
+    for (const float widest : {60.0f, 80.0f, 70.0f, 85.0f}) {
+        inOneCommand([=] {
+            limit->maxLimit[2] = widest;
+            vn_rotlimUpdateRadians(limit);
+            VN_sceneRefresh();
+        });
+        EXPECT_NEAR(widest * M_PI / 180, door->vrot.z, 1e-4f);
+    }
+}
+
 // --- Directions
 
 TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
@@ -409,7 +428,7 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
     const float s = std::sqrt(0.5f);
     const struct {
         const char *what;
-        VN_Vector place, normal;
+        VN_Vector position, normal;
     } cases[] = {{"left", {-2, 4, 0}, {-s, s, 0}},
                  {"right", {2, 4, 0}, {s, s, 0}},
                  {"beside it stays as it was", {90, 0, 0}, {s, s, 0}},
@@ -421,7 +440,7 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
         for (int pass = 0; pass < 3; ++pass) // after some queries, polygons are searched in another way
             for (const auto &c : cases) {
                 SCOPED_TRACE(c.what);
-                place(cat, c.place);
+                place(cat, c.position);
                 at(0);
                 EXPECT_TRUE(near(c.normal, axis(cat, 1)));
             }
@@ -486,7 +505,7 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
     const struct {
         const char *what;
         __VN_Model *surface;
-        VN_Vector place, normal;
+        VN_Vector position, normal;
     } cases[] = {
         {"above the ridge", hill, {0.4f, 3, 0}, {0.196116f, 0.980581f, 0}},
         {"far above the ridge", hill, {3, 31, 0}, {0.0995037f, 0.995037f, 0}},
@@ -502,7 +521,7 @@ TEST_F(Constraints, NormalsTurnEvenlyAboveRidgesButNotBesideTheSurface)
         {"beside a board", board, {6, 1, 0}, {}}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
-        place(cat, c.place);
+        place(cat, c.position);
         VN_Vector normal = {};
         EXPECT_EQ(length(c.normal) > 0, vn_norConstrComputeNormalVec(cat, c.surface, &normal));
         EXPECT_TRUE(near(c.normal, normal));
@@ -629,14 +648,14 @@ TEST_F(Constraints, ModelsPointAlongTheNearestPartOfACurve)
     constrain(car, VN_REL_TANGENT_CONSTRAINT, street);
     const struct {
         const char *what;
-        VN_Vector place, direction;
+        VN_Vector position, direction;
     } cases[] = {{"first leg, next to the corner", {9, 0, -1}, {1, 0, 0}},
                  {"second leg", {11, 0, 2}, {0, 0, 1}},
                  {"before the start", {-5, 0, 0}, {1, 0, 0}},
                  {"behind the end", {10, 0, 9}, {0, 0, 1}}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
-        place(car, c.place);
+        place(car, c.position);
         at(0);
         EXPECT_TRUE(near(c.direction, axis(car, 0)));
     }
@@ -1269,11 +1288,11 @@ TEST_F(Constraints, FormulasAddOnceToAPlaceInTheWorld)
         EXPECT_TRUE(near(begun + VN_Vector{9 * time, 3, 0}, ball->gtrs)) << time;
     }
     select(rail);
-    for (const float way : {1.0f, 2.0f}) { // as in a drag
+    for (const float distance : {1.0f, 2.0f}) { // as in a drag
         ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
-        place(rail, {way, 0, 0});
+        place(rail, {distance, 0, 0});
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 1, nullptr);
-        EXPECT_TRUE(near(begun + VN_Vector{9, 3, 0}, ball->gtrs)) << way;
+        EXPECT_TRUE(near(begun + VN_Vector{9, 3, 0}, ball->gtrs)) << distance;
     }
 }
 
@@ -1295,9 +1314,9 @@ TEST_F(Constraints, FormulasTurnOnceWhoLooksAtSomething)
 
 TEST_F(Constraints, FormulasRollWhatFliesAlongACurve)
 {
-    __VN_Model *way = showCurve("way", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {-4, 0, 1}}),
+    __VN_Model *path = showCurve("way", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {-4, 0, 1}}),
                *rocket = show("rocket");
-    constrain(rocket, VN_REL_TANGENT_CONSTRAINT, way);
+    constrain(rocket, VN_REL_TANGENT_CONSTRAINT, path);
     addFormula(rocket->name + std::string(".rotx = 10 * Fc"));
     for (const int frame : {1, 2, 12, 13, 14, 30}) {
         VN_frameCurrent = frame;
@@ -1432,9 +1451,12 @@ TEST_F(Constraints, ABoxRollsOverItsEdges)
 
     __VN_DynaMatterInfo ice = {};
     box->phyProps = &ice;
-    const float before = box->gtrs.x;
-    roll();
-    EXPECT_NEAR(before, box->gtrs.x, 0.1f) << "it slides";
+    for (const float grip : {0.0f, 0.5f}) {
+        const float before = box->gtrs.x;
+        ice.mu_s = grip;
+        roll();
+        EXPECT_NEAR(before + 8 * grip, box->gtrs.x, 0.1f) << "it slides the rest of the way";
+    }
     box->phyProps = nullptr;
 }
 
@@ -1730,10 +1752,10 @@ TEST_F(Constraints, HandsMirrorEachOtherWhateverWasShownBefore)
 {
     __VN_Model *hands[2];
     for (const int side : {0, 1}) {
-        const float way = side ? 1.0f : -1.0f;
-        __VN_Model *root = VN_chainCreate({way, 0, 0}, {0, 0, side ? 0 : float(M_PI)});
-        hands[side] = VN_chainAddJoint(VN_chainAddJoint(root, 0, 0, {0, 0, way / 2}, 4, VN_IKCNS_NONE), 0, 0,
-                                       {0, 0, -way}, 4, VN_IKCNS_NONE);
+        const float sign = side ? 1.0f : -1.0f;
+        __VN_Model *root = VN_chainCreate({sign, 0, 0}, {0, 0, side ? 0 : float(M_PI)});
+        hands[side] = VN_chainAddJoint(VN_chainAddJoint(root, 0, 0, {0, 0, sign / 2}, 4, VN_IKCNS_NONE), 0, 0,
+                                       {0, 0, -sign}, 4, VN_IKCNS_NONE);
     }
     vn_symmetrySetPair(hands[0], hands[1]);
     animate(hands[1], VN_FCV_MODEL_TRANSLATION_Y, 6);
@@ -1785,11 +1807,11 @@ TEST_F(Constraints, AreNeverLate)
                 VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
         place(leader, {11, 2, 1});
         for (__VN_Model *moving : {carrier, father}) {
-            const float way = moving == carrier ? 10 : -7;
-            animate(moving, VN_FCV_MODEL_TRANSLATION_X, way);
-            animate(moving, VN_FCV_MODEL_ROTATION_Y, 5 * way);
+            const float distance = moving == carrier ? 10 : -7;
+            animate(moving, VN_FCV_MODEL_TRANSLATION_X, distance);
+            animate(moving, VN_FCV_MODEL_ROTATION_Y, 5 * distance);
             for (const int size : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z})
-                animate(moving, size, 0.2f * std::fabs(way));
+                animate(moving, size, 0.2f * std::fabs(distance));
         }
         for (int i = hasFormula; isRoot && i < 3; ++i)
             animate(model, VN_FCV_MODEL_TRANSLATION_X + i, float(3 - i));
@@ -1818,8 +1840,8 @@ TEST_F(Constraints, AreNeverLate)
         EXPECT_GT(difference(first, pose(10)), 0.01f);
         EXPECT_LT(difference(first, pose(20)), 1e-4f) << "from another frame";
         if (constraints[0] == VN_REL_DIRECTION_CONSTRAINT) {
-            const VN_Vector way = leader->gtrs - model->gtrs;
-            EXPECT_TRUE(near(way * (1 / length(way)), axis(model, 0)));
+            const VN_Vector offset = leader->gtrs - model->gtrs;
+            EXPECT_TRUE(near(offset * (1 / length(offset)), axis(model, 0)));
         }
     }
 }
@@ -1857,8 +1879,8 @@ TEST_F(Constraints, KeysOfASplineMirrorEachOther)
     data->hcLen = 4;
     data->fStrt = data->fDurn = 1;
     VN_symmetryCheckTagPropagation(wave);
-    const VN_Vector way = {1, 2, 3};
-    VN_symmetrySplinePropagate(wave, &way);
+    const VN_Vector offset = {1, 2, 3};
+    VN_symmetrySplinePropagate(wave, &offset);
     EXPECT_TRUE(near({1, -2, 3}, spline->keys[5].position));
     EXPECT_TRUE(near({}, spline->keys[1].position)); // in the caller's spline
 }
@@ -1920,7 +1942,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
         const char *name;
         void *item;
         VN_GrafType type;
-        VN_Vector *place;
+        VN_Vector *position;
         VN_GrafType otherEnd; // of its line of sight
     } cases[] = {{"camera", camera, VN_GRAF_CAMERA, &camera->position, VN_GRAF_CAMERA_INTEREST},
                  {"its interest", camera, VN_GRAF_CAMERA_INTEREST, &camera->interest, VN_GRAF_CAMERA},
@@ -1942,7 +1964,7 @@ TEST_F(Constraints, CamerasAndLightsFollowTheirPathThatIsMoved)
             EXPECT_NEAR(moved == path ? 3 : 6, followed.y, 1e-3f);
         }
 
-        *where = {1, 1, 1};
+        inOneCommand([where] { *where = {1, 1, 1}; });
         selectOnly({{path, VN_GRAF_MODEL}, {item, type}});
         move(path, {0, 0, 0});
         EXPECT_TRUE(near({1, 1, 1}, *where)) << "it is selected itself";
@@ -1981,7 +2003,7 @@ TEST_F(Constraints, ALoadedSceneMovesAsTheSavedOneDid)
     vn_symmetrySetPair(show("image"), leader);
 
     auto poses = [&] {
-        std::vector<VN_Vector> found;
+        std::vector<VN_Vector> result;
         for (const float time : {0.9f, 0.1f, 0.5f})
             for (const char *name : {"leader", "cat", "car", "near", "low", "image"}) {
                 at(time);
@@ -1989,9 +2011,9 @@ TEST_F(Constraints, ALoadedSceneMovesAsTheSavedOneDid)
                 for (const __VN_Model *one : models)
                     if (std::string(one->name).starts_with(name))
                         model = one;
-                found.insert(found.end(), {model->gtrs, axis(model, 0), axis(model, 1)});
+                result.insert(result.end(), {model->gtrs, axis(model, 0), axis(model, 1)});
             }
-        return found;
+        return result;
     };
     const std::vector<VN_Vector> before = poses();
     EXPECT_TRUE(near({0, 0, -1}, before[1])); // within its limit

@@ -180,7 +180,7 @@ TEST(ParticleData, PlacesLieOnTheSurfaceByItsArea)
     ASSERT_EQ(1, vn_particleDataAllocate(&points));
     ASSERT_EQ(1, vn_particleDataAllocate(&again));
 
-    for (const auto &[mode, part] : {std::pair(0, 0.75), std::pair(1, 0.5)}) {
+    for (const auto &[mode, fraction] : {std::pair(0, 0.75), std::pair(1, 0.5)}) {
         vn_particleTriSample(&triangles, mode, 17, &points);
         int larger = 0;
         for (int i = 0; i < points.count; ++i) {
@@ -188,7 +188,7 @@ TEST(ParticleData, PlacesLieOnTheSurfaceByItsArea)
             larger += p.x < 0;
             ASSERT_TRUE(p.y >= 0 && p.y <= 1 + (p.x < 0 ? p.x / 3 : -p.x) + 1e-5f) << p.x << " " << p.y;
         }
-        EXPECT_NEAR(part, double(larger) / points.count, 0.03);
+        EXPECT_NEAR(fraction, double(larger) / points.count, 0.03);
     }
 
     vn_particleTriSample(&triangles, 1, 17, &again);
@@ -335,11 +335,11 @@ class Particles : public SavedScene
         SavedScene::TearDown();
     }
 
-    __VN_Model *showMesh(const char *name, VN_Mesh *mesh, VN_Vector place)
+    __VN_Model *showMesh(const char *name, VN_Mesh *mesh, VN_Vector position)
     {
         __VN_Model *model = newModel(name);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         return model;
     }
@@ -364,6 +364,7 @@ TEST_F(Particles, FlyAsOneMesh)
     setup.CreateMotionPaths = 0;
     setup.Offset = 20;
     setup.SourceVert = setup.DestVert = 1;
+    animate(setup.SourceModel, VN_FCV_MODEL_TRANSLATION_Y, 6); // by 6 in a second
     __VN_Model *flock = create(2);
     ASSERT_TRUE(flock);
     EXPECT_EQ(7, VN_frameCurrent);
@@ -380,9 +381,9 @@ TEST_F(Particles, FlyAsOneMesh)
     ASSERT_EQ(16, mesh->nbVertices);
     at(20);
     const VN_Vector start = mesh->vertices[8].position;
-    EXPECT_TRUE(near({1, 1, 0}, start));
+    EXPECT_TRUE(near({1, 1 + 4, 0}, start)) << "where the source is at that time";
     at(30);
-    EXPECT_TRUE(near(start + VN_Vector{20, 0, 0}, mesh->vertices[8].position));
+    EXPECT_TRUE(near(start + VN_Vector{20, -4, 0}, mesh->vertices[8].position));
 }
 
 TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
@@ -464,10 +465,10 @@ TEST_F(Particles, MoveInThemselvesAsTheirModelDoes)
         const __VN_Model *spark = models ? flock->son : flock;
         const auto first = [&](int frame) {
             at(frame);
-            VN_Vector place;
+            VN_Vector position;
             VN_vectorMultiplyMatrix(&static_cast<const VN_Mesh *>(spark->definition)->vertices[0].position,
-                                    spark->gmat, &place, 1);
-            return place;
+                                    spark->gmat, &position, 1);
+            return position;
         };
         const VN_Vector start = first(0), end = first(10);
         const auto *source = static_cast<const VN_Mesh *>(setup.SourceModel->definition);

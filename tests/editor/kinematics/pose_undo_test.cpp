@@ -42,7 +42,7 @@ class PoseUndo : public AnimatedScene
     }
 
     // Drags a model with its branch, or the end of a chain, and returns where it comes to.
-    VN_Vector drag(__VN_Model *model, VN_Vector place)
+    VN_Vector drag(__VN_Model *model, VN_Vector position)
     {
         vn_historyBeginCommand("Drag");
         VN_graflistUnselectAll(list);
@@ -50,9 +50,9 @@ class PoseUndo : public AnimatedScene
         VN_modelSaveHistoryTransform(VN_findGlData(list, model, VN_GRAF_MODEL), 1, 0, VN_TRSFTARGET_MODEL);
         VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
         if (vn_modelIsEffector(model))
-            VN_skeEffectorTrans(model, place, 1, 1);
+            VN_skeEffectorTrans(model, position, 1, 1);
         else
-            VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, VN_frameToSec(VN_frameCurrent), nullptr);
         vn_historyEndCommand();
         return model->gtrs;
@@ -69,10 +69,10 @@ TEST_F(PoseUndo, StepsLeadFromPoseToPose)
 
     const VN_Vector animated = end->gtrs, first = drag(end, {-2, 3, 0}), second = drag(end, {0, -4, 0});
     ASSERT_GT(length(first - animated), 1);
-    for (const auto &[redo, place] :
+    for (const auto &[redo, position] :
          std::vector<std::pair<int, VN_Vector>>{{0, first}, {0, animated}, {1, first}, {1, second}}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));
-        EXPECT_NEAR(length(end->gtrs - place), 0, 0.005f);
+        EXPECT_NEAR(length(end->gtrs - position), 0, 0.005f);
     }
 }
 
@@ -133,10 +133,10 @@ TEST_F(PoseUndo, AKeyForOneAxisOfAnEndLeavesTheEndWhereItIs)
 // A rotation that results from keys and a constraint isn't a pose set by the user.
 TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
 {
-    const auto show = [this](const char *name, VN_Vector place) {
+    const auto show = [this](const char *name, VN_Vector position) {
         __VN_Model *model = newModel(name);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         return model;
     };
     __VN_Model *eye = show("eye", {0, 0, 0}), *aim = show("aim", {11, 3, 2}), *hand = show("hand", {5, 0, 0});
@@ -147,12 +147,12 @@ TEST_F(PoseUndo, WhatLooksAtSomethingDoesNotRoll)
     VN_sceneRefresh();
     const VN_Vector looking = eye->vrot;
 
-    const VN_Vector turned = {0.1f, 0.2f, 0.3f}, place = {1, 2, 3};
+    const VN_Vector turned = {0.1f, 0.2f, 0.3f}, position = {1, 2, 3};
     vn_historyBeginCommand("Turn");
     VN_modelSetRotation(hand, &turned, VN_SELECT_BRANCH, 0);
     vn_historyEndCommand();
     vn_historyBeginCommand("Move");
-    VN_modelSetTranslation(hand, &place, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(hand, &position, VN_SELECT_BRANCH, 0);
     vn_historyEndCommand();
     for (const int redo : {0, 1, 0}) {
         ASSERT_TRUE(VN_historyUndoRedo(redo));

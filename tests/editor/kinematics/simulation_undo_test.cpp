@@ -149,8 +149,8 @@ TEST_F(SimulationUndo, ChainsHangAgainAsTheyWereDrawn)
 {
     __VN_Model *root = VN_chainCreate({0, 10, 0}, {}), *end = root;
     std::vector<__VN_Model *> chain = {root};
-    for (const VN_Vector place : {VN_Vector{3, 10, 0}, VN_Vector{5, 12, 0}, VN_Vector{8, 12, 0}}) {
-        end = VN_chainAddJoint(end, 1, 1, place, 0, VN_IKCNS_NONE);
+    for (const VN_Vector position : {VN_Vector{3, 10, 0}, VN_Vector{5, 12, 0}, VN_Vector{8, 12, 0}}) {
+        end = VN_chainAddJoint(end, 1, 1, position, 0, VN_IKCNS_NONE);
         chain.push_back(end->father);
     }
     for (__VN_Model *model : chain)

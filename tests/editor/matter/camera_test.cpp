@@ -214,12 +214,12 @@ TEST_F(Cameras, HoldTheirHeadTowardsAModel)
                                      nullptr, 1);
 
     float matrix[4][4];
-    for (const VN_Vector place : {VN_Vector{50, 0, 40}, VN_Vector{-50, 50, 40}}) {
-        model->gtrs = place;
+    for (const VN_Vector position : {VN_Vector{50, 0, 40}, VN_Vector{-50, 50, 40}}) {
+        model->gtrs = position;
         VN_camMat(camera, matrix); // the roll takes effect from the next call on
         VN_camMat(camera, matrix);
-        EXPECT_NEAR(0, dot(row(matrix, 0), place), 0.001);
-        EXPECT_GT(dot(row(matrix, 1), place), 0);
+        EXPECT_NEAR(0, dot(row(matrix, 0), position), 0.001);
+        EXPECT_GT(dot(row(matrix, 1), position), 0);
     }
 
     const float roll = camera->rotation.z;
@@ -295,14 +295,14 @@ TEST_F(Cameras, GoToTheOriginWithHeldChains)
 
     constexpr int last = 25; // the leg is stretched there
     const auto film = [=] {
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         for (int frame = 1; frame <= last; ++frame) {
             VN_frameCurrent = frame;
             VN_sceneUpdate(VN_frameToSec(frame));
             for (const __VN_Model *model : {hips, foot->father, foot})
-                places.push_back(model->gtrs);
+                positions.push_back(model->gtrs);
         }
-        return places;
+        return positions;
     };
     for (const int frame : {1, last}) {
         SCOPED_TRACE(frame);
@@ -310,13 +310,13 @@ TEST_F(Cameras, GoToTheOriginWithHeldChains)
         ASSERT_GT(length(before.back() - before[2]), 1);
         VN_frameCurrent = frame;
         VN_sceneUpdate(VN_frameToSec(frame));
-        const VN_Vector way = camera->position = {10, 20, 30};
+        const VN_Vector offset = camera->position = {10, 20, 30};
         PresentUser user;
         user.answers = {0};
         VN_camAndScnToOrigin();
         const std::vector<VN_Vector> after = film();
         for (size_t i = 0; i < before.size(); ++i)
-            ASSERT_TRUE(near(before[i] - way, after[i], 0.02f))
+            ASSERT_TRUE(near(before[i] - offset, after[i], 0.02f))
                 << "frame " << i / 3 + 1 << ", part " << i % 3;
     }
 
@@ -335,8 +335,8 @@ TEST_F(Cameras, LookStraightAtAPolygon)
     __VN_Model *model = newModel("roof");
     VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1}); // faces outwards
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-    const VN_Vector wide = {4, 1, 1}, turned = {0, 0, 0.5f}, place = {10, 0, 0};
-    VN_modelSetState(model, &wide, &turned, &place);
+    const VN_Vector wide = {4, 1, 1}, turned = {0, 0, 0.5f}, position = {10, 0, 0};
+    VN_modelSetState(model, &wide, &turned, &position);
     list->lastSelected = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
 
     for (int i = 0; i < mesh->nbPolygons; ++i) {
@@ -352,7 +352,7 @@ TEST_F(Cameras, LookStraightAtAPolygon)
             EXPECT_NEAR(0, dot(sight, at - camera->interest), 1e-4f) << "polygon " << i;
             centre += at * 0.25f;
         }
-        EXPECT_LT(dot(sight, centre - place), 0) << "from outside";
+        EXPECT_LT(dot(sight, centre - position), 0) << "from outside";
         mesh->polygons[i].flags = 0;
     }
 

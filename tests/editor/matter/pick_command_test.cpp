@@ -89,9 +89,9 @@ TEST_F(PickCommand, APickedModelGivesItsMaterial)
     gold->exponent = 77;
     VN_materialAssociate(source, gold, 1, 0, VN_T2D_UV);
     VN_materialAssociate(cube, paint, 1, 0, VN_T2D_UV);
-    const char *const way = "Associate, Copy Textures";
+    const char *const command = "Associate, Copy Textures";
     const std::string told = run(copy, picked, 0);
-    EXPECT_EQ(std::string::npos, told.find(way));
+    EXPECT_EQ(std::string::npos, told.find(command));
     EXPECT_NE(std::string::npos, told.find("2 materials now: \"Materials, Merge All\""));
     EXPECT_EQ(77, paint->exponent) << "what the cube had";
     EXPECT_EQ(paint, cube->mtrl[0]);
@@ -101,7 +101,7 @@ TEST_F(PickCommand, APickedModelGivesItsMaterial)
     materials.push_back(bare->mtrl[0]);
 
     vn_textureLink(&source->txt, &source->gTxt, &source->nbTxt, VN_textureAllocate());
-    EXPECT_NE(std::string::npos, run(copy, picked, 0).find(way)) << "it stays behind";
+    EXPECT_NE(std::string::npos, run(copy, picked, 0).find(command)) << "it stays behind";
 }
 
 // A curve makes the cube's former material redder. Another model uses that material, too.
@@ -158,9 +158,9 @@ TEST_F(PickCommand, TheCurrentTextureGoesRound)
         textures.push_back(VN_textureAllocate());
         vn_textureLink(&cube->txt, &cube->gTxt, &cube->nbTxt, textures[i]);
     }
-    const auto step = [&](void (*way)(int)) {
+    const auto step = [&](void (*command)(int)) {
         testing::internal::CaptureStderr();
-        way(0);
+        command(0);
         testing::internal::GetCapturedStderr();
         return std::find(textures.begin(), textures.end(), cube->gTxt) - textures.begin();
     };

@@ -270,10 +270,11 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
     elsewhere.kind = VN_SHADER_DIALOG;
     elsewhere.values.next = vn_customValueListCopy(items);
     custom_value_struct *tint = elsewhere.values.next;
-    for (const int part : {0, 2}) {
-        tint->fcv[part] = VN_fcurveAllocate(0, tint);
-        VN_fcurveAddKey(tint->fcv[part], VN_fkeyFrameCreate(30, 0.25f, 0, 0, VN_INTERP_LINEAR));
-        VN_fcurveAddKey(tint->fcv[part], VN_fkeyFrameCreate(60 + part, 0.5f, 0, 0, VN_INTERP_SPLINE));
+    for (const int component : {0, 2}) {
+        tint->fcv[component] = VN_fcurveAllocate(0, tint);
+        VN_fcurveAddKey(tint->fcv[component], VN_fkeyFrameCreate(30, 0.25f, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(tint->fcv[component],
+                        VN_fkeyFrameCreate(60 + component, 0.5f, 0, 0, VN_INTERP_SPLINE));
     }
 
     __VN_Material *material = VN_materialAllocate();
@@ -300,11 +301,11 @@ TEST_F(Shaders, KeysOfOnesThatArentInstalledAreStretchedWithTheOthers)
         elsewhere.values.next = vn_customValueListCopy(items);
         VN_cusParseDataString(&elsewhere, fog->valuesText, 0);
         tint = elsewhere.values.next;
-        for (const int part : {0, 2}) {
-            ASSERT_TRUE(tint->fcv[part] && tint->fcv[part]->nbKeys == 2);
-            const VN_Fcvkey *keys = tint->fcv[part]->keys;
+        for (const int component : {0, 2}) {
+            ASSERT_TRUE(tint->fcv[component] && tint->fcv[component]->nbKeys == 2);
+            const VN_Fcvkey *keys = tint->fcv[component]->keys;
             EXPECT_EQ(60, VN_secToFrame(keys[0].time));
-            EXPECT_EQ(2 * (60 + part), VN_secToFrame(keys[1].time));
+            EXPECT_EQ(2 * (60 + component), VN_secToFrame(keys[1].time));
             EXPECT_EQ(0.25f, keys[0].value);
             EXPECT_EQ(VN_INTERP_SPLINE, keys[1].interp);
         }

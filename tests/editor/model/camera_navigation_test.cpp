@@ -102,10 +102,10 @@ TEST_F(Navigation, MovesACameraThatAFormulaShakes)
     __VN_Elem *elem = vn_elementOf(camera);
     addFormula("CAM " + std::string(elem->listNode->name) + ".cmetnx += 3");
     const VN_Vector shaken = {3, 0, 10};
-    const auto isSeenAt = [this](const VN_Vector &place) {
-        const bool isThere = near(camera->position, place);
+    const auto isSeenAt = [this](const VN_Vector &position) {
+        const bool isThere = near(camera->position, position);
         VN_sceneFrameUpdate(VN_frameCurrent);
-        return isThere && near(camera->position, place);
+        return isThere && near(camera->position, position);
     };
     VN_sceneFrameUpdate(VN_frameCurrent);
     ASSERT_TRUE(isSeenAt(shaken));

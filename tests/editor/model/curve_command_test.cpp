@@ -62,7 +62,7 @@ class CurveCommand : public FrontView
 TEST_F(CurveCommand, ACurveIsCutWhereItIsClicked)
 {
     addSpline(VN_SPLINETYPE_LINEAR, {{-60.5f, .5f, 0}, {-20.5f, .5f, 0}, {40.5f, .5f, 0}, {60.5f, .5f, 0}});
-    const __VN_GrafNode *whole = node;
+    const __VN_GrafNode *original = node;
     VN_mdlAddDefaultMaterial(vn_modelOf(node));
     press(vn_modelCut, {-10.5f, .5f, 0}, {});
     ASSERT_EQ(nbModels(), 3);
@@ -76,7 +76,7 @@ TEST_F(CurveCommand, ACurveIsCutWhereItIsClicked)
     ASSERT_EQ(shapes["scut1"]->nbKey, 2);
     ASSERT_EQ(shapes["scut2"]->nbKey, 3);
     EXPECT_TRUE(isAt(shapes["scut2"]->keys[0].position, -20.5f, .5f));
-    EXPECT_EQ(shapeOf(whole)->nbKey, 4);
+    EXPECT_EQ(shapeOf(original)->nbKey, 4);
 }
 
 TEST_F(CurveCommand, CurvesAndPatchesAreClosedAndOpened)
@@ -124,8 +124,8 @@ TEST_F(CurveCommand, HolesComeAndGo)
     addRing(10);
     __VN_GrafNode *ring = node;
     addRing(60);
-    const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {20, 0, 0};
-    VN_modelSetState(vn_modelOf(node), &one, &none, &place);
+    const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, position = {20, 0, 0};
+    VN_modelSetState(vn_modelOf(node), &one, &none, &position);
     vn_createFace();
     ring->selected = VN_SELECTED_NOT;
 
@@ -156,10 +156,10 @@ TEST_F(CurveCommand, ACurveFollowsTheHandAtAnySize)
         VN_Event event = eventAt({-50, 0, 0});
         gl::setvaluator(gl::MOUSEX, short(event.x), 0, SIZE - 1);
         gl::setvaluator(gl::MOUSEY, short(event.y), 0, SIZE - 1);
-        std::vector<gl::Step> way = {gl::polls(1), gl::press(gl::LEFTMOUSE)};
+        std::vector<gl::Step> steps = {gl::polls(1), gl::press(gl::LEFTMOUSE)};
         for (int x = 5; x <= 100; x += 5)
-            way.push_back(gl::pointer(event.x + x, event.y + x * (100 - x) / 50));
-        gl::play(way);
+            steps.push_back(gl::pointer(event.x + x, event.y + x * (100 - x) / 50));
+        gl::play(steps);
         gl::getbutton(gl::LEFTMOUSE);
         vn_freeFormDraw(&event);
         ASSERT_EQ(nbModels(), ++made);

@@ -82,8 +82,8 @@ struct EditCommands : CurrentScene {
     {
         __VN_Model *model = VN_modelAllocate(name);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
-        const VN_Vector place = {x, 0, 0};
-        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        const VN_Vector position = {x, 0, 0};
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         return model;
     }
@@ -349,14 +349,14 @@ TEST_F(EditCommands, FreezeWhatIsSelectedInOneStep)
 
 TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
 {
-    const VN_Vector scaling = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {5, 6, 7}, aside = {-4, 0, 1};
+    const VN_Vector scaling = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {5, 6, 7}, aside = {-4, 0, 1};
     for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
         __VN_Model *master = make("master"), *instance = VN_modelAllocate("instance");
         VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
         instance->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(instance, master);
-        VN_modelSetState(master, &scaling, &turn, &place);
-        VN_modelSetState(instance, &scaling, &place, &aside);
+        VN_modelSetState(master, &scaling, &turn, &position);
+        VN_modelSetState(instance, &scaling, &position, &aside);
         const auto shown = [&] {
             VN_Vector corner = static_cast<VN_Mesh *>(master->definition)->vertices[0].position;
             VN_vectorMultiplyMatrix(&corner, instance->gmat, &corner, 1);
@@ -377,7 +377,7 @@ TEST_F(EditCommands, FreezeLeavesInstancesWhereTheyAre)
 // If the signs of the master's size change, the models below it are turned about other axes.
 TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
 {
-    const VN_Vector even = {1, 1, 1}, none = {}, turn = {0.3f, 0.5f, 0.7f}, place = {5, 6, 7};
+    const VN_Vector even = {1, 1, 1}, none = {}, turn = {0.3f, 0.5f, 0.7f}, position = {5, 6, 7};
     const struct {
         VN_Vector ofMaster, ofInstance, turnOfMaster, turnOfSon;
     } cases[] = {{{1, 1, 1}, {-1, 2, 1}, none, turn},
@@ -392,15 +392,15 @@ TEST_F(EditCommands, FreezeLeavesWhatIsMirroredAsItIsSeen)
             instance->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(instance, master);
             VN_modelCreateParent(nodeOf(master), nodeOf(son), 0);
-            VN_modelSetState(son, &even, &turnOfSon, &place);
-            VN_modelSetState(master, &ofMaster, &turnOfMaster, &place);
+            VN_modelSetState(son, &even, &turnOfSon, &position);
+            VN_modelSetState(master, &ofMaster, &turnOfMaster, &position);
             VN_modelSetState(instance, &ofInstance, &turn, &none);
             const auto shown = [&] {
-                __VN_Model *whole = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
-                VN_expandCopyInfoFromInstance(instance, whole);
+                __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+                VN_expandCopyInfoFromInstance(instance, expansion);
                 VN_Vector corner = {1, 2, 3};
-                VN_vectorMultiplyMatrix(&corner, whole->son->gmat, &corner, 1);
-                VN_instanceDispose(&whole, 0);
+                VN_vectorMultiplyMatrix(&corner, expansion->son->gmat, &corner, 1);
+                VN_instanceDispose(&expansion, 0);
                 return corner;
             };
             const VN_Vector before = shown();
@@ -417,9 +417,9 @@ TEST_F(EditCommands, UndoGivesSelectedSonsTheirPointsBack)
     __VN_Model *father = make("father"), *son = make("son"), *grandson = make("grandson");
     VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
     VN_modelCreateParent(nodeOf(son), nodeOf(grandson), 0);
-    const VN_Vector size = {2, 3, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {5, 6, 7};
+    const VN_Vector size = {2, 3, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {5, 6, 7};
     for (__VN_Model *model : {father, son, grandson})
-        VN_modelSetState(model, &size, &turn, &place);
+        VN_modelSetState(model, &size, &turn, &position);
     select({father, son, grandson});
     const auto points = [&] {
         std::vector<VN_Vector> corners;
@@ -560,8 +560,8 @@ TEST_F(EditCommands, DeleteWhatIsSavedWithoutAQuestion)
     for (__VN_Model *model : {a, b})
         vn_elementOf(model)->isNew = VN_ELEM_SETTLED;
     vn_noteAllSaved();
-    const VN_Vector place = {3, 0, 0};
-    VN_modelSetTranslation(b, &place, VN_SELECT_BRANCH, 0);
+    const VN_Vector position = {3, 0, 0};
+    VN_modelSetTranslation(b, &position, VN_SELECT_BRANCH, 0);
     a->changed = b->changed = 1;
     for (__VN_Model *model : {a, b}) {
         select({model});
@@ -759,11 +759,11 @@ TEST_F(EditCommands, CopiesAreRepeated)
     user.end();
     __VN_Model *null = vn_modelOf(list->first);
     ASSERT_EQ(VN_modelNbSubModels(null), 3);
-    std::vector<std::pair<int, int>> places;
+    std::vector<std::pair<int, int>> positions;
     for (const __VN_Model *copy = null->son; copy; copy = copy->brother)
-        places.emplace_back(int(lroundf(copy->gtrs.x)), int(lroundf(copy->gtrs.y)));
-    std::sort(places.begin(), places.end());
-    EXPECT_EQ(places, (std::vector<std::pair<int, int>>{{0, 1}, {1, 0}, {1, 1}}));
+        positions.emplace_back(int(lroundf(copy->gtrs.x)), int(lroundf(copy->gtrs.y)));
+    std::sort(positions.begin(), positions.end());
+    EXPECT_EQ(positions, (std::vector<std::pair<int, int>>{{0, 1}, {1, 0}, {1, 1}}));
     VN_glbDuplic = former;
 }
 

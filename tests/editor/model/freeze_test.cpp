@@ -64,12 +64,12 @@ struct Freezes : DeformedScene {
         return bones;
     }
 
-    __VN_Model *curve(const char *name, VN_Vector place)
+    __VN_Model *curve(const char *name, VN_Vector position)
     {
-        __VN_Model *way = add(name, VN_MODELTYPE_SPLINE,
-                              splineThrough({{0, 0, 0}, {2, 1, 0}, {4, 0, 2}, {7, 1, 1}, {9, 0, 0}}));
-        VN_modelSetTranslation(way, &place, VN_SELECT_BRANCH, 0);
-        return way;
+        __VN_Model *path = add(name, VN_MODELTYPE_SPLINE,
+                               splineThrough({{0, 0, 0}, {2, 1, 0}, {4, 0, 2}, {7, 1, 1}, {9, 0, 0}}));
+        VN_modelSetTranslation(path, &position, VN_SELECT_BRANCH, 0);
+        return path;
     }
 
     void bendInLattice(__VN_Model *model, bool branch)
@@ -221,7 +221,7 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
          SCALING | ROTATION | TRANSLATION},
     };
     const VN_Vector one = {1, 1, 1}, size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f},
-                    place = {0.5f, 1, -0.3f};
+                    position = {0.5f, 1, -0.3f};
     for (const auto &test : cases) {
         // The keys are on a father, as the model's own keys would move it again after the freeze.
         __VN_Model *carriage = newModel("carriage"), *body = newModel("body", carriage),
@@ -259,12 +259,12 @@ TEST_F(Freezes, KeepTheShapeThatDeformersGive)
                 EXPECT_LT(farthest(before, seen({body, son})), 1e-3f) << "after undo";
             }
         };
-        VN_modelSetState(body, &one, &above, &place);
+        VN_modelSetState(body, &one, &above, &position);
         const VN_Vector none = {};
-        VN_modelSetState(body, &one, &none, &place);
+        VN_modelSetState(body, &one, &none, &position);
         check("only moved", test.moved & ALL, [] { vn_freezeSelection(VN_FREEZE_ALL); });
 
-        VN_modelSetState(body, &size, &turn, &place);
+        VN_modelSetState(body, &size, &turn, &position);
         for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION})
             check("freeze " + std::to_string(kind), test.turned >> kind & 1,
                   [=] { vn_freezeSelection(kind); });
@@ -459,12 +459,12 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
         {"patch", VN_MODELTYPE_PATCH, patchRound(6, 6, sheet)},
         {"NURBS surface", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 6, sheet)},
     };
-    const VN_Vector plain = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
+    const VN_Vector plain = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, position = {0.5f, 1, -0.3f};
     for (const auto &[what, type, geometry] : cases) {
         const bool isCurve = type == VN_MODELTYPE_SPLINE || type == VN_MODELTYPE_NURBS_CURVE;
         __VN_Model *carrier = add("carrier", type, geometry),
                    *rider = add("rider", VN_MODELTYPE_MESH, tube(0.5, 2));
-        VN_modelSetState(carrier, &plain, &turn, &place);
+        VN_modelSetState(carrier, &plain, &turn, &position);
         ASSERT_TRUE(isCurve ? vn_modelFitToCurve(rider, carrier, 0)
                             : vn_modelFitToSurface(rider, carrier, 0));
         fill(animate(rider, isCurve ? VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y
@@ -479,7 +479,7 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
                                                                            {VN_FREEZE_SCALING, -1}}) {
             SCOPED_TRACE(what + std::string(side < 0 ? ", mirrored, " : ", ") + std::to_string(kind));
             const VN_Vector size = side * plain;
-            VN_modelSetState(carrier, &size, &turn, &place);
+            VN_modelSetState(carrier, &size, &turn, &position);
             VN_graflistUnselectAll(list);
             node->selected = VN_SELECTED_NODE;
             const std::vector<VN_Vector> before = seen({rider});
@@ -487,7 +487,7 @@ TEST_F(Freezes, OfCurvesAndSurfacesLeaveWhatLiesThereInPlace)
             vn_freezeSelection(kind);
             vn_historyEndCommand();
             EXPECT_GT(length(size - carrier->scal) + length(turn - carrier->vrot) +
-                          length(place - carrier->trans),
+                          length(position - carrier->trans),
                       0.1f);
             EXPECT_LT(farthest(before, seen({rider})), 5e-3f);
             EXPECT_EQ(1, VN_historyUndoRedo(0));
@@ -523,11 +523,11 @@ TEST_F(Freezes, OfMirroredSurfacesLeaveThemLookingOutwards)
                  {"face", VN_MODELTYPE_FACE, face},
                  {"patch", VN_MODELTYPE_PATCH, patchRound(6, 6, barrel)},
                  {"NURBS surface", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 6, barrel)}};
-    const VN_Vector size = {-1.5f, 1, 0.8f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
+    const VN_Vector size = {-1.5f, 1, 0.8f}, turn = {0.3f, 0.5f, 0.7f}, position = {0.5f, 1, -0.3f};
     for (const auto &[what, type, geometry] : cases) {
         SCOPED_TRACE(what);
         __VN_Model *model = add(what, type, geometry);
-        VN_modelSetState(model, &size, &turn, &place);
+        VN_modelSetState(model, &size, &turn, &position);
         VN_graflistUnselectAll(list);
         VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
         const float before = volume(model);
@@ -552,8 +552,8 @@ TEST_F(Freezes, OfASkinLeaveItOnItsBones)
     vn_envelopeBind(skin, VN_ENV_GLOBAL, bones[0], 100, VN_ASSMTHD_NEAREST);
     bones[2]->vrot = {0, 0, 0.6f};
 
-    const VN_Vector size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
-    VN_modelSetState(skin, &size, &turn, &place);
+    const VN_Vector size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, position = {0.5f, 1, -0.3f};
+    VN_modelSetState(skin, &size, &turn, &position);
     for (const int kind : {VN_FREEZE_ALL, VN_FREEZE_SCALING, VN_FREEZE_ROTATION, VN_FREEZE_TRANSLATION}) {
         SCOPED_TRACE(kind);
         VN_graflistUnselectAll(list);
@@ -587,9 +587,9 @@ TEST_F(Freezes, OfASurfaceWaitForItsLiveTrims)
     VN_knotsCrvReparametrization(curve);
     vn_trimAddRelation(trimmed, source, add("cutter", VN_MODELTYPE_NURBS_CURVE, curve),
                        VN_trimmingDataAllocate());
-    const VN_Vector place = {7, 4, 0};
+    const VN_Vector position = {7, 4, 0};
     for (__VN_Model *model : {source, trimmed})
-        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_modelSetTranslation(model, &position, VN_SELECT_BRANCH, 0);
 
     const std::vector<VN_Vector> before = seen({source, trimmed});
     VN_graflistUnselectAll(list);
@@ -607,8 +607,8 @@ TEST_F(Freezes, OfWhatHoldsAClusterLeaveItWhereItIsHeld)
 {
     __VN_Model *body = add("body", VN_MODELTYPE_MESH, tube(0.5, 2));
     holdTip(body);
-    const VN_Vector size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, place = {0.5f, 1, -0.3f};
-    VN_modelSetState(hand, &size, &turn, &place);
+    const VN_Vector size = {1.5f, 1.5f, 1.5f}, turn = {0.3f, 0.5f, 0.7f}, position = {0.5f, 1, -0.3f};
+    VN_modelSetState(hand, &size, &turn, &position);
     const std::vector<VN_Vector> before = seen({body});
     VN_graflistUnselectAll(list);
     VN_findGlData(list, hand, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
@@ -625,9 +625,9 @@ TEST_F(Freezes, TellWhichModelsJump)
                *ball = add("ball", VN_MODELTYPE_MESH, tube(0.5, 2)),
                *held = add("held", VN_MODELTYPE_MESH, tube(0.5, 2)),
                *post = add("post", VN_MODELTYPE_MESH, tube(0.5, 2));
-    const VN_Vector size = {0.2f, 0.2f, 0.2f}, turn = {0, 0, 0}, place = {3, 1, 0};
+    const VN_Vector size = {0.2f, 0.2f, 0.2f}, turn = {0, 0, 0}, position = {3, 1, 0};
     for (__VN_Model *model : {still, ball, post})
-        VN_modelSetState(model, &size, &turn, &place);
+        VN_modelSetState(model, &size, &turn, &position);
     VN_itemSetConstraint(held, VN_GRAF_MODEL, post, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
     fill(animate(ball, VN_FCV_MODEL_TRANSLATION_X), {{0, 3}, {1, 6}});
     VN_sceneFrameUpdate(VN_frameCurrent);
@@ -683,8 +683,9 @@ TEST_F(Freezes, AskWhereKeysWouldMoveTheModelOrItsSonsOtherwise)
             VN_graflistAddData(list, twin, VN_GRAF_MODEL, 0);
             twin->role = VN_ALGO_INSTANCE;
             VN_instSetRelation(twin, body);
-            const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, place = {3, 1, 0}, above = {0, 2, 0};
-            VN_modelSetState(body, &size, &turn, &place);
+            const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, 0.7f}, position = {3, 1, 0},
+                            above = {0, 2, 0};
+            VN_modelSetState(body, &size, &turn, &position);
             VN_modelSetTranslation(son, &above, VN_SELECT_BRANCH, 0);
             __VN_Model *animated = whose == OWN ? body : whose == FATHERS ? group : son;
             fill(animate(animated, curve), {{0, 1.5f}, {1, 40}});

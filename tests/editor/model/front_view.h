@@ -51,12 +51,12 @@ struct FrontView : CurrentScene {
         node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
         return model;
     }
-    VN_Spline *addSpline(VN_SplineType type, const std::vector<VN_Vector> &places)
+    VN_Spline *addSpline(VN_SplineType type, const std::vector<VN_Vector> &positions)
     {
         VN_Spline *spline = VN_splineAllocate();
         spline->type = type;
-        for (const VN_Vector &place : places)
-            VN_splineAddPoint(spline, spline->nbKey, &place);
+        for (const VN_Vector &position : positions)
+            VN_splineAddPoint(spline, spline->nbKey, &position);
         return static_cast<VN_Spline *>(add(VN_MODELTYPE_SPLINE, spline)->definition);
     }
 
@@ -71,13 +71,13 @@ struct FrontView : CurrentScene {
         return event;
     }
     // Presses a button at a place and releases it that far away.
-    void press(void (*command)(VN_Event *event), VN_Vector at, VN_Vector way, int button = gl::LEFTMOUSE)
+    void press(void (*command)(VN_Event *event), VN_Vector at, VN_Vector offset, int button = gl::LEFTMOUSE)
     {
         VN_Event event = eventAt(at, button);
         const int x = event.x, y = event.y;
         gl::setvaluator(gl::MOUSEX, short(x), 0, SIZE - 1);
         gl::setvaluator(gl::MOUSEY, short(y), 0, SIZE - 1);
-        gl::play({gl::polls(1), gl::press(button), gl::pointer(x + int(way.x), y + int(way.y))});
+        gl::play({gl::polls(1), gl::press(button), gl::pointer(x + int(offset.x), y + int(offset.y))});
         gl::getbutton(button);
         command(&event);
     }
@@ -89,9 +89,9 @@ struct FrontView : CurrentScene {
     __VN_GrafNode *node = nullptr;
 };
 
-inline ::testing::AssertionResult isAt(const VN_Vector &place, float x, float y, float z = 0)
+inline ::testing::AssertionResult isAt(const VN_Vector &position, float x, float y, float z = 0)
 {
-    if (length(place - VN_Vector{x, y, z}) < 1e-3f)
+    if (length(position - VN_Vector{x, y, z}) < 1e-3f)
         return ::testing::AssertionSuccess();
-    return ::testing::AssertionFailure() << place.x << " " << place.y << " " << place.z;
+    return ::testing::AssertionFailure() << position.x << " " << position.y << " " << position.z;
 }

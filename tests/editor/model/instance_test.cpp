@@ -128,12 +128,12 @@ TEST_F(Instances, AreFoundOneAfterTheOther)
     VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
 
     for (int round = 0; round < 2; ++round) {
-        std::vector<__VN_Model *> found;
+        std::vector<__VN_Model *> instances;
         while (__VN_Model *next = VN_findInstanceInHierarchy(root, nullptr, 0)) {
-            found.push_back(next);
+            instances.push_back(next);
             next->flags |= VN_MARK_INSTANCE_VISITED;
         }
-        EXPECT_EQ(found, (std::vector<__VN_Model *>{last, deep}));
+        EXPECT_EQ(instances, (std::vector<__VN_Model *>{last, deep}));
         EXPECT_NE(VN_findInstanceInHierarchy(root, nullptr, 1), nullptr);
         VN_instanceInitializeVisit();
     }
@@ -165,6 +165,7 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     __VN_Model *wheel = addModel("wheel"), *rim = addModel("rim", wheel);
     put(wheel, {1, 1, 1}, {0, 0, 0}, {100, 0, 0});
     put(rim, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
+    rim->renderFlags = 3; // casts no shadows
     __VN_Model *axle = addModel("axle");
     __VN_Model *left = instance("left", wheel, axle);
     put(left, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
@@ -183,6 +184,7 @@ TEST_F(Instances, BecomeWhatTheyShowForARender)
     EXPECT_EQ(shownAxle->elem, front->elem);
     EXPECT_EQ(shownWheel->elem, left->elem);
     EXPECT_EQ(shownWheel->son->elem, rim->elem);
+    EXPECT_EQ(shownWheel->son->renderFlags, 3);
     EXPECT_TRUE(shownWheel->son->shown);
 
     // The same scene with real models instead of the instances
@@ -444,7 +446,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         __VN_Model *model = showInstance("front", wheel, car);
         put(model, {2, 2, 2}, {0, 1, 0}, {0, 3, 0});
         __VN_Model *cap = show("cap", model);
-        const VN_Vector place = inWorld(model), capPlace = inWorld(cap);
+        const VN_Vector position = inWorld(model), capPlace = inWorld(cap);
 
         VN_graflistUnselectAll(list);
         nodeOf(model)->selected = VN_SELECTED_NODE;
@@ -452,7 +454,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
         EXPECT_EQ(VN_modelNbSubModels(car), 4);
         EXPECT_EQ(VN_modelNbSubModels(car->son), 3);
         EXPECT_EQ(cap->father, car->son);
-        EXPECT_SAME_PLACE(inWorld(car->son), place);
+        EXPECT_SAME_PLACE(inWorld(car->son), position);
         EXPECT_SAME_PLACE(inWorld(cap), capPlace);
         EXPECT_EQ(nodeOf(cap)->type, VN_GRAF_SUBMODEL);
 
@@ -489,8 +491,8 @@ TEST_F(InstanceCommands, AnExpandedInstanceKeepsItsSlant)
     put(car, {1.2f, 0.8f, 1.2f}, {0.4f, -0.3f, 0.6f}, {5, 0, 0});
     put(model, {2, 1, -1}, {0.3f, 0.5f, 0}, {0, 3, 0});
     vn_modelJoinInPlace(nodeOf(car), nodeOf(model));
-    float place[4][4];
-    VN_matrixCopy(model->gmat, place);
+    float matrix[4][4];
+    VN_matrixCopy(model->gmat, matrix);
 
     VN_graflistUnselectAll(list);
     nodeOf(model)->selected = VN_SELECTED_NODE;
@@ -498,7 +500,7 @@ TEST_F(InstanceCommands, AnExpandedInstanceKeepsItsSlant)
     VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
     ASSERT_NE(car->son, model);
     for (int i = 0; i < 12; ++i)
-        EXPECT_NEAR(place[i / 3][i % 3], car->son->gmat[i / 3][i % 3], 1e-4) << i;
+        EXPECT_NEAR(matrix[i / 3][i % 3], car->son->gmat[i / 3][i % 3], 1e-4) << i;
 }
 
 TEST_F(InstanceCommands, AnExpandedInstanceShowsNoMoreAndNoLess)
@@ -704,7 +706,7 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
         put(car, {2, 2, 2}, {0, 0, 0}, {10, 0, 0});
         put(model, {1, 1, 1}, {0, 0, 0}, {4, 0, 0});
         put(cap, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
-        const VN_Vector place = inWorld(model), capPlace = inWorld(cap);
+        const VN_Vector position = inWorld(model), capPlace = inWorld(cap);
 
         VN_graflistUnselectAll(list);
         nodeOf(model)->selected = VN_SELECTED_NODE;
@@ -713,7 +715,7 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
         vn_historyEndCommand();
         for (const int redo : {0, 1, 0}) {
             const bool isExpanded = car->son != model;
-            EXPECT_SAME_PLACE(inWorld(car->son), place);
+            EXPECT_SAME_PLACE(inWorld(car->son), position);
             EXPECT_SAME_PLACE(inWorld(cap), capPlace);
             EXPECT_EQ(cap->father, car->son);
             EXPECT_EQ(isExpanded, !redo);

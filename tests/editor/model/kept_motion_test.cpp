@@ -77,14 +77,14 @@ struct KeptMotion : AnimatedScene {
         std::ranges::for_each(lights, VN_lightDispose);
     }
 
-    __VN_Model *show(const char *name, __VN_Model *father, VN_Vector place, VN_Vector turn = {})
+    __VN_Model *show(const char *name, __VN_Model *father, VN_Vector position, VN_Vector turn = {})
     {
         __VN_Model *model = VN_modelAllocate(name);
         __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         if (father)
             VN_modelCreateParent(nodeOf(father), node, 0);
         const VN_Vector one = {1, 1, 1};
-        VN_modelSetState(model, &one, &turn, &place);
+        VN_modelSetState(model, &one, &turn, &position);
         return model;
     }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
@@ -97,12 +97,12 @@ struct KeptMotion : AnimatedScene {
     // Returns the model that a command has made and selected, or null if there isn't exactly one.
     const __VN_Model *selected() const
     {
-        const __VN_Model *found = nullptr;
+        const __VN_Model *result = nullptr;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (const __VN_Model *model = vn_modelOf(node);
                 node->selected != VN_SELECTED_NOT && node->selected != VN_SELECTED_MEMBER)
-                found = found ? nullptr : model;
-        return found;
+                result = result ? nullptr : model;
+        return result;
     }
 
     const __VN_Model *expandedInstanceOf(__VN_Model *master)
@@ -270,7 +270,7 @@ TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
                        *rim = show("rim", hub, {1, 0, 0});
             addFormula(hub->name + std::string(formula));
             VN_sceneFrameUpdate(VN_frameCurrent);
-            const VN_Vector place = hub->gtrs, ofSon = rim->gtrs;
+            const VN_Vector position = hub->gtrs, ofSon = rim->gtrs;
 
             select(hub);
             vn_historyBeginCommand("Edit");
@@ -278,7 +278,7 @@ TEST_F(KeptMotion, SonsStayWhenAModelWithAFormulaIsEdited)
             vn_historyEndCommand();
             VN_sceneFrameUpdate(VN_frameCurrent);
             EXPECT_LT(length(rim->gtrs - ofSon), 1e-3f) << formula << ", " << name;
-            EXPECT_LT(length(hub->gtrs - place), 1e-3f) << formula << ", " << name;
+            EXPECT_LT(length(hub->gtrs - position), 1e-3f) << formula << ", " << name;
             ASSERT_EQ(1, VN_historyUndoRedo(0));
             EXPECT_LT(length(rim->gtrs - ofSon), 1e-3f) << formula << ", " << name << " undone";
         }
@@ -293,7 +293,7 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
 {
     VN_uniqueNameFlag = 1;     // formulas use the names
     VN_standaloneRenderer = 1; // no questions
-    const VN_Vector none = {}, one = {1, 1, 1}, twice = {2, 2, 2}, place = {1, 7, 3}, back = {-1, -7, -3},
+    const VN_Vector none = {}, one = {1, 1, 1}, twice = {2, 2, 2}, position = {1, 7, 3}, back = {-1, -7, -3},
                     turn = {0, 0, 1};
     __VN_Model *other = nullptr;
     const struct {
@@ -301,7 +301,7 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
         bool leavesHub;
         std::function<void(__VN_Model *)> run;
     } commands[] = {
-        {"move alone", false, [&](auto *hub) { VN_modelSetTranslation(hub, &place, VN_SELECT_NODE, 0); }},
+        {"move alone", false, [&](auto *hub) { VN_modelSetTranslation(hub, &position, VN_SELECT_NODE, 0); }},
         {"turn alone", false, [&](auto *hub) { VN_modelSetRotation(hub, &turn, VN_SELECT_NODE, 0); }},
         {"scale alone", false, [&](auto *hub) { VN_modelSetScaling(hub, &twice, VN_SELECT_NODE, 0); }},
         {"freeze", false, VN_modelFreeze},
@@ -314,12 +314,12 @@ TEST_F(KeptMotion, FormulasStayOutOfTheWayOfEdits)
          }},
         {"move back and forth", true,
          [&](auto *hub) {
-             VN_modelSafeAddTranslation(hub, &place, 0, VN_SELECT_BRANCH, 0);
+             VN_modelSafeAddTranslation(hub, &position, 0, VN_SELECT_BRANCH, 0);
              VN_modelSafeAddTranslation(hub, &back, 0, VN_SELECT_BRANCH, 0);
          }},
         {"turn alone while its father is away", false,
          [&](auto *hub) {
-             VN_modelSafeAddTranslation(hub->father, &place, 0, VN_SELECT_BRANCH, 0);
+             VN_modelSafeAddTranslation(hub->father, &position, 0, VN_SELECT_BRANCH, 0);
              VN_modelSafeAddRotation(hub, &turn, 0, VN_SELECT_NODE, 0);
              VN_modelSafeAddTranslation(hub->father, &back, 0, VN_SELECT_BRANCH, 0);
          }},
@@ -427,8 +427,8 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
     animate(end, VN_FCV_MODEL_TRANSLATION_X, {{0, 4}, {1, 2}});
     animate(end, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 2}});
     VN_graflistUnselectAll(list);
-    for (const float place : {-5, 5}) {
-        __VN_Model *twin = show("twin", nullptr, {place, 0, 2}, {0, 1, 0});
+    for (const float position : {-5, 5}) {
+        __VN_Model *twin = show("twin", nullptr, {position, 0, 2}, {0, 1, 0});
         twin->role = VN_ALGO_INSTANCE;
         VN_instSetRelation(twin, limb);
         VN_selectGrafnode(list, nodeOf(twin), VN_SELECT_BRANCH);
@@ -442,11 +442,11 @@ TEST_F(KeptMotion, TheLimbsOfExpandedInstancesBendAsThoseOfTheirMaster)
     EXPECT_GT(length(before.back() - before.front()), 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
     const auto roots = [&] {
-        std::vector<const __VN_Model *> found;
+        std::vector<const __VN_Model *> result;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (const __VN_Model *model = vn_modelOf(node); model && !model->father && model != limb)
-                found.push_back(model);
-        return found;
+                result.push_back(model);
+        return result;
     };
     const std::vector<const __VN_Model *> twins = roots();
     gl::qenter(gl::ESCKEY, 1); // interrupts the command before all copies have their keys
@@ -603,8 +603,8 @@ TEST_F(KeptMotion, ACopiedBranchMovesOnItsOwnPaths)
         vn_duplicateSelection(0, 0);
         auto *copy = const_cast<__VN_Model *>(selected());
         ASSERT_TRUE(copy && copy != original) << what;
-        const VN_Vector place = original->trans + away;
-        VN_modelSetTranslation(copy, &place, VN_SELECT_BRANCH, 0);
+        const VN_Vector position = original->trans + away;
+        VN_modelSetTranslation(copy, &position, VN_SELECT_BRANCH, 0);
         for (const int frame : moments) {
             VN_sceneFrameUpdate(frame);
             for (const __VN_Model *part = original->son, *same = copy->son; part;
@@ -661,8 +661,8 @@ TEST_F(KeptMotion, AModelThatIsCopiedWithItsPathFollowsTheCopy)
 // A door gets its hinge after it was animated.
 TEST_F(KeptMotion, AMovedCentreLeavesTheModelOnItsWay)
 {
-    const auto solid = [&](const char *name, __VN_Model *father, VN_Vector place, VN_Vector turn = {}) {
-        __VN_Model *model = show(name, father, place, turn);
+    const auto solid = [&](const char *name, __VN_Model *father, VN_Vector position, VN_Vector turn = {}) {
+        __VN_Model *model = show(name, father, position, turn);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 2, 3}, {-1, -2, -3}));
         return model;
     };

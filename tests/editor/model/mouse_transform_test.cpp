@@ -138,9 +138,9 @@ TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
     move(gl::LEFTMOUSE, 4, 3, VN_GROUPTYPE_X);
     EXPECT_TRUE(near(body->gtrs, {8, 1, 0}));
 
-    for (const VN_Vector &place : {VN_Vector{4, 1, 0}, VN_Vector{4, -2, 0}, VN_Vector{0, 0, 0}}) {
+    for (const VN_Vector &position : {VN_Vector{4, 1, 0}, VN_Vector{4, -2, 0}, VN_Vector{0, 0, 0}}) {
         EXPECT_EQ(1, VN_historyUndoRedo(0));
-        EXPECT_TRUE(near(body->gtrs, place));
+        EXPECT_TRUE(near(body->gtrs, position));
     }
     EXPECT_EQ(0, VN_historyUndoRedo(0));
     EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
@@ -348,11 +348,11 @@ TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
     for (__VN_Model *part : {chain.root(), chain.joint(1)}) {
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY), VN_SELECT_NODE);
-        const VN_Vector place = part->gtrs;
+        const VN_Vector position = part->gtrs;
         testing::internal::CaptureStderr();
         move(gl::LEFTMOUSE, 0, -2);
         EXPECT_NE("", testing::internal::GetCapturedStderr());
-        EXPECT_TRUE(near(part->gtrs, place));
+        EXPECT_TRUE(near(part->gtrs, position));
         EXPECT_EQ(0, VN_historyUndoRedo(0));
     }
 
@@ -801,10 +801,10 @@ TEST_F(MouseTransform, ASurfaceThatIsSelectedWithItsCurveFollowsIt)
     };
     const std::vector<VN_Vector> start = shape();
     const auto expectShape = [&](const std::vector<VN_Vector> &wanted) {
-        const std::vector<VN_Vector> found = shape();
-        ASSERT_EQ(wanted.size(), found.size());
-        for (size_t i = 0; i < found.size(); ++i)
-            EXPECT_TRUE(near(wanted[i], found[i])) << i;
+        const std::vector<VN_Vector> actual = shape();
+        ASSERT_EQ(wanted.size(), actual.size());
+        for (size_t i = 0; i < actual.size(); ++i)
+            EXPECT_TRUE(near(wanted[i], actual[i])) << i;
     };
 
     const auto changed = [&](decltype(&VN_doTrans) command, VN_SelectMode mode,
@@ -902,12 +902,12 @@ TEST_F(MouseTransform, APoseWithoutKeysStaysWhileItsPartsMove)
     VN_sceneFrameUpdate(VN_frameCurrent);
     const std::pair<__VN_Model *, VN_Vector> moves[] = {
         {body, {5, 1, 0}}, {arm, {5, 5, 0}}, {body, {9, 5, 0}}};
-    for (const auto &[model, places] : moves) {
+    for (const auto &[model, positions] : moves) {
         VN_graflistUnselectAll(list);
         VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_ANY), VN_SELECT_BRANCH);
         move(gl::LEFTMOUSE, 4, 0);
-        EXPECT_FLOAT_EQ(places.x, body->trans.x) << model->name;
-        EXPECT_FLOAT_EQ(places.y, arm->trans.x) << model->name;
+        EXPECT_FLOAT_EQ(positions.x, body->trans.x) << model->name;
+        EXPECT_FLOAT_EQ(positions.y, arm->trans.x) << model->name;
     }
     for (__VN_Model *model : {body, arm})
         VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(model), vn_elementOf(model)->index,
@@ -919,10 +919,10 @@ TEST_F(MouseTransform, AModelOnATrajectoryStaysThereWithItsSons)
 {
     vn_explicitPathTie(body, vn_pathOfPoints(nullptr, {{1, 0, 0}, {2, 0, 0}}), 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
-    const VN_Vector place = body->gtrs, ofArm = arm->gtrs;
+    const VN_Vector position = body->gtrs, ofArm = arm->gtrs;
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
     move(gl::LEFTMOUSE, 4, 0);
-    EXPECT_TRUE(near(body->gtrs, place));
+    EXPECT_TRUE(near(body->gtrs, position));
     EXPECT_TRUE(near(arm->gtrs, ofArm));
 }
 
@@ -943,7 +943,7 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     EXPECT_FLOAT_EQ(7, body->trans.x);
 
     // Moved alone, it leaves its son behind at each step.
-    const VN_Vector place = arm->gtrs;
+    const VN_Vector position = arm->gtrs;
     VN_graflistUnselectAll(list);
     VN_selectGrafnode(list, node, VN_SELECT_NODE);
     vn_historyBeginCommand("Move");
@@ -952,7 +952,7 @@ TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_glbAnim.confirmKeyEdit = asks;
     EXPECT_FLOAT_EQ(11, body->trans.x);
-    EXPECT_TRUE(near(arm->gtrs, place)) << arm->gtrs.x << " instead of " << place.x;
+    EXPECT_TRUE(near(arm->gtrs, position)) << arm->gtrs.x << " instead of " << position.x;
     VN_edRemoveElemExpressions(dict, vn_elementOf(body), chapter(VN_CHAP_MODELS), vn_elementOf(body)->index);
     VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(body), vn_elementOf(body)->index, 1);
 }

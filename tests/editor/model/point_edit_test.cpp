@@ -156,16 +156,16 @@ TEST_F(PointEdit, NewKeysAreAsDeepAsTheirNeighbours)
 {
     const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 30}});
     __VN_Model *model = vn_modelOf(node);
-    const VN_Vector one = {1, 1, 1}, quarter = {0, 1.57079633f, 0}, place = {0, 0, 7};
-    VN_modelSetState(model, &one, &quarter, &place);
+    const VN_Vector one = {1, 1, 1}, quarter = {0, 1.57079633f, 0}, position = {0, 0, 7};
+    VN_modelSetState(model, &one, &quarter, &position);
     const auto inWorld = [&](int key) {
         VN_Vector at = spline->keys[key].position;
         VN_vectorMultiplyMatrix(&at, model->gmat, &at, 1);
         return at;
     };
-    for (const VN_Vector &way : {VN_Vector{}, VN_Vector{0, 1, 0}}) {
-        press(vn_insertPoint, {60.5f, 20.5f, 0}, way);
-        EXPECT_TRUE(isAt(inWorld(spline->nbKey - 1), 60.5f, 20.5f + way.y, 7));
+    for (const VN_Vector &offset : {VN_Vector{}, VN_Vector{0, 1, 0}}) {
+        press(vn_insertPoint, {60.5f, 20.5f, 0}, offset);
+        EXPECT_TRUE(isAt(inWorld(spline->nbKey - 1), 60.5f, 20.5f + offset.y, 7));
     }
 }
 
@@ -176,10 +176,11 @@ TEST_F(PointEdit, ANewCornerLiesInThePlaneOfItsPolygon)
         slope->vertices[i].position.y = slope->vertices[i].position.z;
     VN_meshComputesPolygonNormal(slope, -1);
     const auto *mesh = static_cast<const VN_Mesh *>(add(VN_MODELTYPE_MESH, slope)->definition);
-    for (const VN_Vector &way : {VN_Vector{}, VN_Vector{4, 2, 0}}) {
-        press(vn_insertPoint, {50.5f, 30.5f, 0}, way);
+    for (const VN_Vector &offset : {VN_Vector{}, VN_Vector{4, 2, 0}}) {
+        press(vn_insertPoint, {50.5f, 30.5f, 0}, offset);
         const VN_Vector &corner = mesh->vertices[mesh->nbVertices - 1].position;
-        EXPECT_TRUE(isAt(corner, 50.5f + way.x, 30.5f + way.y, 30.5f + way.y)) << "where the user clicked";
+        EXPECT_TRUE(isAt(corner, 50.5f + offset.x, 30.5f + offset.y, 30.5f + offset.y))
+            << "where the user clicked";
     }
     EXPECT_EQ(6, mesh->nbVertices);
 }
@@ -211,8 +212,8 @@ TEST_F(PointEdit, PointsOfTheSmallestModelsGoWhereTheUserPutsThem)
     models.clear();
     VN_Spline *spline = VN_splineAllocate();
     for (const float x : {-40.5f, 40.5f}) {
-        const VN_Vector place = {x / size, 0.5f / size, 0};
-        VN_splineAddPoint(spline, spline->nbKey, &place);
+        const VN_Vector position = {x / size, 0.5f / size, 0};
+        VN_splineAddPoint(spline, spline->nbKey, &position);
     }
     VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
     VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
@@ -233,9 +234,9 @@ TEST_F(PointEdit, AMeshIsDrawnClickByClick)
 {
     vn_addMesh();
     node = list->lastSelected;
-    for (const VN_Vector &place :
+    for (const VN_Vector &position :
          {VN_Vector{-40, 0, 0}, VN_Vector{40, 0, 0}, VN_Vector{0, 40, 0}, VN_Vector{50, 50, 0}})
-        press(vn_insertPoint, place, {});
+        press(vn_insertPoint, position, {});
     const auto *mesh = static_cast<const VN_Mesh *>(vn_modelOf(node)->definition);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(mesh->nbPolygons, 1);
@@ -285,8 +286,8 @@ TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
     {
         const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, depth}, {40, 0, 0}, {80, 0, 0}});
         model = vn_modelOf(node);
-        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {-30, 10, 0};
-        VN_modelSetState(model, &one, &none, &place);
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, position = {-30, 10, 0};
+        VN_modelSetState(model, &one, &none, &position);
         EXPECT_EQ(spline->nbKey, 3);
     }
     DialogUser user;

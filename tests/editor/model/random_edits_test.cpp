@@ -40,11 +40,11 @@ struct RandomEdits : CurrentScene {
 
     std::vector<__VN_Model *> all() const
     {
-        std::vector<__VN_Model *> found;
+        std::vector<__VN_Model *> result;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
-                found.push_back(vn_modelOf(node));
-        return found;
+                result.push_back(vn_modelOf(node));
+        return result;
     }
 
     // --- The edits
@@ -128,7 +128,7 @@ struct RandomEdits : CurrentScene {
         const VN_SelectMode mode = below(2) ? VN_SELECT_NODE : VN_SELECT_BRANCH;
         const int compensate = below(2);
 
-        Positions others = places();
+        Positions others = positions();
         others.erase(model);
         const VN_Vector point = pointOf(model);
         switch (below(6)) {
@@ -169,7 +169,7 @@ struct RandomEdits : CurrentScene {
         if (command > 10)
             return place(model);
 
-        const Positions before = places();
+        const Positions before = positions();
         char reason[256];
         switch (command) {
         case 0:
@@ -213,12 +213,12 @@ struct RandomEdits : CurrentScene {
 
     // --- What must hold
 
-    Positions places() const
+    Positions positions() const
     {
-        Positions found;
+        Positions result;
         for (__VN_Model *model : all())
-            found[model].assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
-        return found;
+            result[model].assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
+        return result;
     }
 
     static VN_Vector pointOf(__VN_Model *model)
@@ -240,10 +240,10 @@ struct RandomEdits : CurrentScene {
     // Checks the models that still exist.
     void expectPlaces(const Positions &before)
     {
-        const Positions now = places();
-        for (const auto &[model, place] : before)
+        const Positions now = positions();
+        for (const auto &[model, matrix] : before)
             for (int row = 0; now.count(model) && row < 4; ++row) {
-                const float *a = &now.at(model)[row * 4], *b = &place[row * 4];
+                const float *a = &now.at(model)[row * 4], *b = &matrix[row * 4];
                 expectNear(model, {a[0], a[1], a[2]}, {b[0], b[1], b[2]});
             }
     }
@@ -270,10 +270,10 @@ struct RandomEdits : CurrentScene {
         VN_modelReadjustDefinition(model);
         expectNear(model, pointOf(model), point);
 
-        const Positions before = places();
+        const Positions before = positions();
         if (!model->father)
             VN_modelUpdateSonState(nullptr, model, 1);
-        EXPECT_EQ(places(), before);
+        EXPECT_EQ(positions(), before);
     }
 
     void expectWhole()

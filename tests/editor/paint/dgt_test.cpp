@@ -133,17 +133,17 @@ TEST_F(DgtFiles, HoldSeveralPictures)
 TEST_F(DgtFiles, AreNoPicturesWhenTheyAreDamaged)
 {
     const std::string start = big(40, 4) + big(0xffffffff, 4) + std::string(32, '\0'),
-                      whole = start + image(2, 2, {0, 1}, {0, 0, 0, 0});
-    EXPECT_EQ(4u, pixelsOf(write("count.dgt", whole)).size())
+                      content = start + image(2, 2, {0, 1}, {0, 0, 0, 0});
+    EXPECT_EQ(4u, pixelsOf(write("count.dgt", content)).size())
         << "of four thousand million pictures one is there";
     const struct {
         const char *what;
         std::string bytes;
-    } cases[] = {{"cut.dgt", whole.substr(0, whole.size() - 1)},
+    } cases[] = {{"cut.dgt", content.substr(0, content.size() - 1)},
                  {"short.dgt", "DGT"},
-                 {"far.dgt", big(0x7fffffff, 4) + whole.substr(4)},
-                 {"small_header.dgt", start + big(31, 4) + whole.substr(44)},
-                 {"large_header.dgt", start + big(0xffffffff, 4) + whole.substr(44)},
+                 {"far.dgt", big(0x7fffffff, 4) + content.substr(4)},
+                 {"small_header.dgt", start + big(31, 4) + content.substr(44)},
+                 {"large_header.dgt", start + big(0xffffffff, 4) + content.substr(44)},
                  {"no_colours.dgt", start + image(1, 1, {}, {0})},
                  {"large.dgt", start + image(0x7fff, 0x7fff, {0, 1}, {0})}};
     for (const auto &[what, bytes] : cases)

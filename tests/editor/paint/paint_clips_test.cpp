@@ -326,9 +326,9 @@ static VN_Mesh *tent()
     VN_Mesh *mesh = VN_meshAllocate();
     mesh->nbVertices = 4;
     mesh->vertices = VN_vertexAllocate(4);
-    const VN_Vector places[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 1, -1}};
+    const VN_Vector positions[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 1, -1}};
     for (int i = 0; i < 4; ++i)
-        mesh->vertices[i].position = places[i];
+        mesh->vertices[i].position = positions[i];
     mesh->nbPolygons = 2;
     mesh->polygons = VN_polygonAllocate(2);
     VN_polygonInitialize(&mesh->polygons[0], 3, 0, 1, 2);

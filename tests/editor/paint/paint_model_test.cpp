@@ -18,6 +18,7 @@ class PaintedModel : public WorkedOut
     void SetUp() override
     {
         WorkedOut::SetUp();
+        modelsStandAlone = true; // pictures are projected onto the points of the model itself
         gl::resetAll();
         gl::noborder();
         gl::prefposition(100, 299, 100, 299);
@@ -67,17 +68,17 @@ class PaintedModel : public WorkedOut
     }
 
     // Presses a button and moves along these pixels, counted from the lower left corner of the view.
-    static void press(int button, const std::vector<std::pair<int, int>> &way)
+    static void press(int button, const std::vector<std::pair<int, int>> &path)
     {
-        const auto onScreen = [](std::pair<int, int> place) {
-            return std::pair(110 + place.first, 120 + place.second);
+        const auto onScreen = [](std::pair<int, int> pixel) {
+            return std::pair(110 + pixel.first, 120 + pixel.second);
         };
-        const auto [x, y] = onScreen(way[0]);
+        const auto [x, y] = onScreen(path[0]);
         gl::setvaluator(gl::MOUSEX, x, 0, 1279);
         gl::setvaluator(gl::MOUSEY, y, 0, 1023);
         std::vector<gl::Step> steps = {gl::polls(1), gl::press(button)};
-        for (const auto &place : way) {
-            const auto [toX, toY] = onScreen(place);
+        for (const auto &pixel : path) {
+            const auto [toX, toY] = onScreen(pixel);
             steps.push_back(gl::pointer(toX, toY));
         }
         gl::play(steps);
@@ -243,8 +244,8 @@ TEST_F(PaintedModel, IsHitOnAllKindsOfSurfaces)
         __VN_Material *material = paint(what, 1, 1, 1);
         __VN_Model *model = newModel(what);
         VN_modelAddDefinition(model, type, geometry);
-        const VN_Vector scaling = {1.2f, 0.9f, -1}, rotation = {0.3f, 1, 0}, place = {0.4f, 0, -0.5f};
-        VN_modelSetState(model, &scaling, &rotation, &place);
+        const VN_Vector scaling = {1.2f, 0.9f, -1}, rotation = {0.3f, 1, 0}, position = {0.4f, 0, -0.5f};
+        VN_modelSetState(model, &scaling, &rotation, &position);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         VN_materialAssociate(model, material, 1, 0, 0);
         __VN_LclMap *texture = addColours(material, "leaf", VN_T2D_UV);
@@ -364,7 +365,7 @@ class PaintedPair : public PaintedModel
     }
 
     // Returns the texture coordinates of the polygon's corners, as stored in the mesh.
-    std::string places(int polygon) const
+    std::string cornersOf(int polygon) const
     {
         std::string text;
         const VN_Polygon &corners = meshOf(pair).polygons[polygon];
@@ -406,24 +407,24 @@ TEST_F(PaintedPair, CornersTurnAndAreCopied)
 {
     session->pastesPlaces = true;
     vn_viewpolys[0].isSelected = true;
-    const std::string start = places(0), other = places(1);
+    const std::string start = cornersOf(0), other = cornersOf(1);
     ASSERT_EQ("0,0 50,0 50,100 0,100 ", start);
     vn_paintPolygonAttribRotate(gl::LEFTMOUSE);
-    EXPECT_EQ("50,0 50,100 0,100 0,0 ", places(0));
+    EXPECT_EQ("50,0 50,100 0,100 0,0 ", cornersOf(0));
     vn_paintPolygonAttribRotate(gl::MIDDLEMOUSE);
-    EXPECT_EQ(start, places(0));
+    EXPECT_EQ(start, cornersOf(0));
     vn_paintPolygonAttribMirror(gl::LEFTMOUSE);
-    EXPECT_EQ("50,0 0,0 0,100 50,100 ", places(0));
+    EXPECT_EQ("50,0 0,0 0,100 50,100 ", cornersOf(0));
     vn_paintPolygonAttribMirror(gl::LEFTMOUSE);
-    EXPECT_EQ(start, places(0));
+    EXPECT_EQ(start, cornersOf(0));
 
     vn_paintPolygonAttribCopy();
     vn_viewpolys[0].isSelected = false;
     vn_viewpolys[1].isSelected = true;
     vn_paintPolygonAttribPaste(true, false);
-    EXPECT_EQ(start, places(1));
+    EXPECT_EQ(start, cornersOf(1));
     VN_gamesUndo(&session->clip->history);
-    EXPECT_EQ(other, places(1));
+    EXPECT_EQ(other, cornersOf(1));
 
     vn_3Drelease();
     EXPECT_FALSE(vn_paintPolygonAttribCanPaste(true, true)) << "into another model, with other materials";
@@ -440,7 +441,7 @@ TEST_F(PaintedPair, HandlesMoveTogether)
         session->tool = tool;
         press(gl::LEFTMOUSE, {{from.first - 110, from.second - 120}, {to.first - 110, to.second - 120}});
         vn_paintTransformHandles();
-        return places(0);
+        return cornersOf(0);
     };
     EXPECT_EQ("0,0 75,25 75,125 0,100 ", drag(VN_PAINT_TRANSLATE, {10, 10}, {26, 18}));
     VN_gamesUndo(&session->clip->history);
@@ -448,7 +449,7 @@ TEST_F(PaintedPair, HandlesMoveTogether)
     session->centre[1] = 0;
     EXPECT_EQ("0,0 75,0 75,100 0,100 ", drag(VN_PAINT_SCALE, {10, 10}, {42, 10}));
     VN_gamesUndo(&session->clip->history);
-    EXPECT_EQ("0,0 50,0 50,100 0,100 ", places(0));
+    EXPECT_EQ("0,0 50,0 50,100 0,100 ", cornersOf(0));
 
     // Turned by 90 degrees in the picture, which is twice as wide as high
     EXPECT_EQ("0,0 0,100 -50,100 0,100 ", drag(VN_PAINT_ROTATE, {900, 0}, {0, 900}));

@@ -78,12 +78,12 @@ class PaintToolsView : public PaintPictureView
 
     // Drags along these pixels with a button.
     template <class Tool>
-    std::string drag(int button, const std::vector<std::pair<int, int>> &way, Tool tool, int key = 0)
+    std::string drag(int button, const std::vector<std::pair<int, int>> &path, Tool tool, int key = 0)
     {
-        std::vector<gl::Step> steps = {pointAt(way[0].first, way[0].second), gl::press(button)};
+        std::vector<gl::Step> steps = {pointAt(path[0].first, path[0].second), gl::press(button)};
         if (key)
             steps.insert(steps.begin(), gl::press(key));
-        for (const auto &[x, y] : way)
+        for (const auto &[x, y] : path)
             steps.push_back(pointAt(x, y));
         steps.push_back(gl::release(button));
         gl::play(steps);

@@ -93,10 +93,10 @@ class PaintPictureView : public PaintPicture
         return gl::pointer(left + 1, low + 1);
     }
     // Drags with the left button over these pixels of the picture.
-    void drag(const std::vector<std::pair<int, int>> &way, const std::function<void()> &tool)
+    void drag(const std::vector<std::pair<int, int>> &path, const std::function<void()> &tool)
     {
-        std::vector<gl::Step> steps = {pointAt(way[0].first, way[0].second), gl::press(gl::LEFTMOUSE)};
-        for (const auto &[x, y] : way)
+        std::vector<gl::Step> steps = {pointAt(path[0].first, path[0].second), gl::press(gl::LEFTMOUSE)};
+        for (const auto &[x, y] : path)
             steps.push_back(pointAt(x, y));
         steps.push_back(gl::release(gl::LEFTMOUSE));
         gl::play(steps);

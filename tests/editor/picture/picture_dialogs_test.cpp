@@ -105,9 +105,11 @@ TEST_F(PictureDialogs, LayPicturesOverEachOther)
     using enum dialogs::compositer::Item;
     put("ground", "bbbb|bbbb|bbbb");
     put("spot", "z|z");
-    const auto layer = [&](const std::string &file, const char *place) {
-        return std::deque<DialogUser::Action>{
-            user.typed(layer::NAME, path(file)), {layer::OVERLAP}, user.typed(layer::X, place), {layer::OK}};
+    const auto layer = [&](const std::string &file, const char *position) {
+        return std::deque<DialogUser::Action>{user.typed(layer::NAME, path(file)),
+                                              {layer::OVERLAP},
+                                              user.typed(layer::X, position),
+                                              {layer::OK}};
     };
     // Some of these clicks open another dialog.
     user.dialogs = {{user.typed(NAME, path("made")),

@@ -26,6 +26,7 @@ class HiddenLines : public RenderedScene
     void SetUp() override
     {
         RenderedScene::SetUp();
+        modelsStandAlone = true; // a parent's scaling doesn't decide which edges are smooth
         VN_defaultControl.xres = 240;
         VN_defaultControl.yres = 160;
     }
@@ -84,20 +85,20 @@ class HiddenLines : public RenderedScene
     // Returns the pixels whose colour differs from that to the left or above.
     static std::vector<bool> steps(const VN_Picture &shown)
     {
-        std::vector<bool> found(size_t(shown.width) * size_t(shown.height));
+        std::vector<bool> result(size_t(shown.width) * size_t(shown.height));
         for (int y = 1; y < shown.height; ++y)
             for (int x = 1; x < shown.width; ++x)
-                found[size_t(y) * size_t(shown.width) + size_t(x)] =
+                result[size_t(y) * size_t(shown.width) + size_t(x)] =
                     at(shown, x, y) != at(shown, x - 1, y) || at(shown, x, y) != at(shown, x, y - 1);
-        return found;
+        return result;
     }
 
     static std::vector<bool> drawn(const VN_Picture &lines)
     {
-        std::vector<bool> found;
+        std::vector<bool> result;
         for (int i = 0; i < lines.width * lines.height; ++i)
-            found.push_back(lines.red[i] != 0);
-        return found;
+            result.push_back(lines.red[i] != 0);
+        return result;
     }
 
     // Checks that near each pixel of the one there is one of the other, within two pixels.
@@ -152,11 +153,11 @@ TEST_F(HiddenLines, AreWhereShadedPicturesHaveEdges)
     };
     for (int i = 0; i < 9; ++i) {
         const std::string name = "body" + std::to_string(i);
-        const VN_Vector place = {random(-3, 3), random(-2, 2), random(-3, 3)};
+        const VN_Vector position = {random(-3, 3), random(-2, 2), random(-3, 3)};
         if (i % 3 == 2)
-            addSphere(name.c_str(), newColour(), place, random(0.5f, 2), 8 + 4 * i);
+            addSphere(name.c_str(), newColour(), position, random(0.5f, 2), 8 + 4 * i);
         else
-            addBox(name.c_str(), place, {random(0.3f, 2), random(0.3f, 1), random(0.3f, 1)},
+            addBox(name.c_str(), position, {random(0.3f, 2), random(0.3f, 1), random(0.3f, 1)},
                    {random(0, 3), random(0, 3), random(0, 3)}, {i % 2 ? -1.0f : 1.0f, 1, 1});
         SCOPED_TRACE(i);
         expectAsShaded();
@@ -177,7 +178,7 @@ TEST_F(HiddenLines, HaveNoGapsWhereTheyMeet)
             }
         });
         int gaps = 0;
-        for (const auto &[place, times] : points)
+        for (const auto &[position, times] : points)
             gaps += times.first == 0 && times.second > 1;
         EXPECT_EQ(0, gaps) << allEdges;
         EXPECT_GT(points.size(), 30u);

@@ -114,6 +114,17 @@ TEST_F(RenderWindow, KeepsAPictureThatIsNotSavedUntilAClick)
     EXPECT_TRUE(std::filesystem::is_empty(folder)) << "nor are its depths saved";
 }
 
+// The render doesn't ask any more after its last line.
+TEST_F(RenderWindow, EscapeAtTheEndOfARenderClosesThePicture)
+{
+    gl::qdevice(gl::LEFTMOUSE);
+    gl::play({gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    gl::qenter(gl::ESCKEY, 1);
+    gl::qenter(gl::ESCKEY, 0);
+    vn_waitForClick();
+    EXPECT_EQ(2u, gl::stepsLeft()) << "no click is needed";
+}
+
 // There must be no pause for each frame in which nothing is visible.
 TEST_F(RenderWindow, TellsOnceThatFramesAreEmpty)
 {

@@ -164,6 +164,18 @@ TEST_F(RenderSetup, FramesAreProposed)
         run({{{OK}}});
         EXPECT_EQ(control.rendfrm, proposed) << "loaded, then made longer";
     }
+    VN_frameEnd = 60;
+    run({{{OK}}});
+    for (const int end : {70, 50}) {
+        VN_frameEnd = end;
+        const std::string path = folder + "/setup.sts";
+        ASSERT_TRUE(vn_sceneSetupSave(path.c_str()));
+        vn_savedStateForget(dict);
+        ASSERT_TRUE(vn_sceneSetupLoad(path.c_str()));
+        vn_sceneSetupLoaded();
+        run({{{OK}}});
+        EXPECT_EQ(control.rendfrm, end) << "another length before the save";
+    }
     VN_sceneDeleteAllNotInHistory();
     VN_frameEnd = 90;
     run({{{OK}}});

@@ -125,13 +125,13 @@ TEST_F(ShaderBall, OnlyTheFirstTextHasTheWholeScene)
     vn_PreviewScene scene;
     scene.hasPlane = scene.countsFrames = true;
     vn_writePreview(&dictionary, instance, scene, 5, 1);
-    const std::string whole = written.take();
+    const std::string text = written.take();
     vn_writePreview(&dictionary, instance, scene, 5, 2);
     const std::string change = written.take();
 
     for (const char *part : {"declare \"sample\" (", "output pipeline 5\n", "material \"_mtl_1\" \"default_material\"",
                              "sphere -12.000000 3.200000 \"ball\"\nplane -20.000000 \"_mtl_1\"\n"}) {
-        EXPECT_NE(std::string::npos, whole.find(part)) << part;
+        EXPECT_NE(std::string::npos, text.find(part)) << part;
         EXPECT_EQ(std::string::npos, change.find(part)) << part;
     }
     EXPECT_NE(std::string::npos, change.find("material \"ball\" \"sample\" ("));

@@ -109,9 +109,9 @@ TEST_F(KeyFile, QuickKeysDoNothingElseThanWhatCanBeTaught)
 
 TEST_F(KeyFile, TheCurrentDirectoryComesFirst)
 {
-    const std::string place = testing::TempDir() + "keys_of_all";
-    mkdir(place.c_str(), 0700);
-    std::ofstream(place + "/own.sks") << "DIRECT_KEY_START DIRECT_KEY_END EOF ";
+    const std::string location = testing::TempDir() + "keys_of_all";
+    mkdir(location.c_str(), 0700);
+    std::ofstream(location + "/own.sks") << "DIRECT_KEY_START DIRECT_KEY_END EOF ";
 
     char old[1024];
     ASSERT_NE(nullptr, getcwd(old, sizeof old));
@@ -121,20 +121,20 @@ TEST_F(KeyFile, TheCurrentDirectoryComesFirst)
     VN_cwd = here;
 
     testing::internal::CaptureStderr();
-    const auto found = [&](const char *name) {
-        char *result = VN_findFile(place.c_str(), name);
+    const auto find = [&](const char *name) {
+        char *result = VN_findFile(location.c_str(), name);
         const std::string text = result ? result : "";
         free(result);
         return text;
     };
-    EXPECT_EQ("/tmp/here/keys_of_all", found("keys_of_all"));
-    EXPECT_EQ(place + "/own.sks", found("own.sks"));
-    EXPECT_EQ("", found("/nowhere.sks"));
+    EXPECT_EQ("/tmp/here/keys_of_all", find("keys_of_all"));
+    EXPECT_EQ(location + "/own.sks", find("own.sks"));
+    EXPECT_EQ("", find("/nowhere.sks"));
 
-    EXPECT_EQ(1, VN_supraKeysLoadFromServer(place.c_str(), "own.sks"));
+    EXPECT_EQ(1, VN_supraKeysLoadFromServer(location.c_str(), "own.sks"));
     EXPECT_EQ(1, vn_quickKeyCount());
     VN_initSupraKeys();
-    EXPECT_EQ(0, VN_supraKeysLoadFromServer(place.c_str(), "none.sks"));
+    EXPECT_EQ(0, VN_supraKeysLoadFromServer(location.c_str(), "none.sks"));
     EXPECT_EQ(gl::SPACEKEY, VN_getSupraKey(VN_KEYMODE_SELECT, 0, 0));
     testing::internal::GetCapturedStderr();
 

@@ -628,9 +628,9 @@ TEST_F(SetupFile, ShadersComeBackToTheirPlaces)
 TEST_F(SetupFile, ADamagedFileIsNoDanger)
 {
     changeAll();
-    const std::string whole = save();
-    for (size_t length = 0; length < whole.size(); length += 41)
-        load(whole.substr(0, length));
+    const std::string content = save();
+    for (size_t length = 0; length < content.size(); length += 41)
+        load(content.substr(0, length));
 
     const std::string intruders[] = {"KEYS 2000000000 ",
                                      "MR_OUTPUT_NUM 2000000000 ",
@@ -642,9 +642,9 @@ TEST_F(SetupFile, ADamagedFileIsNoDanger)
                                      "CURVE_TYPE x KEYS 2000000000 TIME 1 ",
                                      std::string(1, '\0')};
     std::string said;
-    for (size_t at = 0; at < whole.size(); at += 211)
+    for (size_t at = 0; at < content.size(); at += 211)
         for (const std::string &intruder : intruders)
-            said += load(whole.substr(0, whole.find(' ', at) + 1) + intruder + whole.substr(at));
+            said += load(content.substr(0, content.find(' ', at) + 1) + intruder + content.substr(at));
     EXPECT_NE(std::string::npos, said.find("error"));
 }
 
@@ -771,13 +771,13 @@ TEST_F(SetupFile, WithoutAScreenItsSectionsArePassedOver)
     const int former = VN_procData->dictIndex;
     VN_procData->dictIndex = VN_elemdictAdd(); // the scene keeps the settings meanwhile
     changeAll();
-    const std::string whole = save();
+    const std::string content = save();
     for (__VN_Grafport &view : views)
         view.zoomed = 0;
     forgetAll();
 
     VN_standaloneRenderer = 1;
-    load(whole);
+    load(content);
     EXPECT_TRUE(views[1].zoomed == 0 && VN_glbDuplic.polyMerge == 1);
     EXPECT_TRUE(control.output == VN_RENDER_TRACER && VN_glbManip.rotateMode == VN_MANIP_GBL);
 

@@ -95,9 +95,9 @@ TEST_F(Page, HasTheMarksThatWereSetBeforeIt)
 
 TEST_F(Page, IsReadAsFarAsItGoes)
 {
-    const std::string whole = page;
-    for (size_t length = 0; length < whole.size(); length += 7)
-        EXPECT_NE(nullptr, read(whole.substr(0, length).c_str()));
+    const std::string content = page;
+    for (size_t length = 0; length < content.size(); length += 7)
+        EXPECT_NE(nullptr, read(content.substr(0, length).c_str()));
     EXPECT_EQ(nullptr, VN_canvasRead("/no/such/page", 0, nullptr, 0, 0));
 }
 
@@ -107,20 +107,20 @@ TEST_F(Page, SaysWhatLiesUnderThePointer)
     const VN_Control &y = canvas->groups2[0].controls[1];
     const struct {
         int x, y, control, part;
-    } places[] = {{y.x1 + 18, y.y2 - 18, 1, 1},
-                  {y.x1 + 19, y.y2 - 18, 1, 0},
-                  {y.x1 + vn_left_box, y.y1 + 4, 1, 2},
-                  {y.x1 + vn_left_box, y.y1 + 3, 1, 0},
-                  {y.x2 + 1, y.y1, -1, 0}};
-    for (const auto &place : places) {
+    } positions[] = {{y.x1 + 18, y.y2 - 18, 1, 1},
+                     {y.x1 + 19, y.y2 - 18, 1, 0},
+                     {y.x1 + vn_left_box, y.y1 + 4, 1, 2},
+                     {y.x1 + vn_left_box, y.y1 + 3, 1, 0},
+                     {y.x2 + 1, y.y1, -1, 0}};
+    for (const auto &position : positions) {
         VN_Group *group;
         VN_Control *control;
         int part;
-        vn_groupFindIt(canvas, 0, place.x, place.y, &group, &control, &part);
+        vn_groupFindIt(canvas, 0, position.x, position.y, &group, &control, &part);
         ASSERT_EQ(&canvas->groups2[0], group);
-        EXPECT_EQ(place.control, control ? control->id : -1);
-        EXPECT_EQ(place.part, part);
-        vn_groupFindIt(canvas, 1, place.x, place.y, &group, &control, &part);
+        EXPECT_EQ(position.control, control ? control->id : -1);
+        EXPECT_EQ(position.part, part);
+        vn_groupFindIt(canvas, 1, position.x, position.y, &group, &control, &part);
         EXPECT_EQ(nullptr, group);
     }
 }

@@ -33,26 +33,26 @@ struct Drawing : DialogScreen {
 // In no state may an item cover its neighbours, and its states must look different.
 TEST_F(Drawing, EachKindOfItemKeepsToItsPlaceInEachState)
 {
-    const std::string place = ",100,100,200,123";
+    const std::string area = ",100,100,200,123";
     const struct {
         const char *what;
         std::string definition;
         int below, right;
         bool hasStates;
     } kinds[] = {
-        {"label", "0,\"Width:\"" + place + ",0", 3, 0, true},
-        {"button, too narrow for its title", "2,\"A title that is far too long\"" + place + ",0", 0, 0, true},
-        {"check box", "3,\"on\"" + place + ",1", 0, 0, true},
-        {"check box of an animated value", "3,\"on\"" + place + ",101,7", 0, 0, true},
-        {"radio button", "4,\"on\"" + place + ",1", 0, 0, true},
-        {"text", "5,\"some text that is longer than its field\"" + place + ",0,MIN,MAX,0", 0, 0, true},
-        {"number", "5,\"12345678901234567890\"" + place + ",1,MIN,MAX,0", 0, 0, true},
-        {"drawing area", "6,\"\"" + place + ",1", 0, 0, true},
+        {"label", "0,\"Width:\"" + area + ",0", 3, 0, true},
+        {"button, too narrow for its title", "2,\"A title that is far too long\"" + area + ",0", 0, 0, true},
+        {"check box", "3,\"on\"" + area + ",1", 0, 0, true},
+        {"check box of an animated value", "3,\"on\"" + area + ",101,7", 0, 0, true},
+        {"radio button", "4,\"on\"" + area + ",1", 0, 0, true},
+        {"text", "5,\"some text that is longer than its field\"" + area + ",0,MIN,MAX,0", 0, 0, true},
+        {"number", "5,\"12345678901234567890\"" + area + ",1,MIN,MAX,0", 0, 0, true},
+        {"drawing area", "6,\"\"" + area + ",1", 0, 0, true},
         {"list", "7,\"\",100,100,200,180,0", 0, 20, true},
-        {"button with a shadow", "8,\"A title that is far too long\"" + place + ",0", 2, 2, true},
-        {"slider", "9,," + place.substr(1) + ",0,0,1,0", 0, 0, true},
+        {"button with a shadow", "8,\"A title that is far too long\"" + area + ",0", 2, 2, true},
+        {"slider", "9,," + area.substr(1) + ",0,0,1,0", 0, 0, true},
         {"tuning arrows", "11,,100,100,120,140,0,0,1,1,1", 0, 0, true},
-        {"popup", "12,\"\"" + place + "\n5\n1\n1\n0\nAn entry that is far too long", 0, 0, true},
+        {"popup", "12,\"\"" + area + "\n5\n1\n1\n0\nAn entry that is far too long", 0, 0, true},
     };
     std::vector<std::string> definitions;
     for (const auto &kind : kinds)

@@ -82,10 +82,10 @@ struct DialogEvents : DialogScreen {
         passed += 1; // prevents a double click
         return at((item(number).x1 + item(number).x2) / 2, (item(number).y1 + item(number).y2) / 2, button);
     }
-    Steps drag(int x1, int y1, std::initializer_list<std::pair<int, int>> places)
+    Steps drag(int x1, int y1, std::initializer_list<std::pair<int, int>> positions)
     {
         Steps steps = {gl::pointer(x1, y1), gl::press(gl::LEFTMOUSE)};
-        for (const auto &[x, y] : places)
+        for (const auto &[x, y] : positions)
             steps.push_back(gl::pointer(x, y));
         steps.push_back(gl::release(gl::LEFTMOUSE));
         return steps;
@@ -301,7 +301,7 @@ TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)
 {
     open({"5,\"one two three\",10,50,190,76,0,MIN,MAX,0"});
     const int left = item(1).x1 + 15 + (item(1).y2 - item(1).y1 + 2 - VN_texheight) / 2, y = item(1).y1 + 10;
-    const auto place = [left](int column) { return left + column * VN_texwidth; };
+    const auto columnAt = [left](int column) { return left + column * VN_texwidth; };
     const auto shifted = [](const Steps &steps) {
         return Steps{gl::press(gl::LEFTSHIFTKEY)} + steps + Steps{gl::release(gl::LEFTSHIFTKEY)};
     };
@@ -310,15 +310,15 @@ TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)
         Steps steps;
         const char *selected;
     } cases[] = {
-        {"a word by the middle button", at(place(5), y, gl::MIDDLEMOUSE), "two"},
-        {"all by the right one", at(place(5), y, gl::RIGHTMOUSE), "one two three"},
-        {"dragged", drag(place(4), y, {{place(6), y}, {place(9), y}}), "two t"},
-        {"dragged backwards", drag(place(7), y, {{place(2), y}}), "e two"},
-        {"by Shift and an arrow", at(place(3), y) + shifted(key(gl::RIGHTARROWKEY) + key(gl::RIGHTARROWKEY)),
-         " t"},
+        {"a word by the middle button", at(columnAt(5), y, gl::MIDDLEMOUSE), "two"},
+        {"all by the right one", at(columnAt(5), y, gl::RIGHTMOUSE), "one two three"},
+        {"dragged", drag(columnAt(4), y, {{columnAt(6), y}, {columnAt(9), y}}), "two t"},
+        {"dragged backwards", drag(columnAt(7), y, {{columnAt(2), y}}), "e two"},
+        {"by Shift and an arrow",
+         at(columnAt(3), y) + shifted(key(gl::RIGHTARROWKEY) + key(gl::RIGHTARROWKEY)), " t"},
         {"back again", shifted(key(gl::LEFTARROWKEY)), " "},
         {"the cursor alone", key(gl::LEFTARROWKEY), "(null)"},
-        {"to the end", at(place(8), y) + shifted(key(gl::ENDKEY)), "three"},
+        {"to the end", at(columnAt(8), y) + shifted(key(gl::ENDKEY)), "three"},
         {"from the start", key(gl::HOMEKEY) + shifted(key(gl::RIGHTARROWKEY)), "o"},
     };
     for (const auto &c : cases) {
@@ -328,7 +328,7 @@ TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)
         EXPECT_STREQ(c.selected, selected ? selected : "(null)") << c.what;
         free(selected);
     }
-    answers(drag(place(7), y, {{place(2), y}}) + typed("X"));
+    answers(drag(columnAt(7), y, {{columnAt(2), y}}) + typed("X"));
     EXPECT_EQ("onX three", text(1));
     answers(key(gl::HOMEKEY) + typed("\177\177") + key(gl::ENDKEY) + typed("\b\177"));
     EXPECT_EQ("X thre", text(1)) << "Delete takes what is behind the cursor";
@@ -522,17 +522,18 @@ TEST_F(DialogEvents, ColourSlidersKeepTheirColourInEachModel)
     VN_dialogDraw(dialog);
     auto *group = static_cast<VN_StructColSliders *>(item(2).data);
     ASSERT_NE(nullptr, group->subDialog);
-    const auto part = [&](int number) { return &group->subDialog->items[number - 1]; };
+    const auto itemOf = [&](int number) { return &group->subDialog->items[number - 1]; };
     const auto onPart = [&](int number) {
         passed += 1;
-        return at((part(number)->x1 + part(number)->x2) / 2, (part(number)->y1 + part(number)->y2) / 2);
+        return at((itemOf(number)->x1 + itemOf(number)->x2) / 2,
+                  (itemOf(number)->y1 + itemOf(number)->y2) / 2);
     };
     const auto expectColour = [&](float red, float green, float blue) {
         const VN_RGBA colour = VN_getColor(dialog, 2);
         EXPECT_NEAR(red, colour.red, 1e-4f);
         EXPECT_NEAR(green, colour.green, 1e-4f);
         EXPECT_NEAR(blue, colour.blue, 1e-4f);
-        const uint32_t swatch = gl::image(0).at(part(2)->x1 + 5, part(2)->y1 + 5);
+        const uint32_t swatch = gl::image(0).at(itemOf(2)->x1 + 5, itemOf(2)->y1 + 5);
         EXPECT_NEAR(red * 255, swatch & 0xff, 1);
         EXPECT_NEAR(green * 255, swatch >> 8 & 0xff, 1);
         EXPECT_NEAR(blue * 255, swatch >> 16 & 0xff, 1);
@@ -544,7 +545,7 @@ TEST_F(DialogEvents, ColourSlidersKeepTheirColourInEachModel)
         EXPECT_EQ("", answers(onPart(MODEL)));
         expectColour(0.25f, 0.5f, 0.75f);
         for (int i = 0; i < 3; ++i)
-            EXPECT_EQ(labels[i], static_cast<VN_TitleData *>(part(RED_LABEL + 4 * i)->data)->title[0]);
+            EXPECT_EQ(labels[i], static_cast<VN_TitleData *>(itemOf(RED_LABEL + 4 * i)->data)->title[0]);
     }
 
     VN_setColor(dialog, 2, {1, 0, 0.5f, 0});

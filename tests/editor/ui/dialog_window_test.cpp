@@ -107,12 +107,12 @@ TEST_F(DialogWindow, ThePointerGoesWhereTheUserWantsIt)
     dialog->defaultItem = 1;
     const int middle = (dialog->x1 + dialog->x2) / 2,
               button = (dialog->items[0].x1 + dialog->items[0].x2) / 2;
-    const int places[] = {7, button, middle};
+    const int positions[] = {7, button, middle};
     for (int preference = 0; preference < 3; ++preference) {
         vn_mouse.dialogPlace = preference;
         gl::setvaluator(gl::MOUSEX, 7, 0, VN_xmaxscreen);
         VN_dialogDraw(dialog);
-        EXPECT_EQ(places[preference], gl::getvaluator(gl::MOUSEX));
+        EXPECT_EQ(positions[preference], gl::getvaluator(gl::MOUSEX));
         VN_dialogClose(dialog);
     }
     vn_mouse.dialogPlace = VN_POINTER_STAYS;

@@ -75,6 +75,29 @@ TEST_F(Events, ClicksTypedAheadAreForgottenButNotWhatTheWindowsSay)
     qreset();
 }
 
+// Each picked object is shown for a moment. Quick users click the next one meanwhile.
+TEST_F(Events, AClickEndsWhatIsShownForAMomentAndCounts)
+{
+    play({});
+    irix::setClock({[] { return passed; },
+                    [](double seconds) {
+                        if (passed < 0.1 && passed + seconds >= 0.1)
+                            for (const auto &[device, value] :
+                                 {std::pair(int{LEFTMOUSE}, 0), {LEFTMOUSE, 1}, {MOUSEX, 700}, {MOUSEY, 500}})
+                                qenter(device, static_cast<short>(value));
+                        passed += seconds;
+                    }});
+    qenter(MIDDLEMOUSE, 1); // before it was shown
+    vn_letSee(0.4f);
+    EXPECT_LT(passed, 0.2);
+    for (const char *entry : {"the release of the former click", "the click"})
+        EXPECT_TRUE(read(LEFTMOUSE)) << entry;
+
+    passed = 1;
+    vn_letSee(0.4f);
+    EXPECT_NEAR(passed, 1.4, 0.02);
+}
+
 TEST_F(Events, AClickWithWhichThePointerComesIntoAWindowCounts)
 {
     qenter(INPUTCHANGE, static_cast<short>(VN_sysid));

@@ -239,10 +239,10 @@ TEST(IconSequence, KnowsItsFramesInWhateverOrderTheyCome)
         VN_PictIcon icon = {};
         for (const int frame : frames)
             vn_pictIconAddFrame(&icon, frame);
-        std::string found;
+        std::string actual;
         for (int i = 0; i < icon.rangeCount; ++i)
-            found += std::to_string(icon.rangeStart[i]) + "-" + std::to_string(icon.rangeEnd[i]) + " ";
-        EXPECT_EQ(ranges, found);
+            actual += std::to_string(icon.rangeStart[i]) + "-" + std::to_string(icon.rangeEnd[i]) + " ";
+        EXPECT_EQ(ranges, actual);
         EXPECT_EQ(icon.rangeCount == 1, icon.singleRange != 0);
         free(icon.rangeStart);
         free(icon.rangeEnd);

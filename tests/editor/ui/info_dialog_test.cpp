@@ -227,8 +227,8 @@ TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
     __VN_Model *model = newModel("cube");
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     list->lastSelected = show(model);
-    const VN_Vector one = {1, 1, 1}, none = {}, place = {10, 0, 0};
-    VN_modelSetState(model, &one, &none, &place);
+    const VN_Vector one = {1, 1, 1}, none = {}, position = {10, 0, 0};
+    VN_modelSetState(model, &one, &none, &position);
     const auto vertex = [&](int i) { return static_cast<VN_Mesh *>(model->data[0])->vertices[i].position; };
     const VN_Vector first = vertex(0), third = vertex(2);
 
@@ -361,13 +361,13 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     model->txt = model->gTxt = texture;
     model->nbTxt = 1;
     const auto corners = [&](int vertex) {
-        std::vector<float> found;
+        std::vector<float> result;
         const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
         for (int i = 0; i < mesh->nbPolygons; ++i)
             for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
                 if (mesh->polygons[i].nodes[k].vertex == vertex)
-                    found.push_back(mesh->polygons[i].nodes[k].u);
-        return found;
+                    result.push_back(mesh->polygons[i].nodes[k].u);
+        return result;
     };
     const std::vector<float> before = corners(0);
 

@@ -58,8 +58,8 @@ struct KeyDialogs : MainWindow {
 
 TEST_F(KeyDialogs, GiveAModeOtherKeysForThisAndTheNextStart)
 {
-    std::string place = testing::TempDir();
-    char *const home = std::exchange(VN_homedir, place.data());
+    std::string location = testing::TempDir();
+    char *const home = std::exchange(VN_homedir, location.data());
     clickRow(7180, 1); // DELETE
     click(7180, 3);
     click(1009, 49); // F6
@@ -71,7 +71,7 @@ TEST_F(KeyDialogs, GiveAModeOtherKeysForThisAndTheNextStart)
 
     VN_initSupraKeys();
     EXPECT_EQ(1, VN_supraKeysLoadFromServer(VN_homedir, VN_userPrefKeysRsrc));
-    unlink((place + VN_userPrefKeysRsrc).c_str());
+    unlink((location + VN_userPrefKeysRsrc).c_str());
     VN_homedir = home;
     EXPECT_EQ(LEFTSHIFTKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
     EXPECT_EQ(F6KEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 1));

@@ -109,8 +109,8 @@ TEST_F(HeldKeys, EveryKeyHasOneName)
     EXPECT_EQ(nullptr, VN_supraKey2SupraString(1000));
     for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode)
         for (int sequence = 0; sequence < 4; ++sequence)
-            for (int place = 0; place < 4; ++place)
-                if (const int key = VN_getSupraKey(mode, sequence, place); key != -1) {
+            for (int index = 0; index < 4; ++index)
+                if (const int key = VN_getSupraKey(mode, sequence, index); key != -1) {
                     EXPECT_EQ(key, VN_supraString2supraKey(VN_supraKey2SupraString(key)));
                 }
 }

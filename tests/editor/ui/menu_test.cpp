@@ -306,13 +306,13 @@ TEST_F(OpenMenus, ShowGreyEntriesWithAllTheirStrokes)
     const auto strokes = [this] {
         vn_popupOpen(menu);
         const gl::Image seen = gl::image(VN_sysid);
-        std::vector<bool> found;
+        std::vector<bool> result;
         const int top = menu->y2 - VN_baseline, ground = menu->x2 - 3;
         for (int y = top - VN_baseline + 1; y < top; ++y)
             for (int x = menu->x1 + 1; x < ground; ++x)
-                found.push_back(seen.at(x, y) != seen.at(ground, y));
+                result.push_back(seen.at(x, y) != seen.at(ground, y));
         vn_popupErase(menu);
-        return found;
+        return result;
     };
     const std::vector<bool> usual = strokes();
     EXPECT_GT(std::count(usual.begin(), usual.end(), true), 50);

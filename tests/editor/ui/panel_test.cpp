@@ -29,6 +29,7 @@
 #include "dialogs/last_frame.h"
 #include "dialogs/play_control.h"
 #include "dialogs/transform_value.h"
+#include "draw/planes.h"
 #include "editor/anim/playback.h"
 #include "editor/ui/canvas.h"
 #include "editor/ui/canvas/groups.h"
@@ -74,10 +75,10 @@ class Panel : public MainWindow
     }
 
     // Clicks on the x axis of group 1 for "t1x", or on the group itself for "t1".
-    void click(const std::string &place)
+    void click(const std::string &target)
     {
-        VN_Group *group = vn_groupFind(place[1] - '0');
-        VN_groupSelect(canvas, group, place.size() > 2 ? &group->controls[place[2] - 'x'] : nullptr);
+        VN_Group *group = vn_groupFind(target[1] - '0');
+        VN_groupSelect(canvas, group, target.size() > 2 ? &group->controls[target[2] - 'x'] : nullptr);
     }
     std::string mode() const
     {
@@ -110,9 +111,9 @@ TEST_F(Panel, ChoosesWhatTheMouseTransforms)
                  {{"t3x", "t3y"}, "3y"},  {{"t3x", "t1x", "t2"}, "2xyz"}};
     for (const auto &each : cases) {
         std::string clicks;
-        for (const std::string &place : each.clicks) {
-            click(place);
-            clicks += place + " ";
+        for (const std::string &target : each.clicks) {
+            click(target);
+            clicks += target + " ";
         }
         EXPECT_EQ(each.mode, mode()) << clicks;
         const int lit = int(std::count_if(canvas->groups2, canvas->groups2 + 3, [](const VN_Group &group) {
@@ -346,6 +347,21 @@ TEST_F(Panel, IsDrawnWithoutClearingTheViews)
     EXPECT_NE(before.at(1200, 1000), after.at(1200, 1000));
 }
 
+// Curves are drawn after a picture behind the view, which may be light or dark.
+TEST_F(Panel, LinesOverPicturesAreSeenOnLightAndDark)
+{
+    VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+    gl::drawmode(VN_overplane);
+    for (const int planes : {1, 2, 3}) { // selected, not selected, both
+        short red, green, blue;
+        gl::getmcolor(planes, &red, &green, &blue);
+        const double light = (0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255;
+        EXPECT_GT(light, 0.2) << planes;
+        EXPECT_LT(light, 0.6) << planes;
+    }
+    gl::drawmode(gl::NORMALDRAW);
+}
+
 // ---- Presses ----
 
 TEST_F(Panel, KnowsThePartsOfTheScreen)
@@ -353,13 +369,14 @@ TEST_F(Panel, KnowsThePartsOfTheScreen)
     const struct {
         int x, y;
         VN_CanvasPart part;
-    } places[] = {
+    } positions[] = {
         {130, 1000, VN_CANVAS_LOGO},   {366, 1000, VN_CANVAS_MODULES}, {10, 500, VN_CANVAS_PANEL1},
         {1200, 500, VN_CANVAS_PANEL2}, {600, 500, VN_CANVAS_VIEWS},    {0, 0, VN_CANVAS_COLORBOX},
         {1279, 40, VN_CANVAS_PLAYBOX}, {1100, 60, VN_CANVAS_FRAMEBOX}, {300, 10, VN_CANVAS_STATUSBOX},
         {600, 60, VN_CANVAS_TIMELINE}, {1000, 10, VN_CANVAS_MODEBOX},  {600, 10, VN_CANVAS_NONE}};
-    for (const auto &place : places)
-        EXPECT_EQ(place.part, VN_fndCanvasPart(canvas, place.x, place.y)) << place.x << " " << place.y;
+    for (const auto &position : positions)
+        EXPECT_EQ(position.part, VN_fndCanvasPart(canvas, position.x, position.y))
+            << position.x << " " << position.y;
 }
 
 TEST_F(Panel, TellsModulesWhichButtonWasPressed)
@@ -430,10 +447,10 @@ TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
     vn_fsliderInitPos();
     const struct {
         int x, frame;
-    } places[] = {{130, 1}, {140, 1}, {140 + 940 * 49 / 99, 50}, {1080, 100}, {1088, 100}};
-    for (const auto &place : places) {
-        play({gl::pointer(place.x, 60), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
-        EXPECT_EQ(place.frame, VN_frameCurrent) << place.x;
+    } positions[] = {{130, 1}, {140, 1}, {140 + 940 * 49 / 99, 50}, {1080, 100}, {1088, 100}};
+    for (const auto &position : positions) {
+        play({gl::pointer(position.x, 60), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+        EXPECT_EQ(position.frame, VN_frameCurrent) << position.x;
     }
     play(
         {gl::pointer(200, 60), gl::press(gl::LEFTMOUSE), gl::pointer(1080, 500), gl::release(gl::LEFTMOUSE)});
@@ -719,7 +736,7 @@ TEST_F(PanelOfSelection, TakesNumbersAndSums)
 
     const struct {
         const char *typed;
-        float place;
+        float position;
     } cases[] = {
         {"7\r", 7},      {"-7\r", -7}, {"+5\r", 7},  {"+=5\r", 7},    {"2+5\r", 7},  {"2*3\r", 6},
         {"2/4\r", 0.5f}, {"3+5\r", 8}, {"9\033", 2}, {"0.1.20\r", 2}, {"2+3+4\r", 2}}; // the last two aren't numbers
@@ -727,7 +744,7 @@ TEST_F(PanelOfSelection, TakesNumbersAndSums)
         a->trans = {1, 2, 3};
         VN_refreshAllControls();
         TypedNumbers::type(field.x1 + vn_right_box - 2, field.y1 + 10, std::string(7, '\b') + each.typed);
-        EXPECT_EQ(each.place, a->trans.y) << each.typed;
+        EXPECT_EQ(each.position, a->trans.y) << each.typed;
         EXPECT_EQ(1, a->trans.x);
     }
     VN_mdlPers = nullptr;

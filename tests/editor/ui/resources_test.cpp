@@ -31,23 +31,23 @@ int width(const char *text)
 // letters: those that press a button together with Alt
 std::string checkPanel(const VN_Irect &zone, const VN_Group *groups, int count, std::string &letters)
 {
-    std::string found;
+    std::string result;
     for (const VN_Group *group = groups; group < groups + count; ++group) {
         const std::string name = " group " + std::to_string(group->id);
         if (group->y1 < zone.ymin || group->y2 > zone.ymax || group->x1 < zone.xmin || group->x2 > zone.xmax)
-            found += name + " leaves its panel;";
+            result += name + " leaves its panel;";
         for (const VN_Control *control = group->controls; control < group->controls + group->count; ++control) {
             const char letter = char(tolower(control->mnemonic[0]));
             if (control->mnemonicType != VN_MNEMONIC_NONE && letters.find(letter) != letters.npos)
-                found += name + " has the letter of another;";
+                result += name + " has the letter of another;";
             if (control->mnemonicType != VN_MNEMONIC_NONE)
                 letters += letter;
             if (control->x1 < group->x1 || control->x2 > group->x2 ||
                 width(control->label) + 8 > control->x2 - control->x1)
-                found += name + " is too narrow for " + control->label + ";";
+                result += name + " is too narrow for " + control->label + ";";
         }
     }
-    return found;
+    return result;
 }
 
 TEST_F(Resources, PanelsHoldTheirGroupsAndThoseTheirTexts)

@@ -84,7 +84,7 @@ class ScreenOf : public testing::TestWithParam<Size>
 
     struct Part {
         std::string name;
-        VN_Irect place;
+        VN_Irect area;
         VN_CanvasPart answers;
     };
 
@@ -97,7 +97,7 @@ class ScreenOf : public testing::TestWithParam<Size>
             {"mode box", modeBox(), VN_CANVAS_MODEBOX},    {"status", zones.statusBox, VN_CANVAS_STATUSBOX},
             {"frame", zones.frameBox, VN_CANVAS_FRAMEBOX}, {"modules", page.titleZone, VN_CANVAS_MODULES}};
         parts.push_back({"timeline", zones.timeline, VN_CANVAS_TIMELINE});
-        parts.back().place.xmax = zones.frameBox.xmin - 1;
+        parts.back().area.xmax = zones.frameBox.xmin - 1;
         for (int i = 0; i < VN_template.nbViews; ++i)
             parts.push_back({VN_template.views[i].name, VN_template.views[i].frame, VN_CANVAS_VIEWS});
         const auto add = [&](const VN_Group *groups, int count, VN_CanvasPart panel) {
@@ -131,13 +131,13 @@ void ScreenOf::expectSound()
     for (VN_Canvas *page : pages) {
         const std::vector<Part> parts = partsOf(*page);
         for (const Part &part : parts) {
-            const VN_Irect &at = part.place;
+            const VN_Irect &at = part.area;
             const std::string what = std::string(page->name) + ": " + part.name;
             EXPECT_TRUE(at.xmin >= 0 && at.xmax <= VN_xmaxscreen && at.ymin >= 0 &&
                         at.ymax <= VN_ymaxscreen && at.xmin < at.xmax && at.ymin < at.ymax)
                 << what;
             for (const Part &other : parts)
-                EXPECT_TRUE(&other == &part || !overlap(at, other.place)) << what << " over " << other.name;
+                EXPECT_TRUE(&other == &part || !overlap(at, other.area)) << what << " over " << other.name;
 
             const int x = (at.xmin + at.xmax) / 2, y = (at.ymin + at.ymax) / 2;
             EXPECT_EQ(part.answers, VN_fndCanvasPart(page, x, y)) << what;
@@ -218,7 +218,7 @@ VN_Irect extent(const VN_Scroll &item)
 std::string checkItems(const __VN_Dialog &dialog)
 {
     const VN_Irect body = {dialog.x1, dialog.x2, dialog.y1, dialog.y2};
-    std::string found;
+    std::string result;
     for (int i = 0; i < dialog.nitems; ++i) {
         const VN_Scroll &item = dialog.items[i];
         const std::string name = " " + std::to_string(i + 1);
@@ -226,20 +226,20 @@ std::string checkItems(const __VN_Dialog &dialog)
             continue;
         const VN_Irect own = extent(item);
         if (item.number != i + 1)
-            found += name + " has another number;";
+            result += name + " has another number;";
         if (own.xmin < body.xmin || own.xmax > body.xmax || own.ymin < body.ymin || own.ymax > body.ymax ||
             own.xmin >= own.xmax || own.ymin >= own.ymax)
-            found += name + " leaves the dialog;";
+            result += name + " leaves the dialog;";
         if (!isBox(item) && textWidth(item) > item.x2 - item.x1 - (item.type == VN_ITEM_BUTTON ? 10 : 0))
-            found += name + " is too narrow for its text;";
+            result += name + " is too narrow for its text;";
         for (int j = 0; j < i; ++j) {
             const VN_Scroll &other = dialog.items[j];
             if (other.type != VN_ITEM_PLACEHOLDER && other.visible && !(isCanvas(item) && isCanvas(other)) &&
                 overlap(own, extent(other)))
-                found += name + " lies over " + std::to_string(j + 1) + ";";
+                result += name + " lies over " + std::to_string(j + 1) + ";";
         }
     }
-    return found;
+    return result;
 }
 
 void expectSoundDialogs()
@@ -265,17 +265,17 @@ TEST_P(ScreenOf, BecomesAnyOtherAndItselfAgain)
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
         VN_network[i].canvas = pages[size_t(i)];
     VN_activeCanvas = pages[0];
-    const auto places = [&] {
+    const auto positions = [&] {
         std::string all;
         for (VN_Canvas *page : pages)
             for (const Part &part : partsOf(*page))
                 if (part.answers != VN_CANVAS_VIEWS) // areas may differ by a pixel
-                    all += part.name + " " + std::to_string(part.place.xmin) + " " +
-                           std::to_string(part.place.ymin) + " " + std::to_string(part.place.xmax) + " " +
-                           std::to_string(part.place.ymax) + "\n";
+                    all += part.name + " " + std::to_string(part.area.xmin) + " " +
+                           std::to_string(part.area.ymin) + " " + std::to_string(part.area.xmax) + " " +
+                           std::to_string(part.area.ymax) + "\n";
         return all;
     };
-    const std::string before = places();
+    const std::string before = positions();
     for (const Size &size :
          {Size{1920, 1080, 2}, Size{1600, 900, 1}, Size{1360, 768, 1}, Size{960, 1080, 1}, GetParam()}) {
         SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height));
@@ -284,7 +284,7 @@ TEST_P(ScreenOf, BecomesAnyOtherAndItselfAgain)
         expectSound();
         expectSoundDialogs();
     }
-    EXPECT_EQ(before, places());
+    EXPECT_EQ(before, positions());
     VN_activeCanvas = nullptr;
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
         VN_network[i].canvas = nullptr;

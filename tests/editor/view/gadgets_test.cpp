@@ -40,17 +40,17 @@ TEST_F(Gadgets, AreHitWhereTheyAreDrawn)
     for (int slot = 0; slot < NB_VIEW_KINDS; ++slot) {
         show(1, slot);
         SCOPED_TRACE(wide.name);
-        int found = 0;
+        int count = 0;
         const std::map<std::string, int> texts = textsOf(wide);
         vn_eachGadget(wide.camera->viewType, [&](const VN_Gadget &gadget, VN_GadgetPlace) {
             const bool isModes = gadget.part == VN_PART_SCHEM_MODES;
             const auto text = texts.find(isModes ? vn_windowModeText(wide.camera) : gadget.label);
             ASSERT_NE(texts.end(), text) << gadget.label;
             EXPECT_EQ(gadget.part, text->second) << gadget.label;
-            ++found;
+            ++count;
         });
         EXPECT_EQ(VN_PART_TITLE, texts.at(wide.name));
-        EXPECT_EQ(vn_showsScene(&wide) && slot != 4 ? 0 : 1, found > 0);
+        EXPECT_EQ(vn_showsScene(&wide) && slot != 4 ? 0 : 1, count > 0);
     }
     wide.frame.xmax = 399;
 }

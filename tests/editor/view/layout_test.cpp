@@ -57,9 +57,9 @@ TEST_F(Layout, IsRefusedWhenItIsDamaged)
     moved.firstPosition = 1001;
     twice.kinds.replace(0, 4, "2000");
     unknown.kinds.replace(0, 4, "2005");
-    const std::string whole = LayoutText().write();
+    const std::string content = LayoutText().write();
     for (const std::string &text : {three.write(), eight.write(), moved.write(), twice.write(),
-                                    unknown.write(), whole.substr(0, whole.size() / 3), std::string()}) {
+                                    unknown.write(), content.substr(0, content.size() / 3), std::string()}) {
         SCOPED_TRACE(text.substr(0, 40));
         EXPECT_EQ(-1, read(text));
         EXPECT_EQ(views, VN_template.views);

@@ -75,14 +75,14 @@ struct NodeDraw : CurrentScene {
         CurrentScene::TearDown();
     }
 
-    __VN_GrafNode *add(VN_ModelType type, void *shape, const VN_Vector &place = {0, 0, 0},
+    __VN_GrafNode *add(VN_ModelType type, void *shape, const VN_Vector &position = {0, 0, 0},
                        VN_SelectState selected = VN_SELECTED_NOT)
     {
         __VN_Model *model = newModel("shape");
         if (shape)
             VN_modelAddDefinition(model, type, shape);
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0};
-        VN_modelSetState(model, &one, &none, &place);
+        VN_modelSetState(model, &one, &none, &position);
         __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         node->selected = selected;
         return node;
@@ -111,12 +111,12 @@ struct NodeDraw : CurrentScene {
 
     // Returns the colour of the selection planes at a place in units of the scene, 0 if there is none.
     int selectionAt(float x, float y) const { return int(at(x, y)) & VN_select7WM; }
-    int selectionNear(const VN_Vector &place) const
+    int selectionNear(const VN_Vector &position) const
     {
         for (const float x : {-0.025f, 0.0f, 0.025f})
             for (const float y : {-0.025f, 0.0f, 0.025f})
-                if (const int found = selectionAt(place.x + x, place.y + y))
-                    return found;
+                if (const int result = selectionAt(position.x + x, position.y + y))
+                    return result;
         return 0;
     }
     bool isDrawnAt(float x, float y) const
@@ -155,12 +155,12 @@ VN_Mesh *square()
 }
 } // namespace
 
-static VN_Spline *spline(VN_SplineType type, std::initializer_list<VN_Vector> places)
+static VN_Spline *spline(VN_SplineType type, std::initializer_list<VN_Vector> positions)
 {
     VN_Spline *spline = VN_splineAllocate();
     spline->type = type;
-    for (const VN_Vector &place : places)
-        VN_splineAddPoint(spline, spline->nbKey, &place);
+    for (const VN_Vector &position : positions)
+        VN_splineAddPoint(spline, spline->nbKey, &position);
     VN_splineUpdateMatrix(spline);
     return spline;
 }
@@ -238,7 +238,7 @@ TEST_F(NodeDraw, ShowsEachKindWithItsOverlay)
         VN_ModelType type;
         void *shape;
         int32_t *flag;
-        VN_Vector place;
+        VN_Vector position;
         int colour;
     } cases[] = {
         {"free handle", VN_MODELTYPE_SPLINE, handles, &VN_shwLin, {-1, 0.5f, 0}, VN_select4WM},
@@ -252,7 +252,7 @@ TEST_F(NodeDraw, ShowsEachKindWithItsOverlay)
         *c.flag = 1;
         draw(c.what);
         *c.flag = 0;
-        EXPECT_EQ(selectionNear(c.place), c.colour) << c.what;
+        EXPECT_EQ(selectionNear(c.position), c.colour) << c.what;
         node->display = VN_SHOW_HIDDEN;
     }
 }
@@ -261,14 +261,14 @@ TEST_F(NodeDraw, ShowsEachKindWithItsOverlay)
 TEST_F(NodeDraw, CoversSelectedPolygonsAndNothingElse)
 {
     VN_Mesh *mesh = VN_meshAllocate();
-    const VN_Vector places[] = {{-4, 0, 0}, {-2, 0, 0}, {-2, 2, 0}, {-4, 2, 0}, // a square
-                                {0, 1, 0},  {-1, 3, 0}, {0, -2, 0}, {1, 3, 0},  // a dart, open to the top
-                                {2, 0, 0},  {4, 0, 0},  {3, 2, 0},              // triangles
-                                {2, -3, 0}, {4, -3, 0}, {3, -1, 0}};
-    mesh->nbVertices = int(std::size(places));
+    const VN_Vector positions[] = {{-4, 0, 0}, {-2, 0, 0}, {-2, 2, 0}, {-4, 2, 0}, // a square
+                                   {0, 1, 0},  {-1, 3, 0}, {0, -2, 0}, {1, 3, 0},  // a dart, open to the top
+                                   {2, 0, 0},  {4, 0, 0},  {3, 2, 0},              // triangles
+                                   {2, -3, 0}, {4, -3, 0}, {3, -1, 0}};
+    mesh->nbVertices = int(std::size(positions));
     mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
     for (int i = 0; i < mesh->nbVertices; ++i)
-        mesh->vertices[i].position = places[i];
+        mesh->vertices[i].position = positions[i];
     mesh->polygons = VN_polygonAllocate(4);
     mesh->nbPolygons = 4;
     VN_polygonInitialize(&mesh->polygons[0], 4, 0, 1, 2, 3);
@@ -284,7 +284,7 @@ TEST_F(NodeDraw, CoversSelectedPolygonsAndNothingElse)
 
     const struct {
         const char *what;
-        VN_Vector place;
+        VN_Vector position;
         bool covered;
     } cases[] = {{"square", {-3, 1, 0}, true},
                  {"dart", {0, 0, 0}, true},
@@ -292,10 +292,10 @@ TEST_F(NodeDraw, CoversSelectedPolygonsAndNothingElse)
                  {"highlighted", {3, 0.7f, 0}, true},
                  {"neither", {3, -2.3f, 0}, false}};
     for (const auto &c : cases) {
-        int found = 0; // the pattern has gaps
+        int colour = 0; // the pattern has gaps
         for (float x = -0.1f; x <= 0.1f; x += 0.05f)
-            found |= selectionNear({c.place.x + x, c.place.y + x, 0});
-        EXPECT_EQ(found, c.covered ? VN_select6WM : 0) << c.what;
+            colour |= selectionNear({c.position.x + x, c.position.y + x, 0});
+        EXPECT_EQ(colour, c.covered ? VN_select6WM : 0) << c.what;
     }
 }
 
@@ -305,9 +305,9 @@ TEST_F(NodeDraw, AnInstanceShowsItsMastersBranchInItsPlace)
                *instance = newModel("instance");
     VN_modelAddDefinition(part, VN_MODELTYPE_MESH, square());
     instance->role = VN_ALGO_INSTANCE;
-    const VN_Vector half = {0.5f, 0.5f, 0.5f}, none = {0, 0, 0}, far = {100, 0, 0}, place = {2, 2, 0};
+    const VN_Vector half = {0.5f, 0.5f, 0.5f}, none = {0, 0, 0}, far = {100, 0, 0}, position = {2, 2, 0};
     VN_modelSetState(master, &half, &none, &far);
-    VN_modelSetState(instance, &half, &none, &place);
+    VN_modelSetState(instance, &half, &none, &position);
     VN_graflistAddData(list, master, VN_GRAF_MODEL, 0);
     VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
     VN_instSetRelation(instance, master);
@@ -525,8 +525,8 @@ TEST_F(NodeDraw, FramesWhatIsDrawn)
         *c.flag = 1;
         EXPECT_EQ(vn_grafnodeTraversePnts(
                       c.node,
-                      [](VN_Vector *point, int, void **found) {
-                          auto *most = static_cast<float *>(*found);
+                      [](VN_Vector *point, int, void **data) {
+                          auto *most = static_cast<float *>(*data);
                           *most = std::max(*most, point->y);
                       },
                       &result, 0),
@@ -548,8 +548,8 @@ TEST_F(NodeDraw, BoundsEncloseAllPoints)
     const auto rangeOf = [](auto traverse, __VN_GrafNode *node) {
         Range range;
         void *result = &range;
-        const auto include = [](VN_Vector *point, int, void **found) {
-            auto &[low, high, count] = *static_cast<Range *>(*found);
+        const auto include = [](VN_Vector *point, int, void **data) {
+            auto &[low, high, count] = *static_cast<Range *>(*data);
             low = {std::min(low.x, point->x), std::min(low.y, point->y), std::min(low.z, point->z)};
             high = {std::max(high.x, point->x), std::max(high.y, point->y), std::max(high.z, point->z)};
             ++count;
@@ -562,8 +562,8 @@ TEST_F(NodeDraw, BoundsEncloseAllPoints)
                   *instance = add(VN_MODELTYPE_NULL, nullptr);
     __VN_Model *copy = vn_modelOf(instance);
     copy->role = VN_ALGO_INSTANCE;
-    const VN_Vector size = {2, 3, 1}, angles = {0.5f, 0.25f, 0}, place = {-3, 1, 20};
-    VN_modelSetState(copy, &size, &angles, &place);
+    const VN_Vector size = {2, 3, 1}, angles = {0.5f, 0.25f, 0}, position = {-3, 1, 20};
+    VN_modelSetState(copy, &size, &angles, &position);
     VN_instSetRelation(copy, vn_modelOf(master));
     VN_Spline *source = spline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {0, 4, 1}, {4, 4, 2}, {4, 0, 9}});
     const struct {

@@ -42,8 +42,8 @@ struct NodePick : ViewOfCurves {
     __VN_GrafNode *at(float x, float y)
     {
         models.push_back(VN_modelAllocate("cross"));
-        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {x, y, 0};
-        VN_modelSetState(models.back(), &one, &none, &place);
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, position = {x, y, 0};
+        VN_modelSetState(models.back(), &one, &none, &position);
         return VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
     }
     __VN_GrafNode *pickAt(float x, float y, bool onlySelected = false)
@@ -136,8 +136,8 @@ TEST_F(NodePick, TheOrderOfTheListDoesNotMatterWhereLinesCross)
             __VN_GrafNode *const first = nodes[isReversed], *const next = nodes[!isReversed];
             for (const auto &[node, cross] : {std::pair(first, each.first), std::pair(next, each.next)}) {
                 const VN_Vector scaling = {cross.size, cross.size, cross.size}, none = {0, 0, 0},
-                                place = {cross.x, 100, 0};
-                VN_modelSetState(vn_modelOf(node), &scaling, &none, &place);
+                                position = {cross.x, 100, 0};
+                VN_modelSetState(vn_modelOf(node), &scaling, &none, &position);
             }
             first->selected = VN_SELECTED_MEMBER;
             vn_pickAnew();
@@ -155,8 +155,8 @@ TEST_F(NodePick, AModelComesBeforeAnInterestInItsMiddle)
     filming.interest = {100, 100, 0};
     __VN_GrafNode *interest = VN_graflistAddData(list, &filming, VN_GRAF_CAMERA_INTEREST, 0);
     __VN_GrafNode *model = at(100, 100); // an upright line
-    const VN_Vector upright = {0, 5, 0}, none = {0, 0, 0}, place = {100, 100, 0};
-    VN_modelSetState(models.back(), &upright, &none, &place);
+    const VN_Vector upright = {0, 5, 0}, none = {0, 0, 0}, position = {100, 100, 0};
+    VN_modelSetState(models.back(), &upright, &none, &position);
 
     const struct {
         const char *where;
@@ -298,7 +298,7 @@ TEST_F(NodePick, IconsOfForcesArePickedByWhatTheyShow)
 {
     __VN_GrafNode *icon = at(100, 100);
     __VN_Model *model = models.back();
-    const VN_Vector none = {0, 0, 0}, place = {100, 100, 0};
+    const VN_Vector none = {0, 0, 0}, position = {100, 100, 0};
     const struct {
         VN_AlgoType role;
         VN_Vector scaling;
@@ -310,7 +310,7 @@ TEST_F(NodePick, IconsOfForcesArePickedByWhatTheyShow)
     };
     for (const auto &[role, scaling, x, y] : cases) {
         model->role = role;
-        VN_modelSetState(model, &scaling, &none, &place);
+        VN_modelSetState(model, &scaling, &none, &position);
         EXPECT_EQ(pickAt(100 + x, 100 + y), icon) << role;
         EXPECT_EQ(pickAt(100 - x - 8, 100 - y / 2), nullptr) << role;
     }

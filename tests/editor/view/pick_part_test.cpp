@@ -41,8 +41,8 @@ class PartPick : public ViewOfCurves
     {
         pointAt(x, y);
         int part = -1;
-        const int found = VN_graflistHitSelectionOnGrafNode(&view, &part, node);
-        EXPECT_EQ(found, part >= 0);
+        const int hit = VN_graflistHitSelectionOnGrafNode(&view, &part, node);
+        EXPECT_EQ(hit, part >= 0);
         return part;
     }
     int lineAt(float x, float y)

@@ -36,21 +36,21 @@ struct PointPick : ViewOfCurves {
         ViewOfCurves::TearDown();
     }
 
-    __VN_GrafNode *add(VN_ModelType type, void *shape, const VN_Vector &place)
+    __VN_GrafNode *add(VN_ModelType type, void *shape, const VN_Vector &position)
     {
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0};
         models.push_back(VN_modelAllocate("shape"));
         if (shape)
             VN_modelAddDefinition(models.back(), type, shape);
-        VN_modelSetState(models.back(), &one, &none, &place);
+        VN_modelSetState(models.back(), &one, &none, &position);
         return VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
     }
-    __VN_GrafNode *addVertices(std::initializer_list<VN_Vector> places, const VN_Vector &centre)
+    __VN_GrafNode *addVertices(std::initializer_list<VN_Vector> positions, const VN_Vector &centre)
     {
         VN_Mesh *mesh = VN_meshAllocate();
-        mesh->vertices = VN_vertexAllocate(int(places.size()));
-        for (const VN_Vector &place : places)
-            mesh->vertices[mesh->nbVertices++].position = place;
+        mesh->vertices = VN_vertexAllocate(int(positions.size()));
+        for (const VN_Vector &position : positions)
+            mesh->vertices[mesh->nbVertices++].position = position;
         return add(VN_MODELTYPE_MESH, mesh, centre);
     }
     // Updates the camera's screen matrix.
@@ -65,10 +65,10 @@ struct PointPick : ViewOfCurves {
     std::vector<__VN_Model *> models;
 };
 
-void addKeys(VN_Spline *spline, std::initializer_list<VN_Vector> places)
+void addKeys(VN_Spline *spline, std::initializer_list<VN_Vector> positions)
 {
-    for (const VN_Vector &place : places)
-        VN_splineAddPoint(spline, spline->nbKey, &place);
+    for (const VN_Vector &position : positions)
+        VN_splineAddPoint(spline, spline->nbKey, &position);
 }
 } // namespace
 
@@ -123,7 +123,7 @@ TEST_F(PointPick, TheNearestOfAllNodesIsFound)
 
     const struct {
         int filter;
-        __VN_GrafNode *given, *found;
+        __VN_GrafNode *given, *expected;
         int point;
     } cases[] = {{3, nullptr, near, 0}, {0, far, far, 1},  {1, nullptr, near, 0},
                  {2, nullptr, far, 1},  {4, near, far, 1}, {0, nullptr, nullptr, -1}};
@@ -132,7 +132,7 @@ TEST_F(PointPick, TheNearestOfAllNodesIsFound)
         float matrix[4][4];
         EXPECT_EQ(VN_getNearestPointProjection(&view, &node, c.filter, 0, 1, matrix, 62, 51), c.point)
             << c.filter;
-        EXPECT_EQ(node, c.found) << c.filter;
+        EXPECT_EQ(node, c.expected) << c.filter;
     }
 
     __VN_GrafNode *node = nullptr;

@@ -198,8 +198,10 @@ TEST_F(PresentFrame, KeepsWhatHasNoKey)
     for (const auto &[what, run] : cases) {
         goTo(9);
         ASSERT_NEAR(0, walker->trans.y, 1e-3);
-        model->trans.x = 33;
-        walker->trans.y = 44;
+        inOneCommand([&] {
+            model->trans.x = 33;
+            walker->trans.y = 44;
+        });
         run();
         EXPECT_EQ(9, VN_frameCurrent) << what;
         EXPECT_NEAR(33, model->trans.x, 1e-3) << what;
@@ -210,6 +212,29 @@ TEST_F(PresentFrame, KeepsWhatHasNoKey)
     for (const __VN_GrafNode *node : vn_nodes(list))
         if (__VN_Model *copy = vn_modelOf(node); copy && std::ranges::find(models, copy) == models.end())
             models.push_back(copy);
+}
+
+TEST_F(PresentFrame, AnEditedCurveMovesItsObjectAndNoOther)
+{
+    __VN_Model *posed = newModel("posed");
+    VN_graflistAddData(list, posed, VN_GRAF_MODEL, 0);
+    animate(posed, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 0}});
+    goTo(9);
+    inOneCommand([=] { posed->trans.x = 33; });
+    const auto raise = [](__VN_Model *edited) {
+        inOneCommand([=] {
+            vn_fcurveIncValueAbove(
+                VN_edFindFcv(vn_elementOf(edited), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION), -1, 5);
+            VN_sceneRefresh();
+        });
+    };
+    for (const float place : {14.0f, 19.0f}) {
+        raise(model);
+        EXPECT_NEAR(place, model->trans.x, 1e-3);
+        EXPECT_NEAR(33, posed->trans.x, 1e-3);
+    }
+    raise(posed);
+    EXPECT_NEAR(5, posed->trans.x, 1e-3) << "the user wants to see the edit";
 }
 
 // The models beside the zone come to the present frame when it vanishes.

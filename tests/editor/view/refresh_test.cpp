@@ -175,7 +175,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
     models.push_back(VN_modelGetNode(outline, VN_MODELTYPE_NURBS_CURVE, "outline"));
     VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
     VN_DblPnt start = {}, end = {1, 0, 0};
-    VN_NurbsSegments way = {1, &start, &end};
+    VN_NurbsSegments segments = {1, &start, &end};
     fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr),
            *other = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr); // not in the curve editor
     __VN_LclMap texture = VN_defaultMap;
@@ -210,7 +210,7 @@ TEST_F(Refresh, ShowsWhatNobodyAskedFor)
         {"given a key at another frame", [&] { VN_fcurveAddKey(other, VN_fkeyFrameCreate(7, 0, 0, 0, 1)); }},
         {"given a curve with another name", [&] { curve->name[0] = 'x'; }},
         {"given a texture at another place", [&] { texture.trans.x += 0.25f; }},
-        {"given the line of a projection", [&] { outline->auxRef = &way; }},
+        {"given the line of a projection", [&] { outline->auxRef = &segments; }},
         {"projected another way", [&] { end.y = 1; }},
         {"projected", [&] { outline->auxRef = nullptr; }},
     };
@@ -406,9 +406,9 @@ TEST_F(Refresh, HidesWhatLiesBehindInSmallScenesToo)
         return gl::image(front.glWindow).pixels;
     };
     for (const float size : {1.0f, 0.001f}) {
-        const VN_Vector scaling = {size, size, size}, none = {}, place = {0, 0, -2.5f * size};
+        const VN_Vector scaling = {size, size, size}, none = {}, position = {0, 0, -2.5f * size};
         VN_modelSetState(models[0], &scaling, &none, &none);
-        VN_modelSetState(ball, &scaling, &none, &place);
+        VN_modelSetState(ball, &scaling, &none, &position);
         front.camera->fov = 20 * size;
         EXPECT_EQ(look(VN_SHOW_HIDDEN), look(VN_SHOW_VISIBLE)) << size;
         EXPECT_EQ(before.nearPlane, front.camera->nearPlane);
@@ -426,8 +426,8 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         __VN_Model *ball = VN_modelGetNode(VN_meshSphere(2, 8, 12), VN_MODELTYPE_MESH, "ball");
         models.push_back(ball);
         const VN_Vector one = {1, 1, 1}, turn = {0.3f, 0, 0.2f},
-                        place = {float(3 * (i % 3)) - 5, float(3 * (i / 3)) - 4, float(i % 2)};
-        VN_modelSetState(ball, &one, &turn, &place);
+                        position = {float(3 * (i % 3)) - 5, float(3 * (i / 3)) - 4, float(i % 2)};
+        VN_modelSetState(ball, &one, &turn, &position);
         nodes.push_back(VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0));
         nodes.back()->colour = VN_color1 + i + VN_select7WM;
     }
@@ -456,10 +456,10 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
             state = state ? VN_SELECTED_NOT : VN_SELECTED_NODE;
         };
     };
-    const auto move = [&](int number, float way) {
-        return [&nodes, number, way] {
+    const auto move = [&](int number, float offset) {
+        return [&nodes, number, offset] {
             __VN_Model *ball = vn_modelOf(nodes[size_t(number)]);
-            ball->trans.x += way;
+            ball->trans.x += offset;
             VN_modelUpdateSonState(nullptr, ball, 1);
         };
     };
@@ -542,9 +542,9 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
         const auto drawn = seen();
         vn_refreshAll();
         look();
-        const auto whole = seen();
-        EXPECT_TRUE(drawn.first == whole.first) << "lines";
-        EXPECT_TRUE(drawn.second == whole.second) << "surfaces";
+        const auto redrawn = seen();
+        EXPECT_TRUE(drawn.first == redrawn.first) << "lines";
+        EXPECT_TRUE(drawn.second == redrawn.second) << "surfaces";
         vn_refreshAll();
         look();
     }
@@ -554,8 +554,8 @@ TEST_F(Refresh, DrawsPartsAsTheWhole)
     shaded.gprops->glbVar->do_optimize = 1;
     for (const int withoutShading : {0, 2}) {
         shaded.gprops->optimize = withoutShading;
-        for (const float way : {0.5f, 0.7f, -0.4f}) {
-            move(1, way)();
+        for (const float offset : {0.5f, 0.7f, -0.4f}) {
+            move(1, offset)();
             vn_refreshDragged(0);
             vn_refreshNow();
         }
@@ -589,8 +589,8 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     vn_meshUpdateNormals(mesh);
     __VN_Model *sheet = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "sheet");
     models.push_back(sheet);
-    const VN_Vector one = {1, 1, 1}, turn = {0.9f, 0.2f, 0}, place = {0, 0, 1};
-    VN_modelSetState(sheet, &one, &turn, &place);
+    const VN_Vector one = {1, 1, 1}, turn = {0.9f, 0.2f, 0}, position = {0, 0, 1};
+    VN_modelSetState(sheet, &one, &turn, &position);
     __VN_GrafNode *sheetNode = VN_graflistAddData(list, sheet, VN_GRAF_MODEL, 0);
 
     const auto look = [] {
@@ -606,12 +606,12 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
     };
     const auto move = [&](int first, int count, float up) {
         std::vector<int32_t> numbers;
-        std::vector<VN_Vector> places;
+        std::vector<VN_Vector> positions;
         for (int i = 0; i < count * count; ++i) {
             numbers.push_back(first + i / count * (SIDE + 1) + i % count);
-            places.push_back(mesh->vertices[numbers.back()].position + VN_Vector{0.02f, up, 0});
+            positions.push_back(mesh->vertices[numbers.back()].position + VN_Vector{0.02f, up, 0});
         }
-        vn_meshMoveVertices(mesh, numbers, places);
+        vn_meshMoveVertices(mesh, numbers, positions);
         vn_meshPointsMoved(sheet);
     };
     const int middle = SIDE / 2 * (SIDE + 2);
@@ -643,8 +643,9 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
                   [&] {
                       for (int32_t i = 0; i < 40; ++i) {
                           const int32_t number = middle + 10 + 3 * i % 60 + i / 20 * 3 * (SIDE + 1);
-                          const float way = i % 2 ? 0.04f : -0.04f;
-                          const VN_Vector to = mesh->vertices[number].position + VN_Vector{way, 0, -way};
+                          const float offset = i % 2 ? 0.04f : -0.04f;
+                          const VN_Vector to =
+                              mesh->vertices[number].position + VN_Vector{offset, 0, -offset};
                           vn_meshMoveVertices(mesh, {&number, 1}, {&to, 1});
                       }
                       vn_meshPointsMoved(sheet);
@@ -719,9 +720,9 @@ TEST_F(Refresh, DrawsMovedPointsAsTheWhole)
             vn_meshChanged(mesh);
             vn_refreshAll();
             look();
-            const auto whole = seen();
-            EXPECT_TRUE(drawn.first == whole.first) << "lines";
-            EXPECT_TRUE(drawn.second == whole.second) << "surfaces";
+            const auto redrawn = seen();
+            EXPECT_TRUE(drawn.first == redrawn.first) << "lines";
+            EXPECT_TRUE(drawn.second == redrawn.second) << "surfaces";
         }
         sheetNode->selected = VN_SELECTED_NODE;
         look();
@@ -847,17 +848,17 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
     __VN_Model *square = vn_modelOf(node);
     const struct {
         float size;
-        VN_Vector place;
+        VN_Vector position;
     } cases[] = {{0.02f, {0, 0, 0}}, {50000, {0, 0, 0}}, {1000, {500000, 0, 500000}}};
     node->selected = VN_SELECTED_NODE;
-    for (const auto &[size, place] : cases)
+    for (const auto &[size, position] : cases)
         for (const auto &[i, allNodes] : {std::pair{0, 1}, {3, 1}, {0, 0}, {3, 0}}) {
             SCOPED_TRACE(testing::Message() << size << ", view " << i << ", all " << allNodes);
             const VN_Vector scaling = {size / 10, size / 10, 1}, one = {1, 1, 1}, none = {},
                             lying = {allNodes ? 0 : float(M_PI / 2), 0, 0};
-            VN_modelSetState(square, &scaling, &lying, &place);
-            VN_modelSetState(null, &one, &none, &place);
-            lamp->position = ball->position = place + VN_Vector{0, size / 2, 0};
+            VN_modelSetState(square, &scaling, &lying, &position);
+            VN_modelSetState(null, &one, &none, &position);
+            lamp->position = ball->position = position + VN_Vector{0, size / 2, 0};
             __VN_Grafport &view = VN_template.views[i];
             const VN_Camera before = *view.camera;
             gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
@@ -865,7 +866,7 @@ TEST_F(Refresh, FramesModelsOfAnySizeAnywhere)
             VN_autozoom(nullptr, nullptr, 0, allNodes, 0);
             const VN_Camera &camera = *view.camera;
             const VN_Vector sight = camera.interest - camera.position;
-            const float depth = dot(place - camera.position, sight) / length(sight),
+            const float depth = dot(position - camera.position, sight) / length(sight),
                         height = i == 3 ? 2 * depth * std::tan(camera.fov / 2) : camera.fov;
             EXPECT_GT(depth, camera.nearPlane);
             EXPECT_LT(depth, camera.farPlane);
@@ -902,7 +903,7 @@ static __VN_Dialog *defineViewer()
         text += std::to_string(item) + ",3,\"Setting\",420," + std::to_string(18 * item) + ",500," +
                 std::to_string(18 * item + 16) + ",0\n";
     FILE *file = fmemopen(text.data(), text.size(), "r");
-    __VN_Dialog *dialog = &VN_systemDialog.emplace_back();
+    __VN_Dialog *dialog = &VN_systemDialog.emplace_front();
     vn_dialogRead(file, dialog);
     fclose(file);
     return dialog;
@@ -936,7 +937,7 @@ TEST_F(Refresh, LooksAroundInTheSceneViewer)
 
     VN_procData->camera = nullptr;
     VN_dialogDispose(dialog);
-    VN_systemDialog.pop_back();
+    VN_systemDialog.pop_front();
 }
 
 // The views show another scene at the same time. In the viewer's scene, a constraint ties the square to a model.
@@ -949,8 +950,8 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     __VN_Model *leader = newModel("leader");
     VN_graflistAddData(list, leader, VN_GRAF_MODEL, 0);
     VN_itemSetConstraint(square, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-    const VN_Vector unit = {1, 1, 1}, none = {0, 0, 0}, place = {40, 0, 0};
-    VN_modelSetState(leader, &unit, &none, &place);
+    const VN_Vector unit = {1, 1, 1}, none = {0, 0, 0}, position = {40, 0, 0};
+    VN_modelSetState(leader, &unit, &none, &position);
     ASSERT_EQ(0, square->gtrs.x);
     __VN_Elem *elem = vn_elementOf(leader);
     fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Z, nullptr);
@@ -995,7 +996,7 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     VN_elemdictRemove(other);
     vn_edFcvRemoveCurve(leader, chapter(VN_CHAP_MODELS), height);
     VN_dialogDispose(dialog);
-    VN_systemDialog.pop_back();
+    VN_systemDialog.pop_front();
 }
 
 TEST_F(Refresh, EnlargesSurfacesWhereItIsZoomed)
@@ -1151,7 +1152,7 @@ TEST_F(Refresh, FramingKeepsTheDirectionOfViews)
 {
     const struct {
         float size;
-        VN_Vector place;
+        VN_Vector position;
     } steps[] = {
         {10, {5000.123f, 0, 7000.37f}}, {1, {0.3f, 0, -0.7f}}, {1e5f, {}}, {0.002f, {}}, {100, {5e5f, 0, 0}}};
     node->selected = VN_SELECTED_NODE;
@@ -1160,17 +1161,17 @@ TEST_F(Refresh, FramingKeepsTheDirectionOfViews)
         const VN_Camera before = camera;
         camera.interest = {};
         camera.position = i == 1 ? VN_Vector{0, 100, 0} : VN_Vector{30, 40, 50};
-        const VN_Vector way = camera.position * (1 / length(camera.position));
-        for (const auto &[size, place] : steps) {
+        const VN_Vector direction = camera.position * (1 / length(camera.position));
+        for (const auto &[size, position] : steps) {
             SCOPED_TRACE(testing::Message() << size << ", view " << i);
             const VN_Vector scaling = {size / 10, size / 10, size / 10}, turn = {1, 0, 0};
-            VN_modelSetState(models[0], &scaling, &turn, &place);
+            VN_modelSetState(models[0], &scaling, &turn, &position);
             frameSelection(VN_template.views[i]);
             float axes[4][4];
             VN_camMat(&camera, axes);
             const VN_Vector back = {axes[2][0], axes[2][1], axes[2][2]};
-            EXPECT_LT(length(back - way), i == 1 ? 1e-9f : 0.001f);
-            EXPECT_LT(length(camera.interest - place), std::max(size, 0.02f));
+            EXPECT_LT(length(back - direction), i == 1 ? 1e-9f : 0.001f);
+            EXPECT_LT(length(camera.interest - position), std::max(size, 0.02f));
         }
         VN_cameraTransfer(const_cast<VN_Camera *>(&before), &camera);
     }

@@ -12,10 +12,10 @@ static bool coincide(double u, double v, const VN_Dpoint2D &point)
     return std::fabs(u - point.u) <= SAME && std::fabs(v - point.v) <= SAME;
 }
 
-static void append(Polyline *way, const VN_Dpoint2D &point)
+static void append(Polyline *path, const VN_Dpoint2D &point)
 {
-    if (way->empty() || !coincide(way->back().u, way->back().v, point))
-        way->push_back(point);
+    if (path->empty() || !coincide(path->back().u, path->back().v, point))
+        path->push_back(point);
 }
 
 // Returns the positions of the points between `from` and `to`, in this order.
@@ -42,41 +42,41 @@ static std::vector<double> stepsBetween(const vn_BorderRange &range, bool seam, 
 
 // fixed: the v of an edge along u, or the u of an edge along v
 static void walkEdge(const vn_Border &border, bool alongU, double fixed, double from, double to,
-                     Polyline *way)
+                     Polyline *path)
 {
     const auto at = [&](double x) { return alongU ? VN_Dpoint2D{x, fixed} : VN_Dpoint2D{fixed, x}; };
     const vn_BorderRange &along = alongU ? border.u : border.v, &across = alongU ? border.v : border.u;
-    append(way, at(from));
+    append(path, at(from));
     for (const double x : stepsBetween(along, across.closed, from, to))
-        append(way, at(x));
-    append(way, at(to));
+        append(path, at(x));
+    append(path, at(to));
 }
 
-static void insert(VN_trimLine *line, Polyline way)
+static void insert(VN_trimLine *line, Polyline path)
 {
-    if (line->first && !way.empty()) {
+    if (line->first && !path.empty()) {
         const VN_trimData &before = *line->last, &behind = before.next ? *before.next : *line->first;
-        if (coincide(behind.u, behind.v, way.back()))
-            way.pop_back();
-        if (!way.empty() && coincide(before.u, before.v, way.front()))
-            way.erase(way.begin());
+        if (coincide(behind.u, behind.v, path.back()))
+            path.pop_back();
+        if (!path.empty() && coincide(before.u, before.v, path.front()))
+            path.erase(path.begin());
     }
-    for (const VN_Dpoint2D &point : way)
+    for (const VN_Dpoint2D &point : path)
         vn_trmDataIns(line, point.u, point.v);
 }
 
 void vn_addEdgeStepsU(const vn_Border &border, VN_trimLine *line, double v, double uFrom, double uTo)
 {
-    Polyline way;
-    walkEdge(border, true, v, uFrom, uTo, &way);
-    insert(line, way);
+    Polyline path;
+    walkEdge(border, true, v, uFrom, uTo, &path);
+    insert(line, path);
 }
 
 void vn_addEdgeStepsV(const vn_Border &border, VN_trimLine *line, double u, double vFrom, double vTo)
 {
-    Polyline way;
-    walkEdge(border, false, u, vFrom, vTo, &way);
-    insert(line, way);
+    Polyline path;
+    walkEdge(border, false, u, vFrom, vTo, &path);
+    insert(line, path);
 }
 
 static void addPath(const vn_Border &border, VN_trimLine *line, bool rising, vn_BorderEdge exit,
@@ -98,21 +98,21 @@ static void addPath(const vn_Border &border, VN_trimLine *line, bool rising, vn_
     while (edges[i].edge != exit)
         ++i;
 
-    Polyline way;
+    Polyline path;
     double at = edges[i].alongU ? from.u : from.v;
     const double goal = entry == VN_EDGE_U_START || entry == VN_EDGE_U_END ? to.v : to.u;
     const bool upwards = (edges[i].end > edges[i].start) == rising;
     bool isLast = exit == entry && (upwards ? at < goal : goal < at);
     for (;;) {
         const auto &edge = edges[i];
-        walkEdge(border, edge.alongU, edge.fixed, at, isLast ? goal : rising ? edge.end : edge.start, &way);
+        walkEdge(border, edge.alongU, edge.fixed, at, isLast ? goal : rising ? edge.end : edge.start, &path);
         if (isLast)
             break;
         i = (i + (rising ? 1 : 3)) % 4;
         at = rising ? edges[i].start : edges[i].end;
         isLast = edges[i].edge == entry;
     }
-    insert(line, way);
+    insert(line, path);
 }
 
 void vn_addBorderPathPos(const vn_Border &border, VN_trimLine *line, vn_BorderEdge exit, vn_BorderEdge entry,

@@ -10,7 +10,7 @@
 #include "core/geometry/trim/for_effects/trim_status.h"
 #include "core/system/alloc.h"
 
-static VN_Dpoint2D placeOf(const VN_trimData &point)
+static VN_Dpoint2D positionOf(const VN_trimData &point)
 {
     return {point.u, point.v};
 }
@@ -22,9 +22,9 @@ static VN_trimLine *traceLoop(const vn_Border &border, std::vector<vn_CrossingPi
     const auto edgeOf = [&](const VN_Dpoint2D &point) { return vn_nearestEdge(border, point.u, point.v); };
     const auto wayTo = [&](const VN_Dpoint2D &from, const VN_Dpoint2D &to) {
         const double round = 2 * (border.u.size() + border.v.size());
-        const double way = vn_perimeterPos(border, from.u, from.v, edgeOf(from)) -
-                           vn_perimeterPos(border, to.u, to.v, edgeOf(to));
-        return std::fmod(way + round, round);
+        const double distance = vn_perimeterPos(border, from.u, from.v, edgeOf(from)) -
+                                vn_perimeterPos(border, to.u, to.v, edgeOf(to));
+        return std::fmod(distance + round, round);
     };
     auto *line = static_cast<VN_trimLine *>(VN_calloc(1, sizeof(VN_trimLine)));
     if (!line)
@@ -118,9 +118,9 @@ int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int inde
         if (point->flags & VN_TRIM_COMES_IN) {
             if (!pieces.empty())
                 pieces.back().push_back(onBorder(border, pieces.back().back()));
-            pieces.push_back({onBorder(border, placeOf(*point))});
+            pieces.push_back({onBorder(border, positionOf(*point))});
         }
-        pieces.back().push_back(placeOf(*point));
+        pieces.back().push_back(positionOf(*point));
     }
     pieces.back().push_back(onBorder(border, pieces.back().back()));
     if (line.dir > 0)

@@ -17,8 +17,8 @@ struct Image {
 
 static double squaredDistance(VN_DblPnt a, VN_DblPnt b)
 {
-    const VN_Dvector way = a - b;
-    return way.x * way.x + way.y * way.y + way.z * way.z;
+    const VN_Dvector offset = a - b;
+    return offset.x * offset.x + offset.y * offset.y + offset.z * offset.z;
 }
 
 static bool isNearer(const Image &a, const Image &b)

@@ -61,8 +61,10 @@ void vn_reverseTrimLine(VN_trimLine *line)
 
 static double shortWay(const vn_BorderRange &range, double from, double to)
 {
-    const double way = to - from;
-    return range.closed && std::fabs(way) > range.size() / 2 ? way - std::copysign(range.size(), way) : way;
+    const double difference = to - from;
+    return range.closed && std::fabs(difference) > range.size() / 2
+               ? difference - std::copysign(range.size(), difference)
+               : difference;
 }
 
 void vn_trmCrvBBox(const vn_Border &border, VN_trimLine *line)

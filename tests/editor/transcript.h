@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+struct __VN_Dialog;
+
+// What the simulated user of a test sees in dialogs, and does there. It is compared as a whole when the test ends
+// (tests/accepted.h):
+//
+//     dialog cleanup: DISTANCE "0.010", MERGE_VERTICES on
+//     COMPARE_ALL: DISTANCE grey
+//     OK
+//     dialog cleanup again: DISTANCE usable
+//
+// When a dialog opens first, this tells what the program has changed in its definition. Later it tells what has changed
+// since the user saw it last.
+
+void transcriptBegin(); // after the dialogs were read, and before any of them opens
+void transcriptShow(const __VN_Dialog &dialog, bool isNew);
+void transcriptDo(const std::string &action); // the next lines tell what followed
+void transcriptEnd();
+std::string quotedText(const std::string &text);           // without what differs from run to run
+std::string itemName(const __VN_Dialog &dialog, int item); // as in the dialog's table; 0: the dialog itself

@@ -1,0 +1,166 @@
+#include "tests/editor/transcript.h"
+
+#include <algorithm>
+#include <array>
+#include <fstream>
+#include <map>
+#include <regex>
+#include <sstream>
+#include <vector>
+
+#include "core/dialog/items.h"
+#include "core/dialog/menu.h"
+#include "core/system/latin.h"
+#include "core/system/textlist.h"
+#include "editor/ui/dialog/draw.h"
+#include "tests/accepted.h"
+
+namespace
+{
+
+// All that a user sees of an item: its text, its mark, and whether it can be used
+using Looks = std::array<std::string, 3>;
+using DialogLooks = std::vector<Looks>;
+
+// The first rows of a list, and all selected ones
+std::string rowsOf(const VN_TextView &list)
+{
+    constexpr int MOST = 8;
+    std::string rows;
+    for (int i = 0; i < list.count; ++i) {
+        const __VN_Textnode &row = list.entries[i];
+        if (i < MOST || row.selected)
+            rows += (row.selected ? " *" : row.kind ? " -" : " ") + quotedText(row.text);
+    }
+    return std::to_string(list.count) + " rows" + rows;
+}
+
+Looks looksOf(const VN_Scroll &item)
+{
+    const char *const states[] = {"usable", "grey", "half"};
+    Looks looks = {"", "", item.visible ? states[item.state] : "hidden"};
+    if (const auto *title = vn_dataOf<VN_TitleData>(&item))
+        looks[0] = quotedText(title->title ? title->title : "");
+    if (const auto *box = vn_dataOf<VN_CheckData>(&item))
+        looks[1] = box->state ? "on" : "off";
+    if (const auto *radio = vn_dataOf<VN_RadioData>(&item))
+        looks[1] = radio->state ? "on" : "off";
+    if (const auto *edit = vn_dataOf<VN_TextEdit>(&item))
+        looks[0] = quotedText(edit->text);
+    if (const auto *list = vn_dataOf<VN_TextView>(&item))
+        looks[0] = rowsOf(*list);
+    if (vn_dataOf<VN_PopupData>(&item))
+        looks[0] = quotedText(vn_dialogPopupLabel(&item));
+    if (const auto *sliders = vn_dataOf<VN_StructColSliders>(&item)) {
+        std::ostringstream colour;
+        const auto &[red, green, blue, alpha] = sliders->colour;
+        colour << "(" << red << " " << green << " " << blue << ")";
+        looks[0] = colour.str();
+    }
+    return looks;
+}
+
+DialogLooks looksOf(const __VN_Dialog &dialog)
+{
+    DialogLooks looks;
+    for (int i = 0; i < dialog.nitems; ++i)
+        looks.push_back(looksOf(dialog.items[i]));
+    return looks;
+}
+
+// The names of dialogs and their items, by their numbers; 0: the dialog itself
+std::map<std::pair<int, int>, std::string> readNames()
+{
+    std::map<std::pair<int, int>, std::string> names;
+    for (const char *table :
+         {"animation", "databases", "interface", "matter", "modelling", "pictures", "render"}) {
+        std::ifstream file(std::string("rsrc/ui/dialogs/") + table + ".txt");
+        int dialog = 0;
+        for (std::string line; std::getline(file, line);) {
+            std::istringstream words(line);
+            std::string name;
+            int item = 0;
+            if (line.starts_with("dialog ") && words >> name >> dialog >> name && name[0] != '"')
+                names[{dialog, 0}] = name;
+            else if (words >> item >> name && isupper(name[0]))
+                names[{dialog, item}] = name;
+        }
+    }
+    return names;
+}
+
+// These two are never freed: each test ends in a process of its own, which would have to copy them first.
+const auto &names = *new auto(readNames()); // before any test goes to another folder
+
+struct Shown {
+    bool isKnown; // false: as the dialog is defined
+    DialogLooks looks;
+};
+auto &shown = *new std::map<const __VN_Dialog *, Shown>; // as the user saw them last
+std::string action;                                      // whose results aren't known yet
+
+// Adds a line such as `OK: NAME "a", KEY grey`.
+void tell(const std::string &what, const std::string &changes)
+{
+    if (!what.empty())
+        addToAccepted(what + (changes.empty() ? "" : ": " + changes) + "\n");
+}
+
+} // namespace
+
+std::string quotedText(const std::string &text)
+{
+    // Temporary folders, times, and the size of the disk
+    static const std::regex changing(
+        "[^ |]*(lumacast_tests\\.|/test_|/lines)\\w{6}|by [\\w ]+ at \\d\\d:\\d\\d"
+        "|\\d\\d/\\d\\d/\\d\\d \\d\\d:\\d\\d|[\\d.]+ Meg");
+    std::string plain = VN_utf8FromLatin(text);
+    if (plain.find_first_of("/:M") != plain.npos) // the search takes long
+        plain = std::regex_replace(plain, changing, "...");
+    std::ranges::replace(plain, '\n', '|');
+    return '"' + plain + '"';
+}
+
+std::string itemName(const __VN_Dialog &dialog, int item)
+{
+    const auto found = names.find({dialog.number, item});
+    return found == names.end() ? std::to_string(item ? item : dialog.number) : found->second;
+}
+
+void transcriptBegin()
+{
+    for (const __VN_Dialog &dialog : VN_systemDialog)
+        shown[&dialog] = {false, looksOf(dialog)};
+}
+
+void transcriptShow(const __VN_Dialog &dialog, bool isNew)
+{
+    const DialogLooks now = looksOf(dialog);
+    auto &[isKnown, before] = shown[&dialog];
+    if (!isKnown || isNew)
+        transcriptDo("dialog " + itemName(dialog, 0) + (isKnown ? " again" : ""));
+    isKnown = true;
+    before.resize(now.size());
+    std::string changes;
+    for (size_t i = 0; i < now.size(); ++i)
+        if (now[i] != before[i]) {
+            changes += (changes.empty() ? "" : ", ") + itemName(dialog, int(i) + 1);
+            for (size_t part = 0; part < now[i].size(); ++part)
+                if (now[i][part] != before[i][part])
+                    changes += " " + now[i][part];
+        }
+    tell(action.empty() && !changes.empty() ? "later" : action, changes);
+    action.clear();
+    before = now;
+}
+
+void transcriptDo(const std::string &next)
+{
+    tell(action, "");
+    action = next;
+}
+
+void transcriptEnd()
+{
+    transcriptDo("");
+}
