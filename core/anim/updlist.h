@@ -5,6 +5,7 @@
 #include "core/database/object_of.h"
 
 enum VN_GrafType : int32_t;
+class vn_ManyFollowers;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
@@ -175,8 +176,9 @@ int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, 
 int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1: has a cycle; a clean list has none
 
 // Checks a scene without cycles after an element got a new relation. Only elements that depend on `changed` can close a
-// cycle. If it reads none of them, the rest of the scene isn't checked
-bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed);
+// cycle. If it reads none of them, the rest of the scene isn't checked. followers: many_followers.h
+bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed,
+                            const vn_ManyFollowers *followers = nullptr);
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict);
 // Clears marks and search positions; sorting doesn't need it
 void VN_relTopoSortInit(VN_ElemDict *dict, int forward);

@@ -284,6 +284,9 @@ int vn_relGetDynConsType(int id);
 // dictionary must be the current one, and must not change between both calls
 void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
 
+// Whether the model itself, apart from its stored relations, can be the reason for such relations in its hierarchy
+bool vn_modelOrdersTree(__VN_Model *model);
+
 // Adds such a relation, unless the elements have one of this type
 void vn_relAddForSort(VN_ElemDict *dict, int source, int dest, int id);
 void vn_relRemoveForSort(__VN_Elem *elem); // the element's copies; call it for the elements at both ends

@@ -10,7 +10,22 @@
 
 struct __VN_Grafport;
 
-// Reads the user's input, one event after the other. A command with its own loop:
+// Reads the user's input, one event after the other:
+//
+// - The drawing layer queues input of the mouse, the keyboard and windows (platform/gl/queue.cpp). event/queue.cpp
+//   makes events of it: a press belongs to the part of the screen below the pointer (canvas/press.cpp), a key to the
+//   held-key modes and quick keys (keymode/). Clicks made while the program was busy are dropped, except those with a
+//   held key, and the right button where it ends a mode.
+// - Events that concern windows and no module are handled on the way (event/filter.cpp).
+// - The module's client looks the event up in the module's tables, and calls the function in that row
+//   (module/client.h).
+// - While scaling, rotation or translation is active in the panel, a press in a view transforms what the mode box says
+//   (editor/model/transform/). These commands repeat a step while a button is held.
+//
+// Use the event to find out which button was pressed. vn_isPressed returns the present state of a button, and is only
+// for drags. The mouse wheel works only in dialogs (wheelTurned).
+//
+// A command with its own loop:
 //
 //     while (VN_Event *event = VN_getEvent())
 //         if (event->type != VN_EVENT_VIEW) {

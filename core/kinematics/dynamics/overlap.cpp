@@ -207,6 +207,15 @@ static void prepare(vn_ContactShape &shape)
         shape.size = fmaxf(shape.size, length(facet.centre) + facet.radius);
     }
     shape.isOpen = length(sum) > 0.001f * total;
+
+    // The inside of a surface of revolution is outside if its outline was drawn from top to bottom.
+    float volume, area;
+    VN_meshComputesVolumeSurface(&mesh, &volume, &area);
+    if (!shape.isOpen && volume < 0) {
+        vn_meshInverse(&mesh);
+        for (vn_Facet &facet : shape.facets)
+            facet.normal = -facet.normal;
+    }
 }
 
 // The greatest factor by which a matrix lengthens vectors, or somewhat more if its axes aren't perpendicular

@@ -326,7 +326,8 @@ void vn_letSee(float seconds)
 {
     if (VN_standaloneRenderer)
         return;
-    dropClicksAhead();
+    if (!VN_supraMode)
+        dropClicksAhead();
     const double end = irix::now() + double(seconds * VN_pauseFactor);
     while (irix::now() < end && !pressWaits())
         irix::pause(0.01);
