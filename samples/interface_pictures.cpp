@@ -35,10 +35,7 @@
 namespace
 {
 
-struct Picture {
-    int width, height;
-    std::vector<uint32_t> pixels;
-};
+using Picture = gl::Image;
 
 Picture seen(const VN_Irect &area)
 {
@@ -46,14 +43,6 @@ Picture seen(const VN_Irect &area)
     picture.pixels.resize(size_t(picture.width) * size_t(picture.height));
     gl::readdisplay(area.xmin, area.ymin, area.xmax, area.ymax, picture.pixels.data());
     return picture;
-}
-
-uint32_t checksum(const Picture &picture)
-{
-    uint32_t sum = uint32_t(picture.width);
-    for (const uint32_t pixel : picture.pixels)
-        sum = (sum ^ pixel) * 16777619u;
-    return sum;
 }
 
 // Arranges pictures in rows, as many as fit on a sheet.

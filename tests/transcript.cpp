@@ -13,6 +13,7 @@
 #include "core/system/latin.h"
 #include "core/system/textlist.h"
 #include "editor/ui/dialog/draw.h"
+#include "platform/gl/gl_test.h"
 #include "tests/accepted.h"
 
 namespace
@@ -163,4 +164,11 @@ void transcriptDo(const std::string &next)
 void transcriptEnd()
 {
     transcriptDo("");
+}
+
+void transcriptScreen()
+{
+    std::ostringstream line;
+    line << "screen " << std::hex << gl::checksum(gl::displayed()) << "\n";
+    addToAccepted(line.str());
 }

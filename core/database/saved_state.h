@@ -4,6 +4,7 @@
 #include <string>
 #include <tuple>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "core/anim/expression/users_values.h"
@@ -64,6 +65,8 @@ struct vn_SavedState {
     vn_AnimatedValues evaluatedValues; // what that gave, sorted; without values that the user has set
     bool hasNewValues = false;         // evaluatedValues is outdated, and the user has set no values since
     vn_Rests rests;
+    std::unordered_map<const __VN_Model *, std::pair<float, std::vector<float>>>
+        unkeyedPoints;              // unkeyed_points.cpp
     vn_ChangedValues changedValues; // values to which expressions add
     vn_RenderedFrames wholeFilm;    // a choice that means the whole scene, also after its length has changed
 };

@@ -79,7 +79,7 @@ void vn_historyForgetUndone(); // drops what can be redone, for example after th
 void vn_historySaveDopeZone(); // before the zone moves along with its keys
 
 // Gives the step saved last a better name: "move" of "arm2", or of 3 objects. node null: `what` is the whole name
-void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count);
+void vn_historyNameStep(const char *what, const __VN_GrafNode *node = nullptr, int count = 0);
 void vn_historyNoteNew(__VN_GrafNode *node); // called by the graph list for each new node
 
 // Call this after a deletion: it names an object that has lost formulas, because they read what was deleted

@@ -283,7 +283,7 @@ static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
         if (node->selected == VN_SELECTED_HEAD && last && last != vn_modelOf(node) &&
             vn_modelIsSkeletonPart(last)) {
             models = {const_cast<__VN_Model *>(last)};
-            VN_clearSelection(nullptr);
+            VN_clearSelection();
             break;
         }
         models.push_back(vn_modelOf(node));

@@ -18,7 +18,7 @@ bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relat
                         const vn_ManyFollowers *followers = nullptr);
 
 // Lets the user pick two or three models. The caller's mode always ends afterwards.
-void VN_motionSelect2PntsConstr(VN_Event *event, int unused);
-void VN_motionSelect3PntsConstr(VN_Event *event, int unused);
+void VN_motionSelect2PntsConstr(VN_Event *event, int unused = 0);
+void VN_motionSelect3PntsConstr(VN_Event *event, int unused = 0);
 
 int VN_motionRelaxConstraint(); // 1: an object has several, the user must pick one

@@ -152,9 +152,10 @@ struct vn_PaintSession {
     // Painting in the 3D view
     bool paintsVertices = false; // the vertices' colours, not the picture
     bool previewsVertices = false;
-    bool takesCoincident = true;                      // tools change all vertices at the same place
-    bool takesAllPolygons = true;                     // false: only selected ones
-    bool pastesPlaces = false, pastesColours = false; // texture coordinates and vertex colours of polygons
-    float centre[2] = {0.5f, 0.5f};                   // for scaling and rotating handles
+    bool takesCoincident = true;  // tools change all vertices at the same place
+    bool takesAllPolygons = true; // false: only selected ones
+    bool pastesCoordinates = false,
+         pastesColours = false;     // texture coordinates and vertex colours of polygons
+    float centre[2] = {0.5f, 0.5f}; // for scaling and rotating handles
 };
 extern vn_PaintSession *vn_paintSession; // null: none

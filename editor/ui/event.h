@@ -42,7 +42,7 @@ extern VN_Event *VN_activeEvent;     // the event read last
 extern VN_Event *VN_activeDialEvent; // the last event of a dialog
 
 // Queues an event that is read before all input. The last pushed event is read first; at most 9 wait
-void vn_pushQE(VN_EventType type, int value, int code, int x, int y, void *data);
+void vn_pushQE(VN_EventType type, int value = 0, int code = 0, int x = 0, int y = 0, void *data = nullptr);
 
 // Drops waiting keys and clicks, up to the next event of the window system. For loops that begin or end
 void vn_dropTypedAhead();
@@ -60,7 +60,7 @@ void VN_getMouse(int *x, int *y); // on the screen
 
 // The place at which the view was pressed, even if that was long ago. While the button is held: the place of the
 // pointer
-void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y);
+void vn_getPressPosition(const __VN_Grafport *view, int *x, int *y);
 
 // Whether a button of the mouse, or of the tablet if it is in use, is held; 0: any button. Loops that follow the
 // pointer run until this is false. Each call also redraws the views that have been marked

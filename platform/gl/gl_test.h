@@ -50,5 +50,6 @@ void leaveUnpainted();
 
 // The whole screen in display pixels, of which each screen pixel may cover several
 Image displayed();
+uint32_t checksum(const Image &image);
 
 } // namespace gl

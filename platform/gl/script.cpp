@@ -239,4 +239,12 @@ Image displayed()
     return image;
 }
 
+uint32_t checksum(const Image &image)
+{
+    uint32_t sum = uint32_t(image.width);
+    for (const uint32_t pixel : image.pixels)
+        sum = (sum ^ pixel) * 16777619u;
+    return sum;
+}
+
 } // namespace gl

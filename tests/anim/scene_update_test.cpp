@@ -252,7 +252,7 @@ TEST_F(SceneUpdate, PathsLeadModelsInTheSameStretchedGroup)
     VN_Vector end;
     VN_vectorMultiplyMatrix(&tip, path->gmat, &end, 1);
     EXPECT_TRUE(near(model->gtrs, end, 0.01f));
-    EXPECT_TRUE(near(vn_modelPlaceOnPath(model, path), tip, 0.01f));
+    EXPECT_TRUE(near(vn_modelPositionOnPath(model, path), tip, 0.01f));
 }
 
 TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)

@@ -19,5 +19,6 @@ void transcriptBegin(); // after the dialogs were read, and before any of them o
 void transcriptShow(const __VN_Dialog &dialog, bool isNew);
 void transcriptDo(const std::string &action); // the next lines tell what followed
 void transcriptEnd();
+void transcriptScreen();                                   // adds a checksum of all that is on the screen
 std::string quotedText(const std::string &text);           // without what differs from run to run
 std::string itemName(const __VN_Dialog &dialog, int item); // as in the dialog's table; 0: the dialog itself

@@ -300,7 +300,7 @@ TEST_F(Properties, OfBodiesAreRefusedByOtherModels)
 
 TEST_F(Properties, OfBodiesHoldAndTellTheirMass)
 {
-    const QLN_Elem box = cube();
+    const QLN_Elem box = plainCube();
     ASSERT_TRUE(qln_inScene(&other, [&] { return vn_dynaConfigurationCheck(record(box)); }));
     keepApart(box, {ANIMATED(model, Elasticity, {0.1}, {0.2}), ANIMATED(model, StaticFriction, {0.3}, {0.4}),
                     ANIMATED(model, KineticFriction, {0.5}, {0.6}),

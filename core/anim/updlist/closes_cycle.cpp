@@ -140,7 +140,7 @@ vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Ele
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     return !isModel(dict, changed) ||
-           (!turnsByItself(dict, changed) && !vn_needsOwnPlace(reldict, dict, changed));
+           (!turnsByItself(dict, changed) && !vn_needsOwnPosition(reldict, dict, changed));
 }
 
 bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed,

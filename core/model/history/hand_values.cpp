@@ -133,7 +133,7 @@ static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *ti
 {
     const auto isAt = [&](float percentage) {
         VN_Vector position;
-        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePlace(position, positionOf(item));
+        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
     };
     if (!timing->held && isAt(timing->lastValue))
         return {};
@@ -183,7 +183,8 @@ HandValues::HandValues() : frame(VN_frameCurrent)
         const std::optional<float> keyed = leftByHand(item, timing);
         if (keyed && !(isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
                        isEvaluated(shownAxis(item, 2))))
-            places.push_back({{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
+            positions.push_back(
+                {{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
     });
     eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
                   const ShownValue &shown) {
@@ -207,8 +208,9 @@ void HandValues::startFrom(const HandValues &former)
     };
     takeKeys(values, former.values,
              [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
-    takeKeys(places, former.places,
-             [](const HandPlace &a, const HandPlace &b) { return vn_isSamePlace(a.position, b.position); });
+    takeKeys(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
+        return vn_isSamePosition(a.position, b.position);
+    });
 }
 
 void HandValues::evaluate() const
@@ -223,13 +225,14 @@ HandValues::Override::Override(const HandValues &values)
 {
     if (values.frame != VN_frameCurrent)
         return;
-    places.reserve(values.places.size()); // curves point to them
-    for (const HandPlace &each : values.places) {
+    positions.reserve(values.positions.size()); // curves point to them
+    for (const HandPosition &each : values.positions) {
         const __VN_Elem *owner = each.owner.find();
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
         fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-        if (timing && !timing->heldPlace && !differ(keyedValue(timing), each.keyed))
-            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.position}).second;
+        if (timing && !timing->heldPosition && !differ(keyedValue(timing), each.keyed))
+            timing->heldPosition =
+                &positions.emplace_back(timing, vn_HeldPosition{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
@@ -262,9 +265,9 @@ bool HandValues::Override::releaseMoved()
             release(curve);
         return isMoved;
     });
-    for (const auto &[timing, held] : places)
-        if (timing->heldPlace && !vn_isSamePlace(positionOf(held.item), held.position)) {
-            timing->heldPlace = nullptr;
+    for (const auto &[timing, held] : positions)
+        if (timing->heldPosition && !vn_isSamePosition(positionOf(held.item), held.position)) {
+            timing->heldPosition = nullptr;
             ++moved;
         }
     return moved > 0;
@@ -276,8 +279,8 @@ vn_AnimatedValues HandValues::Override::withoutHeld(vn_AnimatedValues all) const
     std::set<std::pair<const void *, int>> held; // records, and types of curves
     for (const auto &[curve, wanted] : curves)
         held.emplace(wanted->owner.object, curve->type);
-    for (const auto &[timing, where] : places)
-        for (int axis = 0; timing->heldPlace && axis < 3; ++axis)
+    for (const auto &[timing, where] : positions)
+        for (int axis = 0; timing->heldPosition && axis < 3; ++axis)
             held.emplace(where.item.record, where.item.kind->firstAxis + axis);
     std::erase_if(all, [&](const vn_AnimatedValue &value) {
         return held.contains({std::get<0>(value), std::get<1>(value)});
@@ -289,8 +292,8 @@ HandValues::Override::~Override()
 {
     if (hasNewValues())
         noteValues(withoutHeld(animatedValues()));
-    for (const auto &[timing, held] : places)
-        timing->heldPlace = nullptr;
+    for (const auto &[timing, held] : positions)
+        timing->heldPosition = nullptr;
     for (const auto &[curve, wanted] : curves)
         release(curve);
 }

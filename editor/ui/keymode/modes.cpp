@@ -167,7 +167,7 @@ static void jumpToKey(const VN_Event &)
 static void forgetPlayback()
 {
     if (VN_fastPlayBackActive)
-        VN_fastSetDirty(nullptr, -1, 1);
+        VN_fastSetDirty();
 }
 
 static void refreshScene(const VN_Event &)

@@ -17,6 +17,7 @@
 #include "samples/write_picture.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/built.h"
+#include "tests/editor/transcript.h"
 #include "tests/one_command.h"
 
 // A curve of a model in a view of the editor, which shows frames 0 to 50 and values 0 to 5 in 400 x 400 pixels
@@ -48,6 +49,7 @@ struct CurveView : AnimatedScene {
     }
     void TearDown() override
     {
+        transcriptScreen();
         VN_historyDispose();
         VN_graflistClear(VN_scngl);
         VN_scngl = former;

@@ -177,13 +177,17 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     saveKeys(727, 0);
     VN_frameCurrent = 11;
     at(11);
-    place(ball, {8, 9, 10});
+    {
+        const OneCommand command;
+        place(ball, {8, 9, 10});
+    }
     saveKeys(727, 0);
     EXPECT_EQ("139:8 140:9 141:10", keysAt(vn_elementOf(ball), 11));
 
     VN_historyUndoRedo(0);
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 11));
     EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
+    VN_historyUndoRedo(0); // the move
     VN_historyUndoRedo(0);
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 1));
     place(ball, {8, 9, 10});

@@ -221,6 +221,24 @@ TEST_F(PoseUndo, ADriverThatIsUndoneLeavesNoBends)
     }
 }
 
+// The up vector turns the leg, and keys of the hip's rotation must not turn it once more.
+TEST_F(PoseUndo, ALegWithAnUpVectorIsKeyedAsItStands)
+{
+    __VN_Model *root = VN_chainCreate({}, {}),
+               *knee = VN_chainAddJoint(root, 0, 0, {0, 0, 0.4f}, 2, VN_IKCNS_UP_VECTOR),
+               *foot = VN_chainAddJoint(knee, 0, 0, {0, 0, 0.5f}, 2, VN_IKCNS_NONE);
+    models.push_back(root);
+    const VN_Vector turned = {0, 0.3f, 0}, place = foot->gtrs;
+    VN_modelSetRotation(root, &turned, VN_SELECT_BRANCH, 0);
+    VN_invKinSetGoal(foot, place);
+    VN_sceneRefresh();
+    const VN_Vector side = {knee->grot[1][0], knee->grot[1][1], knee->grot[1][2]};
+    ASSERT_GT(std::fabs(root->son->vrot.x), 0.1f);
+    vn_savekeyBranchRotate(root);
+    VN_sceneRefresh();
+    EXPECT_LT(length(side - VN_Vector{knee->grot[1][0], knee->grot[1][1], knee->grot[1][2]}), 0.01f);
+}
+
 // The foot of a held leg moves along when the hips are moved by hand, and stays when animation moves them.
 TEST_F(PoseUndo, HeldChainsEndWhereTheyEndedThen)
 {

@@ -157,7 +157,7 @@ TEST_F(LinePlayback, FollowsThePointer)
 TEST_F(LinePlayback, IsWhereItsSpeedBringsIt)
 {
     const struct {
-        vn_PlaybackPlace place;
+        vn_PlaybackPosition place;
         double seconds, speed;
         int index;
     } cases[] = {

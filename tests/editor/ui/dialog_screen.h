@@ -13,6 +13,7 @@
 #include "editor/ui/dialog.h"
 #include "editor/ui/dialog/draw.h"
 #include "platform/gl/gl_test.h"
+#include "tests/editor/transcript.h"
 
 // The main window with the colours of dialogs, and dialogs that are defined by text
 struct DialogScreen : testing::Test {
@@ -29,6 +30,7 @@ struct DialogScreen : testing::Test {
     }
     void TearDown() override
     {
+        transcriptScreen();
         vn_dialogCloseId(0);
         for (__VN_Dialog &dialog : dialogs)
             VN_dialogDispose(&dialog);

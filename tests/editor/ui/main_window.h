@@ -7,6 +7,7 @@
 #include "editor/ui/event.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
+#include "tests/editor/transcript.h"
 
 // The main window as the application opens it, with simulated input by gl::play. Pauses take no time.
 class MainWindow : public testing::Test
@@ -27,6 +28,7 @@ class MainWindow : public testing::Test
     }
     void TearDown() override
     {
+        transcriptScreen();
         gl::play({});
         while (VN_getEvent()) {
         }

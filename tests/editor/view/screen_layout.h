@@ -13,6 +13,7 @@
 #include "editor/view/display_modes.h"
 #include "editor/view/layout.h"
 #include "platform/gl/gl_test.h"
+#include "tests/editor/transcript.h"
 
 // The text of a layout: 2 x 2 views of 300 x 200 pixels, the lower left corner at (100, 100)
 struct LayoutText {
@@ -95,6 +96,7 @@ struct FourViews {
     }
     ~FourViews()
     {
+        transcriptScreen();
         for (int i = 0; i < 4; ++i) {
             VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_WIRE);
             VN_setCurrentCam(&VN_template.views[i], i);
