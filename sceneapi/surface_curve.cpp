@@ -186,7 +186,7 @@ int QLN_nurbsSurfaceGetIsoCurves(const QLN_Scene *scene, const QLN_Elem *surface
 
 // --- what can be done with each
 
-// Calls work(handle, place, surface, its curves) for each curve that exists. The result is the handle's status
+// Calls work(handle, index, surface, its curves) for each curve that exists. The result is the handle's status
 template <class Work>
 static int eachCurve(const char *function, const QLN_Scene *scene, const QLN_Elem *surface, int nb,
                      QLN_SubElem *handles, Work work)
@@ -397,6 +397,71 @@ static int withCopy(const char *complaint, const QLN_Scene *scene, const QLN_Ele
                             });
 }
 
+namespace
+{
+// Cuts a surface by one curve after the other
+struct Trimmer {
+    const QLN_Scene *scene;
+    const QLN_Elem *surface;
+    trimOpType operation;
+    trimProjType projection;
+    trimCoordType coordinates;
+    VN_Dvector centre, direction;
+    int step; // 0: that of each curve
+
+    struct Cut {
+        __VN_Model *cutter;
+        surfaceOpType kind;
+    };
+    std::vector<Cut> cuts = {}; // those that succeeded
+
+    int cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind);
+    void joinConstruction(__VN_Model *trimmed) const;
+};
+} // namespace
+
+int Trimmer::cut(VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind)
+{
+    const auto work = [&](__VN_Model *cutter, __VN_NurbsCrv *crv) {
+        float ofSurface[4][4], ofCurve[4][4];
+        if (const int status = QLN_modelGetMatrix(scene, surface, QLN_COORDSYS_GLOBAL, ofSurface))
+            return status;
+        if (const int status = QLN_modelGetMatrix(scene, curve, QLN_COORDSYS_GLOBAL, ofCurve))
+            return status;
+        Trim *trim = VN_nurbsTrimCreateP(copy, crv, operation, projection, coordinates, centre, direction,
+                                         ofSurface, ofCurve, step > 0 ? step : crv->noStep, kind);
+        if (!trim)
+            return VN_error(VN_ERR_ERROR, "nurbsSurfaceTrim(): Error allocating memory");
+        trim->shape = own; // so that what is prepared for casting rays serves the next curve, too
+        const int done = VN_nurbsTrimTrim(trim);
+        VN_nurbsTrimDestroy(&trim);
+        if (!done)
+            return VN_error(VN_ERR_ERROR, "nurbsSurfaceTrim(): Can't project or trim curve onto surface");
+        cuts.push_back({cutter, kind});
+        return 0;
+    };
+    return qln_withGeometry(scene, curve, curveKind, QLN_GEOM_CURRENT, 0, work);
+}
+
+// If the surface is a live trim, the new curves also become part of the construction from which it is made again.
+void Trimmer::joinConstruction(__VN_Model *trimmed) const
+{
+    __VN_Model *source = vn_trimSource(trimmed);
+    if (!source)
+        return;
+    for (const Cut &each : cuts)
+        if (__VN_TrimmingData *data = VN_trimmingDataAllocate()) {
+            data->projMethod = projection;
+            data->paraAxis = direction;
+            data->perspAxis = centre;
+            data->coordType = coordinates;
+            data->trimRegion = operation;
+            data->surfOperator = each.kind;
+            vn_trimAddRelation(trimmed, source, each.cutter, data);
+        }
+    vn_noteSurface(trimmed);
+}
+
 int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nbCrv, const QLN_Elem *pelmCrv,
                          int which, int operation, int projection, int flag, const QLN_DVector *vecCtr,
                          const QLN_DVector *vecDir, int step)
@@ -415,69 +480,35 @@ int QLN_nurbsSurfaceTrim(const QLN_Scene *scene, const QLN_Elem *surface, int nb
         if (const int status = qln_refuseInfinite("QLN_nurbsSurfaceTrim(): ", 1, vector))
             return status;
 
-    const trimCoordType coord = flag                             ? trimCoordGlobal
-                                : projection == trimProjParallel ? trimCoordCurve
-                                                                 : trimCoordSurface;
-    std::vector<std::pair<__VN_Model *, surfaceOpType>> cuts;
-    const auto run = [&](VN_NurbsSrf *own, VN_NurbsSrf *copy, const QLN_Elem *curve, surfaceOpType kind) {
-        return qln_withGeometry(
-            scene, curve, curveKind, QLN_GEOM_CURRENT, 0, [&](__VN_Model *cutter, __VN_NurbsCrv *crv) {
-                float ofSurface[4][4], ofCurve[4][4];
-                if (const int status = QLN_modelGetMatrix(scene, surface, QLN_COORDSYS_GLOBAL, ofSurface))
-                    return status;
-                if (const int status = QLN_modelGetMatrix(scene, curve, QLN_COORDSYS_GLOBAL, ofCurve))
-                    return status;
-                Trim *trim =
-                    VN_nurbsTrimCreateP(copy, crv, trimOpType(operation), trimProjType(projection), coord,
-                                        {vecCtr->x, vecCtr->y, vecCtr->z}, {vecDir->x, vecDir->y, vecDir->z},
-                                        ofSurface, ofCurve, step > 0 ? step : crv->noStep, kind);
-                if (!trim)
-                    return VN_error(VN_ERR_ERROR, "nurbsSurfaceTrim(): Error allocating memory");
-                trim->shape = own; // so that what is prepared for casting rays serves the next curve, too
-                const int done = VN_nurbsTrimTrim(trim);
-                VN_nurbsTrimDestroy(&trim);
-                if (done)
-                    cuts.push_back({cutter, kind});
-                return done ? 0
-                            : VN_error(VN_ERR_ERROR,
-                                       "nurbsSurfaceTrim(): Can't project or trim curve onto surface");
-            });
+    const trimCoordType coordinates = flag                             ? trimCoordGlobal
+                                      : projection == trimProjParallel ? trimCoordCurve
+                                                                       : trimCoordSurface;
+    Trimmer trimmer = {scene,
+                       surface,
+                       trimOpType(operation),
+                       trimProjType(projection),
+                       coordinates,
+                       {vecCtr->x, vecCtr->y, vecCtr->z},
+                       {vecDir->x, vecDir->y, vecDir->z},
+                       step};
+    const auto work = [&](__VN_Model *, VN_NurbsSrf *own, VN_NurbsSrf *copy, int *changed) {
+        int first = 0;
+        for (int i = 0; i < nbCrv; ++i) {
+            int status = which & PROJECTED ? trimmer.cut(own, copy, &pelmCrv[i], surfaceOpProject) : 0;
+            if (status == 0 && (which & TRIMS))
+                status = trimmer.cut(own, copy, &pelmCrv[i], surfaceOpTrim);
+            first = first ? first : status;
+        }
+        *changed = nbCrv > 0 ? which & BOTH : 0;
+        return first;
     };
-
-    // If the surface is a live trim, the new curves also become part of the construction from which it is made again.
-    const auto joinOthers = [&](__VN_Elem *, __VN_Model *trimmed) {
-        __VN_Model *source = vn_trimSource(trimmed);
-        for (size_t i = 0; source && i < cuts.size(); ++i)
-            if (__VN_TrimmingData *data = VN_trimmingDataAllocate()) {
-                data->projMethod = trimProjType(projection);
-                data->paraAxis = {vecDir->x, vecDir->y, vecDir->z};
-                data->perspAxis = {vecCtr->x, vecCtr->y, vecCtr->z};
-                data->coordType = coord;
-                data->trimRegion = trimOpType(operation);
-                data->surfOperator = cuts[i].second;
-                vn_trimAddRelation(trimmed, source, cuts[i].first, data);
-            }
-        if (source)
-            vn_noteSurface(trimmed);
-        return 0;
-    };
-
-    const int trimmed =
-        withCopy("QLN_nurbsSurfaceTrim(): Error allocating memory", scene, surface,
-                 [&](__VN_Model *, VN_NurbsSrf *own, VN_NurbsSrf *copy, int *changed) {
-                     int first = 0;
-                     for (int i = 0; i < nbCrv; ++i) {
-                         int status = which & PROJECTED ? run(own, copy, &pelmCrv[i], surfaceOpProject) : 0;
-                         if (status == 0 && (which & TRIMS))
-                             status = run(own, copy, &pelmCrv[i], surfaceOpTrim);
-                         first = first ? first : status;
-                     }
-                     *changed = nbCrv > 0 ? which & BOTH : 0;
-                     return first;
-                 });
-    if (!cuts.empty())
-        qln_withModel(scene, surface, joinOthers);
-    return trimmed;
+    const int result = withCopy("QLN_nurbsSurfaceTrim(): Error allocating memory", scene, surface, work);
+    if (!trimmer.cuts.empty())
+        qln_withModel(scene, surface, [&](__VN_Elem *, __VN_Model *trimmed) {
+            trimmer.joinConstruction(trimmed);
+            return 0;
+        });
+    return result;
 }
 
 int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb, QLN_SubElem *psubelmCrv)

@@ -101,6 +101,18 @@ TEST(Revolution, ACurveInTheWorldIsAnAxisToo)
     ASSERT_NE(patch, nullptr);
     EXPECT_NEAR(patch->points[0].x, -1, 1e-5f);
     VN_modelDispose(&axis, 0);
+
+    // The same axis as a curve whose points have weights
+    CurvePtr nurbs = makeCurve({2, 2, 0, {}});
+    nurbs->points[0] = {0, 0, 0, 2, 0};
+    nurbs->points[1] = {0, 15, 0, 3, 0};
+    axis = VN_modelGetNode(nurbs.release(), VN_MODELTYPE_NURBS_CURVE, "axis");
+    axis->gmat[3][0] = 1;
+    patch.reset(VN_splineRevolutionToPatch(profile.get(), VN_SPLINETYPE_LINEAR, 1, PI, VN_REVOL_PICKED_CURVE,
+                                           axis, 1, 1));
+    ASSERT_NE(patch, nullptr);
+    EXPECT_NEAR(patch->points[0].x, -1, 1e-5f);
+    VN_modelDispose(&axis, 0);
     EXPECT_EQ(VN_splineRevolutionToPatch(profile.get(), VN_SPLINETYPE_LINEAR, 1, PI, VN_REVOL_PICKED_CURVE,
                                          nullptr, 1, 1),
               nullptr);

@@ -49,6 +49,8 @@ TEST_F(SceneReferences, AreFoundExactlyOrWithoutVersion)
     EXPECT_EQ(1, scenes.elems[1 - user]->hierLevel);
     EXPECT_EQ(0, VN_dbfileCheckElement(db, models, &scenes, "sun.1-0", 1, 0)); // the sun is a light, no model
     EXPECT_STREQ("MODELS", db->curChap);
+    EXPECT_EQ(0, VN_dbfileCheckElement(db, models, &scenes, "car-door.1-0", 0, 0))
+        << "only the prefix is the same";
 }
 
 TEST_F(SceneReferences, TakeTheMarksOfUsedElements)

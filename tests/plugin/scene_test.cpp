@@ -89,6 +89,46 @@ TEST_F(ToolWithScene, TakesTheOptionsOfTheScene)
     EXPECT_FLOAT_EQ(tool->_sfoRight, 0.9f);
 }
 
+TEST_F(ToolWithScene, TakesEachOptionFromItsPlace)
+{
+    const struct {
+        const char *name;
+        double (*taken)(const Lumacast &from);
+    } options[] = {
+        {"ZChannelsFlag", [](const Lumacast &from) { return double(from._zChannelFlag); }},
+        {"Texture2DFlag", [](const Lumacast &from) { return double(from._texture2d); }},
+        {"Texture3DFlag", [](const Lumacast &from) { return double(from._texture3d); }},
+        {"ReflectionFlag", [](const Lumacast &from) { return double(from._reflection); }},
+        {"RefractionFlag", [](const Lumacast &from) { return double(from._refraction); }},
+        {"ShadowFlag", [](const Lumacast &from) { return double(from._shadow); }},
+        {"SuperSamplingMaxFilter", [](const Lumacast &from) { return double(from._maxFilterValue); }},
+        {"SuperSamplingThreshold", [](const Lumacast &from) { return double(from._divThresholdValue); }},
+        {"DitherFlag", [](const Lumacast &from) { return double(from._ditheringActive); }},
+        {"DitherNoiseFlag", [](const Lumacast &from) { return double(from._noiseActive); }},
+        {"DitherNoiseAmount", [](const Lumacast &from) { return double(from._noiseAmount); }},
+        {"MotionBlurFlag", [](const Lumacast &from) { return double(from._motionBlurActive); }},
+        {"MotionBlurShutterSpeed", [](const Lumacast &from) { return double(from._shutterSpeed); }},
+        {"MotionBlurMinMovement", [](const Lumacast &from) { return double(from._minMovement); }},
+        {"LeftSFO", [](const Lumacast &from) { return double(from._sfoLeft); }},
+        {"BottomSFO", [](const Lumacast &from) { return double(from._sfoBottom); }},
+        {"MRZPicFlag", [](const Lumacast &from) { return double(from._MRzpicFlag); }},
+        {"MRMotionBlurFlag", [](const Lumacast &from) { return double(from._MRmotionBlurActive); }},
+        {"MRMotionBlurShutterSpeed", [](const Lumacast &from) { return double(from._MRshutterSpeed); }},
+        {"MRAntiAliasFlag", [](const Lumacast &from) { return double(from._MRantiAliasingActive); }},
+        {"MRAntiAliasMinSamples", [](const Lumacast &from) { return double(from._MRminSamples); }},
+        {"MRAntiAliasMaxSamples", [](const Lumacast &from) { return double(from._MRmaxSamples); }},
+        {"MRAntiAliasFilterWidth", [](const Lumacast &from) { return double(from._MRwidth); }},
+        {"MRAntiAliasFilterHeight", [](const Lumacast &from) { return double(from._MRheight); }},
+        {"MRSuperSamplingFlag", [](const Lumacast &from) { return double(from._MRadaptSuperSampActive); }}};
+    int number = 2;
+    for (const auto &option : options)
+        fake.control[std::string("RenCtrl") + option.name] = number++;
+    open();
+    number = 2;
+    for (const auto &option : options)
+        EXPECT_EQ(number++, option.taken(*tool)) << option.name;
+}
+
 // White on a transparent ground, from border to border at each pixel ratio
 TEST_F(ToolWithScene, LinesFillTheFrame)
 {

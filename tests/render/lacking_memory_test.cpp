@@ -98,6 +98,7 @@ TEST_F(LackingMemory, LargePicturesAskForTheSamplesInHandAlone)
 TEST_F(LackingMemory, EndsInOrderWhenNothingIsLeft)
 {
     addSphere("ball", paint("red", 1, 0, 0), {0, 0, 2}, 1);
+    ASSERT_TRUE(VN_sequenceRender()); // makes what a thread keeps until its end: without memory for that, glibc aborts
     leastRefused = 1;
     int number = 0, failed = 0;
     for (int isDone = 0; !isDone; number += 5) {

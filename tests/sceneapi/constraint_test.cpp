@@ -205,7 +205,10 @@ TEST_F(Constraints, ModelsFollowCurves)
 
     QLN_Elem curve;
     float value = 0;
+    int nbKeys = 0;
     ASSERT_EQ(0, QLN_modelFcurveGetPathPercentage(&other, &model, &curve)) << said();
+    EXPECT_EQ(0, QLN_fcurveGetNbKeys(&other, &curve, &nbKeys));
+    EXPECT_EQ(2, nbKeys);
     EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &value)) << said();
     EXPECT_EQ(100, value);
 }

@@ -165,12 +165,20 @@ int VN_modelHasSelfModellingRel(__VN_Model *model)
 
 // Removing construction relations
 
-static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, bool fwd, int id)
+static std::vector<__VN_Elem *> once(std::vector<__VN_Elem *> models)
 {
-    std::vector<__VN_Elem *> models =
-        vn_relatedElems(vn_currentDict(), elem, fwd, VN_RELGR_GEOM, id, chapters::models);
     models.erase(std::unique(models.begin(), models.end()), models.end());
     return models;
+}
+
+static std::vector<__VN_Elem *> generatorsOf(const __VN_Elem *made, int id)
+{
+    return once(vn_relationTargets(vn_currentDict(), made, VN_RELGR_GEOM, id, chapters::models));
+}
+
+static std::vector<__VN_Elem *> madeFrom(const __VN_Elem *generator, int id)
+{
+    return once(vn_relationSources(vn_currentDict(), generator, VN_RELGR_GEOM, id, chapters::models));
 }
 
 // Deletes generators that are separate models and have no other relations.
@@ -198,7 +206,7 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
                                   chapters::models) == 0)
         return;
 
-    const std::vector<__VN_Elem *> generators = relatedModels(elem, true, id);
+    const std::vector<__VN_Elem *> generators = generatorsOf(elem, id);
     removeRelations(elem->index, id);
     if (id == VN_REL_SURFACE_ZIP) {
         vn_zipMarkPoints(model);
@@ -216,9 +224,9 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
     if (!elem)
         return;
 
-    for (__VN_Elem *made : relatedModels(elem, false, id)) {
+    for (__VN_Elem *made : madeFrom(elem, id)) {
         // A surface keeps its other trimming curves, and its relations with other surfaces to which it is zipped.
-        const std::vector<__VN_Elem *> from = relatedModels(made, true, id);
+        const std::vector<__VN_Elem *> from = generatorsOf(made, id);
         const bool keepsOthers =
             id == VN_REL_SURFACE_ZIP ||
             (id == VN_REL_TRIM_OR_PROJECTION && source->type == VN_MODELTYPE_NURBS_CURVE &&

@@ -49,10 +49,9 @@ static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
     return elems;
 }
 
-static __VN_Elem *firstRelated(VN_ElemDict *dict, __VN_Elem *elem, bool fwd, int group, int id, int chapter)
+static __VN_Elem *firstOf(const std::vector<__VN_Elem *> &elems)
 {
-    const std::vector<__VN_Elem *> related = vn_relatedElems(dict, elem, fwd, group, id, chapter);
-    return related.empty() ? nullptr : related.front();
+    return elems.empty() ? nullptr : elems.front();
 }
 
 // Clusters and weight curves
@@ -61,7 +60,7 @@ void vn_edUpdateClusterPointers(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : loaded(dict, chapters::clusters)) {
         const __VN_Elem *owner =
-            firstRelated(dict, elem, false, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models);
+            firstOf(vn_relationSources(dict, elem, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, chapters::models));
         if (!owner || !owner->data || !elem->listNode->name)
             continue;
 
@@ -113,7 +112,7 @@ static void vn_udfConnectElem(const __VN_Elem *elem, __VN_UDF *&slot)
 
 static __VN_Elem *shaderOf(VN_ElemDict *dict, __VN_Elem *owner, VN_ChapKind kind)
 {
-    return firstRelated(dict, owner, true, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, VN_cid.id[kind]);
+    return firstOf(vn_relationTargets(dict, owner, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, VN_cid.id[kind]));
 }
 
 static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
@@ -137,7 +136,7 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
     __VN_Elem *shader = shaderOf(dict, owner, kind);
     connectShader(dict, kind, shader, slot);
     if (!slot || !shader ||
-        firstRelated(dict, shader, false, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1) == owner)
+        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1)) == owner)
         return;
 
     if (__VN_UDF *copy = VN_udfCopy(slot)) {

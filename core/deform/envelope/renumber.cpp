@@ -131,6 +131,30 @@ static void give(envlist *list, int point, const Share &share)
     }
 }
 
+// Gives a new point the weights of its neighbours; nearer ones count more. False: none of them has final weights yet
+static bool takeFromNeighbours(const vn_PointRun &run, const void *geometry, VN_ModelType type, int point,
+                               const std::vector<char> &isKnown, std::vector<std::vector<Share>> &shares)
+{
+    const VN_Vector position = vn_readPosition(run, point);
+    float sum = 0;
+    std::vector<std::pair<int, float>> beside;
+    eachBeside(geometry, type, point, [&](int other) {
+        if (!isKnown[size_t(other)])
+            return;
+        const float distance = length(vn_readPosition(run, other) - position);
+        beside.emplace_back(other, 1 / std::max(distance, 1e-6f));
+        sum += beside.back().second;
+    });
+    for (const auto &[other, closeness] : beside)
+        takeOver(shares[size_t(point)], shares[size_t(other)], closeness / sum);
+    for (Share &share : shares[size_t(point)]) {
+        share.along /= share.sources;
+        share.distance /= share.sources;
+        share.sources = 1;
+    }
+    return !beside.empty();
+}
+
 // isKnown: points whose weights are final, even if they have none. The others get theirs from these, ring by ring
 static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, void *geometry,
                          std::vector<char> isKnown)
@@ -159,24 +183,8 @@ static void shareWithNew(__VN_Model *skin, const std::vector<vn_Bone> &bones, vo
     while (!waiting.empty()) {
         std::vector<int> settled, later;
         for (const int point : waiting) {
-            const VN_Vector position = vn_readPosition(run, point);
-            float sum = 0;
-            std::vector<std::pair<int, float>> beside;
-            eachBeside(geometry, skin->type, point, [&](int other) {
-                if (!isKnown[size_t(other)])
-                    return;
-                const float apart = length(vn_readPosition(run, other) - position);
-                beside.emplace_back(other, 1 / std::max(apart, 1e-6f));
-                sum += beside.back().second;
-            });
-            (beside.empty() ? later : settled).push_back(point);
-            for (const auto &[other, closeness] : beside)
-                takeOver(shares[size_t(point)], shares[size_t(other)], closeness / sum);
-            for (Share &share : shares[size_t(point)]) {
-                share.along /= share.sources;
-                share.distance /= share.sources;
-                share.sources = 1;
-            }
+            const bool isSettled = takeFromNeighbours(run, geometry, skin->type, point, isKnown, shares);
+            (isSettled ? settled : later).push_back(point);
         }
         if (settled.empty())
             return; // the rest isn't connected with known points

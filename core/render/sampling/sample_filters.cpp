@@ -126,26 +126,62 @@ void vn_FocusBlur::spreadOver(const vn_SampleRows &samples, const std::vector<Ru
     ground.a = sum[3];
 }
 
+// The samples of a row that are out of focus
+std::vector<vn_FocusBlur::Run> vn_FocusBlur::softRuns(const vn_SampleRows &samples, int row, int left,
+                                                      int right) const
+{
+    std::vector<Run> runs;
+    const VN_RGBAZO *sample = samples.at(left, row);
+    for (int column = left; column <= right; ++column, ++sample) {
+        const int r = sample->o == vn_noDistance ? 0 : radiusOf(sample->o);
+        if (r < 1)
+            continue;
+        if (runs.empty() || runs.back().last < column - 1 || runs.back().radius != r)
+            runs.push_back({column, column, r});
+        runs.back().last = column;
+    }
+    return runs;
+}
+
+// Gives the weighted mean of the samples in a circle. Background beyond the sample's own blur is left out, even if the
+// blur of neighbours, and with it the circle, is wider.
+void vn_FocusBlur::blurSample(const vn_SampleRows &samples, int column, int row, int width,
+                              VN_RGBAZO &result) const
+{
+    const VN_RGBAZO &own = *samples.at(column, row);
+    const float r2 = reach(width) - rest, own2 = reach(radiusOf(own.o));
+    const int end = int(sqrtf(r2));
+    float weights = 1 / float(apart * apart);
+    Quad sum = weights * Quad{own.r, own.g, own.b, own.a};
+    result.o = rest;
+    for (int y = -end; y <= end; ++y) {
+        const int half = int(sqrtf(r2 - float(y * y)));
+        const VN_RGBAZO *sample = samples.at(column - half, row + y);
+        for (int x = -half; x <= half; ++x, ++sample) {
+            if (own2 < r2 && sample->o == vn_noDistance && float(x * x + y * y) > own2)
+                continue;
+            const float weight = (r2 - float(x * x + y * y)) / r2;
+            sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
+            weights += weight;
+            result.z = std::max(result.z, sample->z);
+        }
+    }
+    sum /= weights;
+    result.r = sum[0];
+    result.g = sum[1];
+    result.b = sum[2];
+    result.a = sum[3];
+}
+
 void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const
 {
-    // The samples that are out of focus, in each row that a blur may reach
     const int left = blurred.left - around, right = blurred.right + around;
     std::vector<std::vector<Run>> runs(size_t(high - low) + 2 * around + 1);
     const auto runsOf = [&](int row) { return &runs[size_t(row - low + around)]; };
-    for (int row = low - around; row <= high + around; ++row) {
-        std::vector<Run> &own = *runsOf(row);
-        const VN_RGBAZO *sample = samples.at(left, row);
-        for (int column = left; column <= right; ++column, ++sample) {
-            const int r = sample->o == vn_noDistance ? 0 : radiusOf(sample->o);
-            if (r < 1)
-                continue;
-            if (own.empty() || own.back().last < column - 1 || own.back().radius != r)
-                own.push_back({column, column, r});
-            own.back().last = column;
-        }
-    }
+    for (int row = low - around; row <= high + around; ++row)
+        *runsOf(row) = softRuns(samples, row, left, right);
 
-    // Their number in each column, in the rows that reach the current one
+    // The number of samples out of focus in each column, in the rows that reach the current one
     std::vector<int> soft(size_t(right - left) + 1);
     const auto count = [&](int row, int change) {
         for (const Run &run : *runsOf(row))
@@ -174,32 +210,8 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
 
             const int r = radiusOf(blurOf(samples, column, row));
             result.o = leftOf(r);
-            if (r < 1 || result.o > 0)
-                continue;
-
-            // Background beyond the sample's own blur is left out, even if the blur of neighbours is wider.
-            const float r2 = reach(r) - rest, own2 = reach(radiusOf(own.o));
-            const int end = int(sqrtf(r2));
-            float weights = 1 / float(apart * apart);
-            Quad sum = weights * Quad{own.r, own.g, own.b, own.a};
-            result.o = rest;
-            for (int y = -end; y <= end; ++y) {
-                const int half = int(sqrtf(r2 - float(y * y)));
-                const VN_RGBAZO *sample = samples.at(column - half, row + y);
-                for (int x = -half; x <= half; ++x, ++sample) {
-                    if (own2 < r2 && sample->o == vn_noDistance && float(x * x + y * y) > own2)
-                        continue;
-                    const float weight = (r2 - float(x * x + y * y)) / r2;
-                    sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
-                    weights += weight;
-                    result.z = std::max(result.z, sample->z);
-                }
-            }
-            sum /= weights;
-            result.r = sum[0];
-            result.g = sum[1];
-            result.b = sum[2];
-            result.a = sum[3];
+            if (r >= 1 && result.o <= 0)
+                blurSample(samples, column, row, r, result);
         }
         count(row + around, -1);
     }

@@ -31,8 +31,10 @@ class vn_FocusBlur
     float reach(int radius) const;
     float blurOf(const vn_SampleRows &samples, int column, int row) const;
     int radiusOf(float blur) const;
+    std::vector<Run> softRuns(const vn_SampleRows &samples, int row, int left, int right) const;
     void spreadOver(const vn_SampleRows &samples, const std::vector<Run> *soft, int column, int row,
                     VN_RGBAZO &ground) const;
+    void blurSample(const vn_SampleRows &samples, int column, int row, int width, VN_RGBAZO &result) const;
 
     int radius, apart;           // in samples of the sharp picture
     int around;                  // the radius, in samples of this moment

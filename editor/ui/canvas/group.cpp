@@ -54,7 +54,8 @@ static void placeControls(VN_Group *group, int zoneX1, int zoneX2, int width, in
 void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2)
 {
     const int kind = group->count > 0 ? group->controls[0].kind : VN_CONTROL_BUTTON;
-    const bool isButton = kind != VN_CONTROL_LABEL && kind != VN_CONTROL_VALUE;
+    const bool isButton =
+        kind == VN_CONTROL_BUTTON || kind == VN_CONTROL_SWITCHED_MENU || kind == VN_CONTROL_MENU;
     const int width = isButton ? vn_tPFamillyW : vn_sFFamillyW,
               height = isButton ? vn_tPFamillyH : vn_sFFamillyH;
     group->x1 = zoneX1 + (group->side ? vn_zonGrpHoff : 0);

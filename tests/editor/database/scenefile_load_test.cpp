@@ -121,7 +121,7 @@ class SceneLoad : public SavedScene
 TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
 {
     makeTown();
-    VN_sceneRefresh(); // as at the end of a load
+    VN_sceneFrameUpdate(VN_frameCurrent); // as at the end of a load
     ASSERT_EQ(1, save(db));
     clearScene();
     VN_addInDictionary = 0;

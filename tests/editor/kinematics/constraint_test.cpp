@@ -662,10 +662,10 @@ TEST_F(Constraints, ModelsPointAlongTheNearestPartOfACurve)
 
     place(sky, {10, 0, -90});
     constrain(car, VN_REL_UP_VECTOR_CONSTRAINT, sky);
-    place(car, {5, 0, 0});
+    place(car, {5, 60, 0});
     at(0);
     EXPECT_TRUE(near({1, 0, 0}, axis(car, 0)));
-    EXPECT_GT(-0.99f, axis(car, 1).z);
+    EXPECT_TRUE(near({0, -0.5547f, -0.83205f}, axis(car, 1))) << "60 down and 90 back";
 }
 
 TEST_F(Constraints, AFaceIsHeldByThreeModels)
