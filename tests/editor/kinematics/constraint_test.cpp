@@ -411,11 +411,11 @@ TEST_F(Constraints, ALimitThatIsWidenedLetsAKeyedModelGoOnAtOnce)
     auto *limit = dataOf<VN_RelRotLimData>(door, VN_REL_ROTATION_LIMIT);
     limit->maxActive[2] = 1;
     for (const float widest : {60.0f, 80.0f, 70.0f, 85.0f}) {
-        inOneCommand([=] {
-            limit->maxLimit[2] = widest;
-            vn_rotlimUpdateRadians(limit);
-            VN_sceneRefresh();
-        });
+        vn_historyBeginCommand("Rotation Limits");
+        limit->maxLimit[2] = widest;
+        vn_rotlimUpdateRadians(limit);
+        VN_sceneRefresh();
+        vn_historyEndCommand();
         EXPECT_NEAR(widest * M_PI / 180, door->vrot.z, 1e-4f);
     }
 }

@@ -255,6 +255,8 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, vn_elementOf(sky)->index, VN_FCV_LIGHT_POSITION_Z));
     const fcurve *fogBase = keyed(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_BASE));
 
+    VN_sceneFrameUpdate(VN_frameCurrent); // as at the end of a load
+
     // Objects that follow a curve are moved together with it.
     PresentUser user;
     user.answers = {0};
