@@ -6,19 +6,31 @@
 #include "core/model/current_scene.h"
 #include "core/model/history/step.h"
 
+static bool isEvaluatedNow()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const float now = VN_frameToSec(VN_frameCurrent);
+    return dict && vn_savedState(dict).evaluatedAt.value_or(now) == now;
+}
+
 vn_PresentFrame::vn_PresentFrame() : frame(VN_frameCurrent)
 {
-    const float now = VN_frameToSec(frame);
-    VN_ElemDict *dict = vn_currentDict();
-    if (!dict || vn_savedState(dict).evaluatedAt.value_or(now) != now)
-        return;
-    values.emplace();
-    if (const history::HandValues *former = history::handValuesBeforeCommand())
-        values->startFrom(*former);
+    if (isEvaluatedNow())
+        values.emplace();
 }
 
 vn_PresentFrame::~vn_PresentFrame()
 {
     VN_frameCurrent = frame;
     values ? values->evaluate() : VN_sceneFrameUpdate(frame);
+}
+
+void vn_evaluatePresentFrame()
+{
+    const history::HandValues *former = history::handValuesBeforeCommand();
+    if (!former || !isEvaluatedNow())
+        return VN_sceneFrameUpdate(VN_frameCurrent);
+    history::HandValues present;
+    present.keepOnly(*former);
+    present.evaluate();
 }

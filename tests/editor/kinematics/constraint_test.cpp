@@ -410,6 +410,7 @@ TEST_F(Constraints, ALimitThatIsWidenedLetsAKeyedModelGoOnAtOnce)
     constrain(door, VN_REL_ROTATION_LIMIT);
     auto *limit = dataOf<VN_RelRotLimData>(door, VN_REL_ROTATION_LIMIT);
     limit->maxActive[2] = 1;
+    VN_sceneFrameUpdate(VN_frameCurrent);
     for (const float widest : {60.0f, 80.0f, 70.0f, 85.0f}) {
         inOneCommand([=] {
             limit->maxLimit[2] = widest;
