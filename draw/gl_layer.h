@@ -31,8 +31,8 @@ int VN_glGetZbuffers();
 
 // The average of n passes: load the first pass, add the others, then return the sum with n.
 void VN_glClearAccum();
-void VN_glAccumLoad(float value, int unused);
-void VN_glAccum(float value, int unused);
+void VN_glAccumLoad(float value, int unused = 0);
+void VN_glAccum(float value, int unused = 0);
 void VN_glAccumReturn(float value, int n);
 
 // ---- Views ----

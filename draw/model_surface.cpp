@@ -106,8 +106,8 @@ class BoundMaterial
 
 static void setColour(const VN_RGBA &colour, float alpha)
 {
-    const float parts[4] = {colour.red, colour.green, colour.blue, alpha};
-    gl::c4f(parts);
+    const float channels[4] = {colour.red, colour.green, colour.blue, alpha};
+    gl::c4f(channels);
 }
 
 // A model's matte value becomes the alpha of its materials. If models with different values share a material, it is

@@ -128,7 +128,7 @@ static void wholeMatrix(__VN_Grafport *view, float matrix[4][4])
     if (gl::getmmode() == gl::MSINGLE)
         return gl::getmatrix(matrix);
 
-    vn_softginit(nullptr, nullptr, nullptr, nullptr, nullptr);
+    vn_softginit();
     vn_softsetcam(view, view->camera);
     vn_softgetmatrix(matrix);
 }

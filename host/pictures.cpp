@@ -315,8 +315,9 @@ static bool isReady(const std::shared_future<void> &work)
 void PictureFiles::write(int frame, DK_Image image, bool isLast)
 {
     const std::string name = nameOf(frame);
-    if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
-        throw Failure(name + ".pic can't be written.");
+    const std::string pic = name + ".pic";
+    if (alsoPic && !(image.write(pic.c_str(), "vantor") && vn_markRendered(pic.c_str())))
+        throw Failure(pic + " can't be written.");
 
     constexpr int64_t mostPixels = 1 << 24; // limits the memory: each pixel takes 12 bytes
     const int64_t size = int64_t{image.getRect().width()} * image.getRect().height();

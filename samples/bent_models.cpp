@@ -112,7 +112,7 @@ static void addJelly()
     __VN_Model *cherry =
         newModel("cherry", VN_MODELTYPE_MESH, meshOver(32, 16, true, ball), vector(0, 2.3, 0), {}, jelly);
     show(jelly, newMaterial("jelly", vector(0.8, 0.15, 0.25), 0.9f));
-    VN_materialAssociate(cherry, newMaterial("cherry", vector(0.5, 0.02, 0.05), 0.9f), 1, 0, 0);
+    VN_materialAssociate(cherry, newMaterial("cherry", vector(0.5, 0.02, 0.05), 0.9f));
 
     VN_Lattice *lattice =
         VN_latticeInitialize(3, 5, 3, VN_LATINTERP_BSPLINE, VN_LATINTERP_BSPLINE, VN_LATINTERP_BSPLINE,

@@ -108,9 +108,9 @@ static void addDie()
         newModel("round", VN_MODELTYPE_MESH, VN_meshSphere(0.7f * side, 40, 60), {}, {}, root);
     __VN_Model *dots = newModel("pips", VN_MODELTYPE_MESH, pips(side, 0.13f), {}, {}, root);
     show(root);
-    VN_materialAssociate(cube, ivory, 1, 0, 0);
-    VN_materialAssociate(round, ivory, 1, 0, 0);
-    VN_materialAssociate(dots, newMaterial("black", {0.05f, 0.05f, 0.06f}, 0.4f), 1, 0, 0);
+    VN_materialAssociate(cube, ivory);
+    VN_materialAssociate(round, ivory);
+    VN_materialAssociate(dots, newMaterial("black", {0.05f, 0.05f, 0.06f}, 0.4f));
     animate(root, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {frames + 1, 360}});
     carve("whole_die", VN_BOOLEAN_DIFFERENCE, carve("rounded_cube", VN_BOOLEAN_INTERSECTION, cube, round),
           dots);

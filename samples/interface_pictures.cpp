@@ -2,6 +2,8 @@
 // change to the tables in rsrc/ui.
 //
 //     interface_pictures [-geometry WIDTHxHEIGHT] FOLDER [DIALOG ...]
+//
+// In place of a folder, "-sums" writes a checksum for each picture, to find those that a change has changed.
 
 #include <algorithm>
 #include <cstdio>
@@ -46,15 +48,27 @@ Picture seen(const VN_Irect &area)
     return picture;
 }
 
+uint32_t checksum(const Picture &picture)
+{
+    uint32_t sum = uint32_t(picture.width);
+    for (const uint32_t pixel : picture.pixels)
+        sum = (sum ^ pixel) * 16777619u;
+    return sum;
+}
+
 // Arranges pictures in rows, as many as fit on a sheet.
 class Sheets
 {
   public:
-    Sheets(std::string folder, const char *name) : start(folder + "/" + name) {}
+    Sheets(std::string folder, const char *name) : start(folder + "/" + name), isSums(folder == "-sums") {}
     ~Sheets() { write(); }
 
-    void add(const Picture &picture)
+    void add(const Picture &picture, const std::string &name)
     {
+        if (isSums) {
+            printf("%s %08x\n", name.c_str(), checksum(picture));
+            return;
+        }
         if (x && x + picture.width > WIDTH)
             x = 0, y += row + GAP, row = 0;
         if (y && y + picture.height > HEIGHT)
@@ -95,22 +109,24 @@ class Sheets
     }
 
     std::string start;
+    bool isSums;
     std::vector<PlacedPicture> placed;
     int x = 0, y = 0, row = 0, count = 0;
 };
 
-void addMenu(Sheets &sheets, __VN_Menu *menu)
+void addMenu(Sheets &sheets, __VN_Menu *menu, const std::string &name)
 {
     vn_popupPrepared(menu, 400, VN_ymaxscreen - 100);
     vn_popupDraw(menu);
-    sheets.add(seen({menu->x1, menu->x2, menu->y1, menu->y2}));
+    sheets.add(seen({menu->x1, menu->x2, menu->y1, menu->y2}), name);
     gl::drawmode(gl::PUPDRAW);
     gl::color(0);
     gl::clear();
     gl::drawmode(gl::NORMALDRAW);
     for (int i = 0; i < menu->count; ++i)
         if (menu->entries[i].submenu)
-            addMenu(sheets, menu->entries[i].submenu);
+            addMenu(sheets, menu->entries[i].submenu,
+                    name + ", " + vn_getMenuTitle(menu->entries[i].submenu));
 }
 
 void addMenus(Sheets &sheets, const VN_Group *groups, int count)
@@ -118,7 +134,8 @@ void addMenus(Sheets &sheets, const VN_Group *groups, int count)
     for (const VN_Group *group = groups; group < groups + count; ++group)
         for (int i = 0; i < group->count; ++i)
             if (group->controls[i].menu)
-                addMenu(sheets, group->controls[i].menu);
+                addMenu(sheets, group->controls[i].menu,
+                        "menu " + std::string(VN_activeCanvas->name) + ", " + group->controls[i].label);
 }
 
 } // namespace
@@ -129,8 +146,9 @@ int main(int count, char **arguments)
             tellUsage(count, arguments, 1, 1000,
                       "interface_pictures [-geometry WIDTHxHEIGHT] FOLDER [DIALOG ...]\n"
                       "Writes pictures of the dialogs with these numbers into the folder; without "
-                      "any of all dialogs, screen pages and menus. The screen has 1280x1024 pixels "
-                      "unless a geometry is given."))
+                      "any of all dialogs, screen pages and menus. With \"-sums\" for the folder, writes "
+                      "a checksum for each picture. The screen has 1280x1024 pixels unless a geometry is "
+                      "given."))
         return *status;
     int width, height;
     if (count > 3 && !strcmp(arguments[1], "-geometry") &&
@@ -170,7 +188,8 @@ int main(int count, char **arguments)
             VN_activeCanvas = modules[VN_active].canvas;
             gl::frontbuffer(1);
             VN_canvasDraw(VN_activeCanvas, 1);
-            pages.add(seen({0, VN_xmaxscreen, 0, VN_ymaxscreen}));
+            pages.add(seen({0, VN_xmaxscreen, 0, VN_ymaxscreen}),
+                      "page " + std::string(VN_activeCanvas->name));
             addMenus(menus, VN_activeCanvas->groups1, VN_activeCanvas->groupCount1);
             addMenus(menus, VN_activeCanvas->groups2, VN_activeCanvas->groupCount2);
         }
@@ -189,7 +208,8 @@ int main(int count, char **arguments)
         if (!dialog)
             continue;
         VN_dialogDraw(dialog);
-        dialogs.add(seen({dialog->x1, dialog->x2, dialog->y1, dialog->y2 + 20}));
+        dialogs.add(seen({dialog->x1, dialog->x2, dialog->y1, dialog->y2 + 20}),
+                    "dialog " + std::to_string(number) + " " + dialog->title);
         VN_dialogClose(dialog);
     }
     return 0;

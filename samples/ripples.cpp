@@ -108,7 +108,7 @@ static void addBeads()
                  vector(0.45 * i, 0, 0), {}, string);
     show(string);
     for (__VN_Model *each = string; each; each = VN_modelNextSon(string, each))
-        VN_materialAssociate(each, glass, 1, 0, 0);
+        VN_materialAssociate(each, glass);
 
     wave_list_struct *swing = addWave("swing", VN_WAVE_PLANAR, {{1, 1, 5}, {}, {-5, 3.5f, -2}});
     swing->velocity = 1.5f;
@@ -136,7 +136,7 @@ static void addJelly()
     __VN_Model *cherry =
         newModel("cherry", VN_MODELTYPE_MESH, meshOver(24, 16, true, small), vector(0, 0.85, 0), {}, jelly);
     show(jelly, newMaterial("lime", vector(0.35, 0.7, 0.15), 0.8f));
-    VN_materialAssociate(cherry, newMaterial("cherry", vector(0.7, 0.05, 0.1), 0.9f), 1, 0, 0);
+    VN_materialAssociate(cherry, newMaterial("cherry", vector(0.7, 0.05, 0.1), 0.9f));
 
     constexpr int hop = 24;
     std::vector<Key> heights, distances;

@@ -157,13 +157,13 @@ static void addMobile()
     show(bars.front(), wood);
     for (size_t i = 0; i < figures.size(); ++i) {
         const std::string name = "paint" + std::to_string(i + 1);
-        VN_materialAssociate(figures[i], newMaterial(name.c_str(), colours[i], 0.5f), 1, 0, 0);
+        VN_materialAssociate(figures[i], newMaterial(name.c_str(), colours[i], 0.5f));
         animate(figures[i], VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR,
                 {{1, 0}, {49, i % 2 ? 360.0f : -360.0f}});
     }
     for (size_t i = 0; i < bars.size(); ++i) {
         if (i > 0)
-            VN_materialAssociate(bars[i], wood, 1, 0, 0);
+            VN_materialAssociate(bars[i], wood);
         animate(bars[i], VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {49, i % 2 ? -360.0f : 360.0f}});
     }
 }

@@ -125,7 +125,7 @@ inline __VN_Model *show(__VN_Model *root, __VN_Material *material = nullptr)
 {
     VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 0);
     if (material)
-        VN_materialAssociate(root, material, 1, 0, 0);
+        VN_materialAssociate(root, material);
     return root;
 }
 

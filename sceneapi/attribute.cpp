@@ -183,7 +183,7 @@ static int setCurrentFrame(const QLN_Scene *scene, VN_AttributeValue *value)
     frame = frame < start ? start : std::min(frame, end);
     if (VN_sceneSetParam(VN_FCV_PLAY_CURRENT_FRAME, &VN_defaultControl, nullptr, value) != 1)
         return cannotSet();
-    VN_sceneUpdateItems(float(VN_frameCurrent) / (VN_frameRate > 0 ? VN_frameRate : 1), 1, nullptr, 0);
+    VN_sceneUpdateItems(float(VN_frameCurrent) / (VN_frameRate > 0 ? VN_frameRate : 1));
 
     return 0;
 }

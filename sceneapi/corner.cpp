@@ -128,7 +128,7 @@ class Loops
     bool hasStart = false, startIsDue = true, isFirst = true;
 };
 
-// For each handle, put(place, value) gets the value that get(corner) returns.
+// For each handle, put(index, value) gets the value that get(corner) returns.
 template <class Get, class Put>
 static int readCorners(const qln_MeshParts &call, const char *complaint, Get get, Put put)
 {
@@ -251,7 +251,7 @@ int QLN_polyCtrlVertexGetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
 
 // --- writing
 
-// set(corner, place) writes one value. finish(model, mesh) comes last and returns whether the other shapes could
+// set(corner, index) writes one value. finish(model, mesh) comes last and returns whether the other shapes could
 // follow.
 template <class Set, class Finish>
 static int writeCorners(const qln_MeshParts &call, const char *complaint, Set set, Finish finish)

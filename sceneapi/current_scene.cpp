@@ -40,7 +40,7 @@ static void followCore()
     qln_cameraSetCurrent(&inCore);
 }
 
-static int placeOfCurveList()
+static int indexOfCurveList()
 {
     for (int i = 0; i < VN_nbGrafLists; ++i)
         if (&VN_grafLists[i] == VN_scngl)
@@ -51,7 +51,7 @@ static int placeOfCurveList()
 QLN_Scene qln_sceneOfCore()
 {
     followCore();
-    return {VN_procData->dictIndex, VN_procData->grafIndex, placeOfCurveList(), VN_cid};
+    return {VN_procData->dictIndex, VN_procData->grafIndex, indexOfCurveList(), VN_cid};
 }
 
 int QLN_sceneGetCurrent(QLN_Scene *scene)

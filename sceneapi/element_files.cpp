@@ -106,7 +106,7 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
                     int *index)
 {
     const std::string name = file->fullName ? file->fullName : "";
-    *index = VN_elemdictAddElem(dict, chapter, file, nullptr, nullptr, 0, -1);
+    *index = VN_elemdictAddElem(dict, chapter, file);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, *index);
     if (!elem)
         return VN_error(VN_ERR_MEMORY, caller);
@@ -123,7 +123,7 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
 
     // Code that goes through the live elements expects a record behind each.
     if (elem->deleteState == VN_ELEM_LIVE && !elem->data)
-        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, *index, 1, nullptr, nullptr, 0);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, *index, 1);
     return VN_error(VN_ERR_READ_ELEMENT, caller, name.c_str());
 }
 

@@ -38,8 +38,7 @@ QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out)
     VN_DbListNode *wanted = VN_dbListNodeAllocate();
     qln_setFileName(wanted, name ? name : "");
     const auto find = [&](__VN_Elem *besides) {
-        return VN_elemdictFindElemByPrjName(dict, chapid, besides, wanted->prefix, wanted->name, nullptr, -1,
-                                            0);
+        return VN_elemdictFindElemByPrjName(dict, chapid, besides, wanted->prefix, wanted->name);
     };
     int index = find(nullptr);
     const bool found = index >= 0;

@@ -246,7 +246,7 @@ void qln_fcurveFree(__VN_Elem *curve)
     __VN_Elem *owner = qln_fcurveOwner(curve, &chapter, nullptr);
     fcurve *record = vn_curveOf(curve);
 
-    VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index);
     vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
     if (owner)
         VN_edCheckAnimFileDispose(owner, chapter);

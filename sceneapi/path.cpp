@@ -128,7 +128,7 @@ void qln_relationReleasePath(__VN_Elem *follower, int pathRel)
     for (const __VN_Elem *path :
          vn_relationTargets(dict, follower, VN_RELGR_TRANSFO, pathRel, chapters::models))
         for (int rule : {1, 2})
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, follower->index, path->index, pathRel, rule, 0);
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, follower->index, path->index, pathRel, rule);
 
     if (__VN_Model **slot = follower->data ? qln_pathSlot(follower, pathRel) : nullptr)
         *slot = nullptr;

@@ -20,7 +20,7 @@ static __VN_Material *materialOf(const __VN_Model *model, const VN_Mesh *mesh, c
     return index >= 0 && index < model->nbMtrl ? model->mtrl[index] : nullptr;
 }
 
-// Calls work(place, model, mesh) for each polygon that exists. The result is the polygon's status
+// Calls work(index, model, mesh) for each polygon that exists. The result is the polygon's status
 template <class Work>
 static int eachPolygon(const qln_MeshParts &call, const char *noMaterial, Work work)
 {

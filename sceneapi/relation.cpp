@@ -329,7 +329,7 @@ int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *act
             if (made && needsData(relation) && from.chapid == chapters::models)
                 frames.emplace(vn_modelOf(made));
             if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from.chapid, to.chapid, from.elemid,
-                                                  to.elemid, relation, part.rule, part.pass, data, 1))
+                                                  to.elemid, relation, part.rule, part.pass, data))
                 return VN_error(VN_ERR_ADD_RELATION_PAIR, "relationCreateDestroy():", relation);
             if (frames && isFirst)
                 vn_surfaceFrameBegin(made, relation);

@@ -96,14 +96,14 @@ class AsLoaded
     explicit AsLoaded(VN_ElemDict *dict) : former(vn_savedState(dict).evaluatedAt)
     {
         if (!VN_glbAnim.evaluating)
-            VN_sceneUpdateItems(present, 1, nullptr, 0);
+            VN_sceneUpdateItems(present);
     }
     ~AsLoaded()
     {
         if (VN_glbAnim.evaluating || !former || *former == present)
             return;
         const TemporaryValue frame(VN_frameCurrent, VN_secToFrame(*former));
-        VN_sceneUpdateItems(*former, 1, nullptr, 0);
+        VN_sceneUpdateItems(*former);
     }
     AsLoaded(const AsLoaded &) = delete;
     AsLoaded &operator=(const AsLoaded &) = delete;

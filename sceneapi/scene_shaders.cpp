@@ -42,9 +42,9 @@ static bool findField(int chapter, ShaderField *field)
     }
 }
 
-// Calls work(place) with the scene made current.
+// Calls work(field) with the scene made current.
 template <class Work>
-static int withPlace(const char *function, const QLN_Scene *scene, int chapter, Work work)
+static int withField(const char *function, const QLN_Scene *scene, int chapter, Work work)
 {
     return qln_inScene(scene, [&] {
         ShaderField field;
@@ -61,7 +61,7 @@ int QLN_sceneMRShaderCreate(const QLN_Scene *scene, const int *shaderDb, int cha
             {{scene, "scene:"}, {shaderDb, "shaderDB:"}, {name, "shaderName:"}, {shader, "shader:"}}))
         return status;
 
-    return withPlace(function, scene, chapter, [&](const ShaderField &field) {
+    return withField(function, scene, chapter, [&](const ShaderField &field) {
         return qln_shaderCreate(scene, nullptr, scene->chapIds.id[VN_CHAP_SCENES], shaderDb, chapter, name,
                                 field.single, field.count, field.list, shader);
     });
@@ -73,7 +73,7 @@ int QLN_sceneMRShaderGetNb(const QLN_Scene *scene, int chapter, int *nb)
     if (const int status = qln_refuseNull(function, {{scene, "scene:"}, {nb, "nb:"}}))
         return status;
 
-    return withPlace(function, scene, chapter, [=](const ShaderField &field) {
+    return withField(function, scene, chapter, [=](const ShaderField &field) {
         *nb = int(field.shaders().size());
         return 0;
     });
@@ -87,7 +87,7 @@ int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb, QLN_Elem *
     if (nb < 1)
         return VN_error(QLN_ERR_COUNT, "QLN_sceneMRShaderGet(): Invalid shader count given");
 
-    return withPlace(function, scene, chapter, [=](const ShaderField &field) {
+    return withField(function, scene, chapter, [=](const ShaderField &field) {
         const std::span<__VN_UDF *> attached = field.shaders();
         for (int i = 0; i < nb; ++i)
             QLN_elemInit(&shaders[i], scene->dictIndex, chapter,

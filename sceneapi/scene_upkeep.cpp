@@ -99,7 +99,7 @@ int QLN_sceneSetScalingType(const QLN_Scene *scene, int method)
 
     return qln_inScene(scene, [=] {
         VN_glbManip.scalingMethod = method;
-        VN_updateScalingMethod(0);
+        VN_updateScalingMethod();
         return 0;
     });
 }

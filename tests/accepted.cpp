@@ -1,5 +1,6 @@
 #include "tests/accepted.h"
 
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <map>
@@ -66,7 +67,7 @@ class Comparison : public testing::EmptyTestEventListener
             return;
         const std::string source = test.file(),
                           name = std::string(test.test_suite_name()) + "." + test.name();
-        const std::string path = source.substr(0, source.rfind('.')) + ".txt";
+        const std::string path = project / (source.substr(0, source.rfind('.')) + ".txt");
         const auto [file, isFirst] = files.try_emplace(path);
         if (isFirst)
             file->second = read(path);
@@ -83,19 +84,18 @@ class Comparison : public testing::EmptyTestEventListener
         }
     }
 
+    const std::filesystem::path project = std::filesystem::current_path(); // before any test goes elsewhere
     std::map<std::string, Texts> files;
 };
 
 Comparison *const comparison = new Comparison;
 
-// The end of a test is reported to the last listener first. This one must add its failure before the result is printed.
-class Start : public testing::Environment
-{
-    void SetUp() override { testing::UnitTest::GetInstance()->listeners().Append(comparison); }
-};
-[[maybe_unused]] testing::Environment *const start = testing::AddGlobalTestEnvironment(new Start);
-
 } // namespace
+
+void compareWithAccepted()
+{
+    testing::UnitTest::GetInstance()->listeners().Append(comparison);
+}
 
 void addToAccepted(const std::string &lines)
 {

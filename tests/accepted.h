@@ -6,5 +6,9 @@
 // test: `fog_test.txt` for `fog_test.cpp`. After a wanted change, `./test accept` writes them anew. `git diff` then
 // tells what users see otherwise.
 
+// Call this before the tests run, and after their results got another printer: the end of a test is reported to the last
+// listener first, and its failures must be there before they are printed
+void compareWithAccepted();
+
 // Adds lines to the text of the running test. They are compared when the test ends
 void addToAccepted(const std::string &lines);

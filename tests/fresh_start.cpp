@@ -10,6 +10,7 @@
 #include <unistd.h>
 #include <vector>
 
+#include "tests/accepted.h"
 #include "tests/editor/module_pages.h"
 #include "tests/editor/transcript.h"
 
@@ -69,11 +70,14 @@ int main(int count, char **arguments)
     modulePages();
     transcriptBegin();
     const std::vector<std::string> names = chosenTests();
-    if (names.size() < 2 || GTEST_FLAG_GET(list_tests))
+    if (names.size() < 2 || GTEST_FLAG_GET(list_tests)) {
+        compareWithAccepted();
         return RUN_ALL_TESTS();
+    }
 
     testing::TestEventListeners &listeners = testing::UnitTest::GetInstance()->listeners();
     listeners.Append(new Report(listeners.Release(listeners.default_result_printer())));
+    compareWithAccepted();
     std::string failed;
     for (const std::string &name : names) {
         fflush(nullptr);

@@ -1,21 +1,66 @@
 #pragma once
 
-#include "core/model/history.h"
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <string>
 
-// All that is done while it lives becomes one step of the undo history, as for each action of a user
+#include "core/database/playctrl.h"
+#include "core/database/setupfile.h"
+#include "core/model/history.h"
+#include "core/model/present_frame.h"
+#include "core/system/thread.h"
+#include "tests/database/differing.h"
+
+// All that a command may leave behind: what a save would write, the user's settings, and the frame
+class Traces
+{
+  public:
+    Traces()
+    {
+        vn_evaluatePresentFrame(); // as for each picture that the user sees
+        scene = vn_sceneDigest(VN_elemDicts[VN_procData->dictIndex]);
+    }
+
+    // The names of what differs now; empty: nothing
+    std::string differing() const
+    {
+        const Traces now;
+        const bool isSetOtherwise = !std::ranges::equal(settings.values, now.settings.values);
+        return ::differing(VN_elemDicts[VN_procData->dictIndex], scene, now.scene) +
+               (isSetOtherwise ? " settings" : "") + (frame == now.frame ? "" : " frame");
+    }
+
+  private:
+    vn_SceneDigest scene;
+    const VN_ScenePreferences settings = VN_scenePreferencesGet();
+    const int frame = VN_frameCurrent;
+};
+
+// All that is done while it lives becomes one step of the undo history, as for each action of a user. Then it is undone
+// and redone: undo must bring back all that was there before, and redo what the command has made of it.
 class OneCommand
 {
   public:
-    OneCommand() : opened(vn_historyBeginCommand("Test")) {}
+    OneCommand() : steps(vn_historySteps()), opened(vn_historyBeginCommand("Test")) {}
     ~OneCommand()
     {
-        if (opened)
-            vn_historyEndCommand();
+        if (!opened)
+            return;
+        vn_historyEndCommand();
+        if (vn_historySteps() <= steps)
+            return;
+        const Traces after;
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_EQ("", before.differing()) << "after undo";
+        EXPECT_EQ(1, VN_historyUndoRedo(1));
+        EXPECT_EQ("", after.differing()) << "after redo";
     }
     OneCommand(const OneCommand &) = delete;
 
   private:
-    const int opened;
+    const Traces before;
+    const int steps;
+    const bool opened;
 };
 
 template <class Act>

@@ -92,7 +92,7 @@ bool vn_dopeIsLike(const vn_DopeRelation &relation, const vn_DopeRelation &chose
 }
 
 // The place of a curve among those of its type, since other objects may lack some of the curves before it.
-static int placeInType(const vn_DopeRelation &relation, size_t curve, int type)
+static int indexInType(const vn_DopeRelation &relation, size_t curve, int type)
 {
     int index = 0;
     for (size_t i = 0; i < curve; ++i)
@@ -107,7 +107,7 @@ bool vn_dopeIsLike(const vn_DopeRelation &relation, size_t curve, const vn_DopeR
     if (!one || !other)
         return !one && !other && curve == like;
     return one->type == other->type &&
-           placeInType(relation, curve, one->type) == placeInType(chosen, like, one->type);
+           indexInType(relation, curve, one->type) == indexInType(chosen, like, one->type);
 }
 
 // ---- Items

@@ -16,7 +16,7 @@ void VN_fcvScnglAdd(fcurve *fcv, const char *elemName, int select);
 void VN_customFcvScnglAdd(fcurve *fcv, const char *name, int select);
 
 // Removes a curve from the editor and returns it, so that it can be used as a VN_FcurveOper (element_anim.h)
-fcurve *VN_fcvScnglBDelete(fcurve *fcv, float unused);
+fcurve *VN_fcvScnglBDelete(fcurve *fcv, float unused = 0);
 void VN_fcvScnglClear(); // keeps only the line of the current frame
 
 fcurve *vn_getSelectedFcurvePointer(); // null and a message if not exactly one is selected

@@ -119,8 +119,8 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
 
     VisitedElements visited;
     forEachFamilyElem(model, visited, [&](__VN_Elem *elem, int chapter, int index) {
-        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapter, index, VN_FCVOPER_FUNCTION, function, value,
-                                 0, 0, 0, 0);
+        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapter, index, VN_FCVOPER_FUNCTION, function,
+                                 value);
     });
 }
 

@@ -95,7 +95,7 @@ void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *ol
 // To be called after hierarchies were joined or after one was cut, when the elements have their new root. 0: nothing to
 // do
 int vn_edMergeAnimFiles(int chapter, int kept, int merged);
-int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode *unused);
+int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode *unused = nullptr);
 
 // ---- Operations on all the animation of an element
 
@@ -113,7 +113,8 @@ enum VN_FcvOperation {
 
 // HAS_STRUCTURE_KEY returns 1 if a curve has such a key, the others if there were curves to work on
 int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int oper,
-                             VN_FcurveOper function, float v1, float v2, float v3, float v4, float v5);
+                             VN_FcurveOper function, float v1 = 0, float v2 = 0, float v3 = 0, float v4 = 0,
+                             float v5 = 0);
 
 // Calls the function for the curves of a model, of its shapes, clusters and lattices, and of its materials and textures
 void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value);

@@ -14,7 +14,7 @@ struct VN_Camera;
 struct VN_Fcvkey;
 struct VN_Textlist;
 struct VN_Vector;
-struct vn_HeldPlace;
+struct vn_HeldPosition;
 
 // A function curve gives one number of an object for any time. It has values at its keys, interpolates between them and
 // extrapolates outside. Times are seconds, angles degrees, while the records that curves drive hold radians.
@@ -49,7 +49,7 @@ struct fcurve {
     int32_t nbDisplaced;
 
     // Of a path curve: where evaluations put the item while a history::HandValues::Override lives; else null
-    const vn_HeldPlace *heldPlace; // link
+    const vn_HeldPosition *heldPosition; // link
 };
 
 // Keys are stored in the array of their curve, so their addresses change when a key is added or removed. VN_fkeyCreate,
@@ -157,7 +157,7 @@ int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key); // its index from 0, -1: refus
 
 // Like VN_fcurveAddKey. A key on the same frame is replaced; ask: the user is asked before a locked key is replaced;
 // setTime 0: the time of the replaced key stays. start: the key from which to search for a key on that frame
-int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int setTime);
+int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start = 0, int ask = 0, int setTime = 1);
 
 // Writes `key` to an index from 0, which must exist, and frees it
 void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe, int setTime);

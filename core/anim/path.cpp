@@ -214,7 +214,7 @@ static void relate(const VN_PathItem &item, __VN_Model *path)
         return;
     for (const int rule : rules) {
         if (former)
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, item.index, former->index, relid, rule, 0);
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, item.index, former->index, relid, rule);
         if (elem)
             VN_elemdictAddRelation(dict, &VN_RD, item.index, index, relid, rule, 0);
     }

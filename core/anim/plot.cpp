@@ -57,6 +57,6 @@ int VN_warningIfPlottingRequired(VN_ElemDict *dict)
     for (__VN_Elem *elem : vn_liveElements(vn_elemdictChapter(dict, chapters::models)))
         if (!vn_relationTargets(dict, elem, VN_RELGR_GEOM, VN_REL_QUICK_STRETCH, chapters::models).empty() &&
             !isPlotted(elem, VN_ATTR_LINEAR_VELOCITY) && !isPlotted(elem, VN_ATTR_LINEAR_ACCEL))
-            return VN_dbMRequest2(VN_DBM_ASK_GO_ON_UNPLOTTED, 0, 0, 0) == 0;
+            return VN_dbMRequest2(VN_DBM_ASK_GO_ON_UNPLOTTED) == 0;
     return 1;
 }

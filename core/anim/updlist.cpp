@@ -114,7 +114,7 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
     makeModels(list, index);
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
-        if (vn_startsFromOwnPlace(node))
+        if (vn_startsFromOwnPosition(node))
             index->starts.push_back(i);
         if (node.relation == VN_ATTR_MODEL_ALGORITHM)
             index->switches.push_back(i);

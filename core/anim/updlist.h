@@ -5,6 +5,7 @@
 #include "core/database/object_of.h"
 
 enum VN_GrafType : int32_t;
+class vn_ManyFollowers;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
@@ -103,14 +104,14 @@ extern int32_t VN_updateSelection; // 1: evaluates only selected elements; resto
 // ---- Evaluation. Times are seconds
 
 // camera: that of the render, or null. copyBack 1: it becomes a copy of the animated scene camera
-void VN_sceneUpdateItems(float time, int unused, VN_Camera *camera, int copyBack);
+void VN_sceneUpdateItems(float time, int unused = 1, VN_Camera *camera = nullptr, int copyBack = 0);
 void VN_sceneUpdate(float time);     // moves the frame slider, then evaluates unless vn_getRefreshObj() is 0
 void VN_sceneFrameUpdate(int frame); // doesn't change VN_frameCurrent
 int vn_getRefreshObj();              // = 1; 0: new frames aren't evaluated
 void vn_setRefreshObj(int on);
 
 void VN_itemUpdate(int chapter, int index, float time); // evaluates one element and what it depends on
-void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *unused);
+void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *unused = nullptr);
 int VN_updateGeometryRelation(); // after the user has edited geometry; 1: updated and drawn again
 
 void VN_sceneUpdateTopolist(); // sorts the scene's list if it has to be; tells the user if there is a cycle
@@ -126,7 +127,7 @@ bool vn_isEvaluating(); // the scene, or what depends on the items that the user
 int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime);
 
 // Returns 1 if the relation is on; *switchTime: when it was switched to its present state
-int VN_activationFcvCheckTime(fcurve *fcv, float time, float *switchTime, int unused);
+int VN_activationFcvCheckTime(fcurve *fcv, float time, float *switchTime, int unused = 0);
 
 // Updates the mass of chains that need it. kinematic 1: also the speeds of all models that record them
 void VN_sceneUpdateDynamics(int kinematic);
@@ -175,8 +176,9 @@ int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, 
 int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1: has a cycle; a clean list has none
 
 // Checks a scene without cycles after an element got a new relation. Only elements that depend on `changed` can close a
-// cycle. If it reads none of them, the rest of the scene isn't checked
-bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed);
+// cycle. If it reads none of them, the rest of the scene isn't checked. followers: many_followers.h
+bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed,
+                            const vn_ManyFollowers *followers = nullptr);
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict);
 // Clears marks and search positions; sorting doesn't need it
 void VN_relTopoSortInit(VN_ElemDict *dict, int forward);
@@ -200,7 +202,8 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode);
 void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int mode);
 
 // move may be null
-void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const VN_Vector *move);
+void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode = -1,
+                                   const VN_Vector *move = nullptr);
 
 // Moves clusters to the models that constrain them, in the working copy, which must exist. withMatrix 0: all points of
 // a cluster go to the model's position
@@ -213,7 +216,7 @@ void vn_animPathUpdate(VN_UpdNode *node, float time);
 // Converts a point from the axes of the path to those of the model's translation
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point);
 // The reverse: where the path has to pass
-VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path);
+VN_Vector vn_modelPositionOnPath(const __VN_Model *model, const __VN_Model *path);
 
 // Updates the matrices of a model and of all models below that have no node of their own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);

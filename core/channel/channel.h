@@ -20,7 +20,11 @@ struct custom_effect_list_struct;
 //
 // Driver programs lie beside their descriptions, in the folders of installed drivers or in one that the user has
 // chosen. A scene names a driver by its file name alone. chn_comm.h declares the memory that drivers share with a run;
-// programs of drivers include driver_program.h.
+// programs of drivers include driver_program.h. A run goes on without a driver that crashes or hangs.
+//
+// During a run (editor/devices/run.cpp), the connections are expressions of the scene (live_connections.cpp there), so
+// that the update list evaluates them in the right order. Takes are played through the same connections, and so are the
+// values that drivers have stored for times between the steps, when the user refines a recording (track.h).
 
 enum VN_ChnDofType : int32_t { VN_CHN_UNUSED, VN_CHN_INPUT, VN_CHN_OUTPUT };
 

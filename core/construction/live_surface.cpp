@@ -27,7 +27,7 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
-#include "core/system/sum_by_piece.h"
+#include "core/system/sum_by_batch.h"
 
 // ---- Notes
 
@@ -97,8 +97,8 @@ static uint64_t givenNormalsOf(const VN_Mesh &mesh)
     if (VN_standaloneRenderer)
         return 0;
     vn_meshNeedLinks(&mesh);
-    constexpr int piece = 4096;
-    return vn_sumByPiece(mesh.nbVertices, piece,
+    constexpr int batchSize = 4096;
+    return vn_sumByBatch(mesh.nbVertices, batchSize,
                          [&](int64_t i) { return size_t(vn_meshGivenNormals(&mesh, int(i), int(i) + 1)); })
         .back();
 }

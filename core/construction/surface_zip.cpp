@@ -253,7 +253,7 @@ static ZipKnots zipKnots(const VN_RelZipData &band, const PickedSurface &support
 }
 
 // Returns the new value of a parameter that has moved with its knots.
-static double placeNow(double t, const std::vector<double> &before, const VN_NurbsDir &now)
+static double parameterNow(double t, const std::vector<double> &before, const VN_NurbsDir &now)
 {
     const size_t last = before.size() - 1;
     size_t i = size_t(std::upper_bound(before.begin(), before.end(), t) - before.begin());
@@ -287,7 +287,7 @@ static bool layKnots(const ZipKnots &knots, VN_NurbsSrf *srf)
     const auto follow = [&](VN_NurbsCompCrv **curves, int count) {
         for (int i = 0; i < count; ++i)
             vn_nurbsCompMove(curves[i], [&](double atU, double atV) {
-                return VN_Dpoint2D{placeNow(atU, u, srf->uDir), placeNow(atV, v, srf->vDir)};
+                return VN_Dpoint2D{parameterNow(atU, u, srf->uDir), parameterNow(atV, v, srf->vDir)};
             });
     };
     follow(srf->trims, srf->noTrims);
@@ -427,7 +427,7 @@ static void endZip(const Zip ended)
         if (zip.support == ended.support && zip.relation != ended.relation)
             kept.push_back(zip.band());
     VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, vn_edModelIndex(ended.zipped),
-                                  vn_edModelIndex(ended.support), VN_REL_SURFACE_ZIP, 1, 0);
+                                  vn_edModelIndex(ended.support), VN_REL_SURFACE_ZIP, 1);
     for (const VN_RelZipData &band : kept)
         if (auto *data = static_cast<VN_RelZipData *>(VN_calloc(1, sizeof(VN_RelZipData)))) {
             *data = band;

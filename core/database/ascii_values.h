@@ -21,8 +21,8 @@ int vn_positionAsciiWrite(FILE *file, const VN_Vector *position, fcurve *curve, 
 // value. If the destination and the slot are null, the value is skipped. readFirst 0: the first word is current
 // already.
 int vn_valueAsciiRead(FILE *file, float *value, fcurve **slot, void *owner, int readFirst);
-int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA, fcurve **slotB,
-                       fcurve **slotC, void *owner);
+int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA = nullptr,
+                       fcurve **slotB = nullptr, fcurve **slotC = nullptr, void *owner = nullptr);
 
 // Always returns 1. A value that has a curve is not written, since no file of this system stores such values.
 int VN_valueAsciiWrite(FILE *file, float value, const fcurve *curve);

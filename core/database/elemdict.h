@@ -292,8 +292,8 @@ int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_
                        int sceneId, int dscId, int makeGroups, int reuseSlot);
 
 // Returns the new element's index. Takes over `node`
-int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void *data,
-                       __VN_GrafNode *grafNode, int sceneId, int dscId);
+int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void *data = nullptr,
+                       __VN_GrafNode *grafNode = nullptr, int sceneId = 0, int dscId = -1);
 void VN_elemdictInitElem(__VN_Elem *elem); // for a record outside of any chapter; without groups of relations
 
 // The scene's own element. If SCENES is empty, it is created with the name "no_name"

@@ -54,7 +54,8 @@ int VN_clusterAnimBinaryRead(const char *name, __VN_Model *model); // ".cls"; fi
 int VN_clusterAnimBinaryWrite(const char *name, __VN_Model *model, kluster *cluster);
 
 // Reads the lattices of a model's node (branch 0) or branch (branch 1). Always returns 1. Read the header before.
-int VN_latticeBinaryRead(FILE *file, __VN_Model *model, int branch, fcurve **unused1, void *unused2);
+int VN_latticeBinaryRead(FILE *file, __VN_Model *model, int branch, fcurve **unused1 = nullptr,
+                         void *unused2 = nullptr);
 int VN_latticeBinaryWrite(FILE *file, int count, VN_Lattice **lattices); // 0: there are none
 
 // Lattices in files outside of scenes, ".lat", which scenes can't read. The caller owns the array and its lattices.
@@ -66,7 +67,7 @@ VN_Lattice **VN_latticeReadBinaryFile(const char *name, int *count);
 int VN_cameraBinaryRead(FILE *file, VN_Camera *camera); // into an existing camera
 int VN_cameraBinaryWrite(FILE *file, VN_Camera *camera);
 int VN_lightBinaryRead(FILE *file, light **slot); // always returns 1; the slot gets a new light, or null
-int VN_lightBinaryWrite(FILE *file, light *source, __VN_GrafNode *unused); // callers pass null last
+int VN_lightBinaryWrite(FILE *file, light *source, __VN_GrafNode *unused = nullptr);
 
 // Files outside of scenes, ".cam" and ".lig". A light that is read isn't added to the scene
 bool VN_cameraWriteBinaryFile(const char *name, float version, VN_Camera *camera);

@@ -76,8 +76,8 @@ std::vector<__VN_Elem *> vn_looseAnimFiles(VN_ElemDict *dict);
 
 // Writes an element's animation file: the curves of its owner, or its own data if `owner` is null. path has no suffix.
 // 0: the file couldn't be written completely, and an older one stays
-int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *anim, __VN_Elem *owner,
-                             int chapter);
+int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *anim, __VN_Elem *owner = nullptr,
+                             int chapter = 0);
 
 // Writes the current values of a hierarchy's parameters. path includes the suffix; 0: failed, with a message
 int VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *list, VN_DbInfo *db,

@@ -157,9 +157,9 @@ void vn_KnownValues::each(Values &values, const VN_ElemDict &dict, Visit visit)
     for (size_t k = 0; k < std::size(kinds); ++k) {
         const int chapter = VN_cid.id[kinds[k]];
         const VN_ElemList &list = dict.chapters[chapter];
-        for (size_t i = 0; i < std::min(values.places[k].size(), size_t(list.nbElems)); ++i)
+        for (size_t i = 0; i < std::min(values.transformations[k].size(), size_t(list.nbElems)); ++i)
             if (void *object = objectOf(list.elems[i]))
-                visit(values.places[k][i], KnownRecord{kinds[k], object}, chapter, list.elems[i]);
+                visit(values.transformations[k][i], KnownRecord{kinds[k], object}, chapter, list.elems[i]);
     }
     for (auto &setting : values.settings) {
         const VN_ElemList &list = dict.chapters[setting.chapter];
@@ -203,7 +203,8 @@ static bool isOfPlace(int chapter, const __VN_Elem *elem, const vn_CurveTarget &
 void vn_KnownValues::keepUp(const VN_ElemDict &dict)
 {
     for (size_t k = 0; k < std::size(kinds); ++k)
-        places[k].resize(std::max(places[k].size(), size_t(dict.chapters[VN_cid.id[kinds[k]]].nbElems)));
+        transformations[k].resize(
+            std::max(transformations[k].size(), size_t(dict.chapters[VN_cid.id[kinds[k]]].nbElems)));
     if (std::exchange(changes, dict.changes) == dict.changes)
         return;
 

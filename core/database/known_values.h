@@ -34,8 +34,8 @@ struct vn_KnownNumbers {
     std::array<Number, count> before = {}; // the values before the running evaluation
 };
 
-// The place of a model, camera, light or wave
-using vn_KnownPlace = vn_KnownNumbers<float, 21>;
+// The position, rotation and scaling of a model, camera, light or wave
+using vn_KnownTransformation = vn_KnownNumbers<float, 21>;
 
 struct vn_KnownSetting : vn_KnownNumbers<double, 1> {
     int32_t chapter, element;
@@ -77,11 +77,11 @@ class vn_KnownValues
     static void each(Values &values, const VN_ElemDict &dict, Visit visit);
     void keepUp(const VN_ElemDict &dict);
 
-    std::array<std::vector<vn_KnownPlace>, 4> places; // by kind of object and index
-    std::vector<vn_KnownSetting> settings;            // sorted by chapter, element and target
-    int32_t changes = -1;                             // the dictionary's count when they were listed
-    int32_t command = 0, lastMoving = -1; // numbers of this command and of the last one with changes by time
-    float time = -1;                      // time of the last evaluation
+    std::array<std::vector<vn_KnownTransformation>, 4> transformations; // by kind of object and index
+    std::vector<vn_KnownSetting> settings; // sorted by chapter, element and target
+    int32_t changes = -1;                  // the dictionary's count when they were listed
+    int32_t command = 0, lastMoving = -1;  // numbers of this command and of the last one with changes by time
+    float time = -1;                       // time of the last evaluation
 };
 
 // While an object of this class exists, the values that time has changed have their former value. Don't evaluate the

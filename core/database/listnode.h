@@ -150,8 +150,9 @@ int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines);
 void VN_dbMMessage(int code, int item, __VN_Dialog *dialog, const char *first, const char *second);
 
 // Asks the user, and returns the number of the button, from 0. If the box can't open, it returns the harmless one
-int VN_dbMRequest2(int code, int number1, int number2, int unused);
-void vn_dbMRequest(int code, int number1, int number2, const char *text); // has only one button
+int VN_dbMRequest2(int code, int number1 = 0, int number2 = 0, int unused = 0);
+void vn_dbMRequest(int code, int number1 = 0, int number2 = 0,
+                   const char *text = nullptr);                           // has only one button
 void VN_dbMGetInputLine(char *line, int capacity);                        // from standard input, cut to fit
 
 // Lists the files of a chapter into the dictionary

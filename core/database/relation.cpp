@@ -467,8 +467,8 @@ static void copyRenderRelations(VN_ElemDict *dict, VN_RelDict *rd, int chapter, 
 {
     for (const VN_ARelation &rel : vn_relations(elem->forward)) {
         if (VN_reldictGetRelRenderFlag(rd, rel.id))
-            VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel.chapter, elem->index, rel.elem, rel.id, 0,
-                                             0, nullptr, 1);
+            VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel.chapter, elem->index, rel.elem, rel.id,
+                                             0);
     }
 }
 
@@ -817,7 +817,7 @@ void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root)
     const VN_ElemList &list = dict->chapters[chapter];
     for (__VN_Elem *elem : vn_liveElements(list))
         if (root == -1 || elem->hierRoot == root)
-            VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+            VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index);
 }
 
 // The relation from a shader instance to the element that one of its parameters refers to, or null.

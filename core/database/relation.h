@@ -128,7 +128,8 @@ int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source
 
 // For rules that leave the chapter open
 int VN_elemdictAddUnCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source,
-                                     int dest, int id, int rule, int position, void *data, int active);
+                                     int dest, int id, int rule = 1, int position = 0, void *data = nullptr,
+                                     int active = 1);
 int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int srcGrp,
                                  int dstGrp, int source, int dest, int id, int serial, int rule, int position,
                                  void *data, int active, int checkFanout);
@@ -244,7 +245,7 @@ int VN_edCheckGroupRelations(__VN_Elem *elem, int unused, int group);
 
 // Removes a relation from both elements
 int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
-                                  int unused);
+                                  int unused = 0);
 
 // serial below 0: any
 int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap,
@@ -266,8 +267,8 @@ int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int i
 // Removes the relations of an element. Always returns 1. keepIfShared: an element that is also used by others than the
 // parent only loses its relations with the parent; membership in a named selection doesn't count as use. freeSlot: also
 // frees the slot. parentChapter -1: any
-int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
-                             int keepIfShared, int freeSlot, int parentChapter = -1);
+int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent = -1,
+                             int keepIfShared = 0, int freeSlot = 1, int parentChapter = -1);
 
 // Frees all live elements of a hierarchy; root -1: of the whole chapter
 void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root);
@@ -282,6 +283,9 @@ int vn_relGetDynConsType(int id);
 // skeleton. For an update sort, such relations are added to the dictionary (add 1) and removed afterwards (add 0). The
 // dictionary must be the current one, and must not change between both calls
 void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
+
+// Whether the model itself, apart from its stored relations, can be the reason for such relations in its hierarchy
+bool vn_modelOrdersTree(__VN_Model *model);
 
 // Adds such a relation, unless the elements have one of this type
 void vn_relAddForSort(VN_ElemDict *dict, int source, int dest, int id);

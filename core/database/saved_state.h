@@ -4,6 +4,7 @@
 #include <string>
 #include <tuple>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "core/anim/expression/users_values.h"
@@ -15,6 +16,11 @@
 
 struct VN_ElemDict;
 struct __VN_Model;
+
+// The state in which a scene was last loaded or saved. Which elements a save writes, and whether "Exit" has to ask, is
+// found by comparing the scene with it, so commands needn't report their changes. It has hashes of what the files
+// contain (scenefile/scene_digest.h). Values that each frame computes again don't count
+// (scenefile/without_animation.h).
 
 // A model that rests on a plane or is held by its limits, with its translations
 struct vn_Rest {
@@ -59,6 +65,8 @@ struct vn_SavedState {
     vn_AnimatedValues evaluatedValues; // what that gave, sorted; without values that the user has set
     bool hasNewValues = false;         // evaluatedValues is outdated, and the user has set no values since
     vn_Rests rests;
+    std::unordered_map<const __VN_Model *, std::pair<float, std::vector<float>>>
+        unkeyedPoints;              // unkeyed_points.cpp
     vn_ChangedValues changedValues; // values to which expressions add
     vn_RenderedFrames wholeFilm;    // a choice that means the whole scene, also after its length has changed
 };

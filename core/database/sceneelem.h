@@ -110,7 +110,7 @@ void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, in
 // Only for the scene's own camera
 void VN_edAddCamera(__VN_GrafNode *camera, __VN_GrafNode *interest, int rename);
 // `interest` may be null. The light always gets a name that is free
-void VN_edAddLight(__VN_GrafNode *lig, __VN_GrafNode *interest, int unused);
+void VN_edAddLight(__VN_GrafNode *lig, __VN_GrafNode *interest, int unused = 0);
 
 // 0: the material has an element already, and the new node isn't needed
 int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material);
@@ -157,16 +157,17 @@ void vn_edModelTakeBackAppearance(__VN_Model *model); // when undo restores the 
 // of such a deleted element. del 0: restores the element with this object and node, and renames it if its name is
 // taken. Other combinations change nothing
 void VN_elemdictElementSetDeleteFlag(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del,
-                                     void *data, __VN_GrafNode *node, int freeSlot);
-void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data,
-                               __VN_GrafNode *node, int freeSlot);
+                                     void *data = nullptr, __VN_GrafNode *node = nullptr, int freeSlot = 0);
+void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data = nullptr,
+                               __VN_GrafNode *node = nullptr, int freeSlot = 0);
 
 // Deletes an element and frees its slot, for an object that is about to be freed
 void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index);
 
 // Does the same for the element of a graph node and what belongs to it: appearance and sub-models of a model, shader
 // and interest of a light. del 0: the element gets the node `other`. Does nothing for cameras
-void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *other, int freeSlot);
+void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *other = nullptr,
+                                int freeSlot = 0);
 void edElementRelaxRelations(__VN_GrafNode *node); // removes all relations of its element, which stays live
 
 // ---- Pictures of 2D textures, one element for each file ----
@@ -175,7 +176,7 @@ void edElementRelaxRelations(__VN_GrafNode *node); // removes all relations of i
 // file has an element. 0: gives the map to an element of the file that has none yet, or else adds an element
 int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int oncePerFile);
 // 0: not found; doesn't free the map
-int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map, const char *unused);
+int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map, const char *unused = nullptr);
 int VN_edPictureElemRename(const char *oldFile, const char *newFile); // 0: not found
 
 // After a load: keeps one element for pictures that were in the scene before, or that were loaded more than once

@@ -232,7 +232,7 @@ static bool findPose(const Matrix &matrix, FollowerPose *pose)
 }
 
 // before: a transform of the model's points before they are placed; after: a transform on the curve or surface
-static bool placeFollows(FollowerPose *pose, const Matrix &before, const Matrix &after, bool apply)
+static bool poseFollows(FollowerPose *pose, const Matrix &before, const Matrix &after, bool apply)
 {
     const __VN_Elem *elem = vn_elementOf(pose->model);
     const Curves scaling(elem, pose->firstType), rotation(elem, pose->firstType + 3, pose->nbAngles),
@@ -276,7 +276,7 @@ static bool fittingFollows(__VN_Model *model, int branch, VN_SplFitting *fitting
                          fitting->translation,
                          branch ? VN_FCV_BRANCH_CURVE_FITTING_SCALING_X : VN_FCV_NODE_CURVE_FITTING_SCALING_X,
                          1};
-    if (!placeFollows(&pose, before, after, apply))
+    if (!poseFollows(&pose, before, after, apply))
         return false;
     if (apply) {
         fitting->scaling = pose.scaling;
@@ -299,7 +299,7 @@ static bool fittingFollows(__VN_Model *model, int branch, VN_PtchFitting *fittin
                          branch ? VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X
                                 : VN_FCV_NODE_SURFACE_FITTING_SCALING_X,
                          3};
-    if (!placeFollows(&pose, before, after, apply))
+    if (!poseFollows(&pose, before, after, apply))
         return false;
     if (apply) {
         fitting->scaling = pose.scaling;
@@ -328,7 +328,7 @@ static VN_Coordsys firstFrame(const __VN_Model *curve, void *definition)
 
 // How directions across a curve change. The curve's frames depend on its own axes, so a turn within these axes changes
 // them.
-static Matrix wayOfSides(const __VN_Model *curve, const Matrix &change, float size)
+static Matrix changeOfSides(const __VN_Model *curve, const Matrix &change, float size)
 {
     Matrix result;
     const vn_GeometryKind *kind = vn_geometryKind(curve->type);
@@ -399,12 +399,12 @@ static void eachFollower(__VN_Model *space, const Visit &visit)
         }
 }
 
-static Matrix wayOn(const __VN_Model *carrier, const VN_SplFitting *, const Matrix &change, float size)
+static Matrix changeOn(const __VN_Model *carrier, const VN_SplFitting *, const Matrix &change, float size)
 {
-    return wayOfSides(carrier, change, size);
+    return changeOfSides(carrier, change, size);
 }
 
-static Matrix wayOn(const __VN_Model *, const VN_PtchFitting *, const Matrix &change, float size)
+static Matrix changeOn(const __VN_Model *, const VN_PtchFitting *, const Matrix &change, float size)
 {
     Matrix result;
     result.m[1][1] = change.mirrors() ? -size : size; // the other axes are parameters of the surface
@@ -525,8 +525,8 @@ static std::string follow(__VN_Model *model, const Matrix &change, bool apply)
 
     if (const float size = change.uniformSize(); mayCarry(model))
         eachFollower(model, [&](__VN_Model *rider, int branch, auto *fitting, const __VN_Model *carrier) {
-            note(size > 0 &&
-                     fittingFollows(rider, branch, fitting, {}, wayOn(carrier, fitting, change, size), apply),
+            note(size > 0 && fittingFollows(rider, branch, fitting, {},
+                                            changeOn(carrier, fitting, change, size), apply),
                  [=] { return of("the deformation", rider); });
         });
     if (apply)

@@ -19,10 +19,10 @@
 // ---- Shapes
 
 // A branch deformer works in the space of its model, so shapes of models below are transformed there and back.
-class WayToOwner
+class OwnerSpace
 {
   public:
-    WayToOwner(const __VN_Model *model, const __VN_Model *owner) : isAway(model != owner)
+    OwnerSpace(const __VN_Model *model, const __VN_Model *owner) : isAway(model != owner)
     {
         VN_matrixCopy(VN_identite, there);
         for (const __VN_Model *node = model; node != owner; node = node->father)
@@ -60,17 +60,17 @@ template <class Deform>
 static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform &deform)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    const WayToOwner way(model, owner);
-    if (!kind || !way.exists || (model->flags & VN_MARK_SHARES_GEOMETRY))
+    const OwnerSpace space(model, owner);
+    if (!kind || !space.exists || (model->flags & VN_MARK_SHARES_GEOMETRY))
         return;
 
     vn_carryLooks(model, nullptr);
     const auto deformShape = [&](void *shape) { deform(model->type, shape); };
     for (int i = 0; i < model->nbdef; ++i)
-        way.with(*kind, vn_wholeShape(model, i), deformShape);
-    vn_clusterChangeKeys(model, [&](void *shape) { way.with(*kind, shape, deformShape); });
+        space.with(*kind, vn_wholeShape(model, i), deformShape);
+    vn_clusterChangeKeys(model, [&](void *shape) { space.with(*kind, shape, deformShape); });
     if (model->orgdef) // the rest geometry, from which weighted shapes and clusters start
-        way.with(*kind, model->orgdef, deformShape);
+        space.with(*kind, model->orgdef, deformShape);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
 }
 

@@ -22,8 +22,8 @@
 
 struct vn_KeySeriesKind {
     VN_ChapKind chapter;
-    int group, places, weights; // groups and ids of relations
-    int placeType, weightType;  // types of the curves
+    int group, positions, weights; // groups and ids of relations
+    int placeType, weightType;     // types of the curves
     const char *exists, *replace;
 };
 
@@ -72,12 +72,12 @@ static fcurve *newCurve(const vn_KeySeries &series, int type, int index)
 
 static void addKey(fcurve *fcv, float time, float value, int slopeFlags)
 {
-    VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, slopeFlags, fcv->interp), 0, 0, 1);
+    VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, slopeFlags, fcv->interp));
 }
 
 fcurve *vn_seriesCurve(const vn_KeySeries &series)
 {
-    return series ? VN_edFindFcv(series.elem, series.kind->group, series.kind->places) : nullptr;
+    return series ? VN_edFindFcv(series.elem, series.kind->group, series.kind->positions) : nullptr;
 }
 
 fcurve *vn_seriesMakeCurve(const vn_KeySeries &series)
@@ -137,7 +137,7 @@ void vn_seriesRemoveCurves(const vn_KeySeries &series, bool weightsOnly)
 {
     if (series)
         vn_edFcvRemove(series.owner, VN_cid.id[series.kind->chapter], series.kind->group,
-                       weightsOnly ? series.kind->weights : series.kind->places, series.kind->weights);
+                       weightsOnly ? series.kind->weights : series.kind->positions, series.kind->weights);
 }
 
 // ---- Keys
@@ -151,51 +151,49 @@ static int keyAt(const fcurve *fcv, float time)
     return -1;
 }
 
-static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_KeyPlace *place)
+static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_NewKey *newKey)
 {
     char line[64];
     snprintf(line, sizeof line, kind.replace, key);
     const int answer =
         VN_dialogRequest3(kind.exists, line, "with new shape or add anyway?", "Replace", "Add", "Cancel");
-    place->action = answer == 0   ? vn_KeyPlace::REPLACE
-                    : answer == 1 ? vn_KeyPlace::INSERT
-                                  : vn_KeyPlace::CANCEL;
-    return place->action != vn_KeyPlace::INSERT;
+    newKey->action = answer == 0 ? vn_NewKey::REPLACE : answer == 1 ? vn_NewKey::INSERT : vn_NewKey::CANCEL;
+    return newKey->action != vn_NewKey::INSERT;
 }
 
 // The place of a new key between the existing ones
-static vn_KeyPlace insertAt(fcurve *fcv, int nbKeys, float time)
+static vn_NewKey insertAt(fcurve *fcv, int nbKeys, float time)
 {
     if (!fcv || fcv->nbKeys == 0 || time < fcv->keys[0].time)
-        return {vn_KeyPlace::INSERT, 0, -0.0001f, time};
+        return {vn_NewKey::INSERT, 0, -0.0001f, time};
     if (time > fcv->keys[fcv->nbKeys - 1].time)
-        return {vn_KeyPlace::INSERT, nbKeys, float(nbKeys), time};
+        return {vn_NewKey::INSERT, nbKeys, float(nbKeys), time};
 
     // After the last key that the curve has passed
     const float value = std::clamp(VN_fcurveValue(fcv, time, 0), 0.0f, float(nbKeys));
     const int key = std::min(int(value) + 1, nbKeys);
-    return {vn_KeyPlace::INSERT, key, value, time};
+    return {vn_NewKey::INSERT, key, value, time};
 }
 
-vn_KeyPlace vn_seriesPlaceAt(const vn_KeySeries &series, int nbKeys, float time)
+vn_NewKey vn_newKeyAt(const vn_KeySeries &series, int nbKeys, float time)
 {
     fcurve *fcv = vn_seriesCurve(series);
     const int former = fcv ? keyAt(fcv, time) : -1;
-    return former >= 0 && former < nbKeys ? vn_KeyPlace{vn_KeyPlace::REPLACE, former, 0, time}
+    return former >= 0 && former < nbKeys ? vn_NewKey{vn_NewKey::REPLACE, former, 0, time}
                                           : insertAt(fcv, nbKeys, time);
 }
 
-vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask)
+vn_NewKey vn_newKeyNow(const vn_KeySeries &series, int nbKeys, bool ask)
 {
-    if (fcurve *places = vn_seriesCurve(series))
-        vn_fcurveSnapKey(places, VN_frameCurrent);
+    if (fcurve *positions = vn_seriesCurve(series))
+        vn_fcurveSnapKey(positions, VN_frameCurrent);
     for (fcurve *weight = vn_seriesFirstWeight(series); weight; weight = vn_seriesNextWeight(series))
         vn_fcurveSnapKey(weight, VN_frameCurrent);
     const float now = VN_frameToSec(VN_frameCurrent);
-    vn_KeyPlace place = vn_seriesPlaceAt(series, nbKeys, now);
-    if (place.action == vn_KeyPlace::REPLACE && ask && !askWhatToDo(*series.kind, place.key, &place))
+    vn_NewKey newKey = vn_newKeyAt(series, nbKeys, now);
+    if (newKey.action == vn_NewKey::REPLACE && ask && !askWhatToDo(*series.kind, newKey.key, &newKey))
         return insertAt(vn_seriesCurve(series), nbKeys, now);
-    return place;
+    return newKey;
 }
 
 // Whether the curve is 0 at this time because it ends at 0 earlier, or starts at 0 later
@@ -240,14 +238,14 @@ static void insertWeight(const vn_KeySeries &series, int key, float now)
             addKey(fcv, time, 0, VN_SLOPE_SET_BY_USER);
 }
 
-void vn_seriesInsert(const vn_KeySeries &series, const vn_KeyPlace &place, int nbKeys)
+void vn_seriesInsert(const vn_KeySeries &series, const vn_NewKey &newKey, int nbKeys)
 {
     vn_seriesMakeWeights(series, nbKeys);
-    insertWeight(series, place.key, place.time);
+    insertWeight(series, newKey.key, newKey.time);
 
     if (fcurve *fcv = vn_seriesMakeCurve(series)) {
-        vn_fcurveIncValueAbove(fcv, place.above, 1);
-        addKey(fcv, place.time, float(place.key), 0);
+        vn_fcurveIncValueAbove(fcv, newKey.above, 1);
+        addKey(fcv, newKey.time, float(newKey.key), 0);
     }
 }
 

@@ -28,21 +28,21 @@ void vn_nameWeight(const __VN_Elem *elem, fcurve *weight, int number); // elem: 
 void vn_seriesRemoveWeight(const vn_KeySeries &series, int key);
 void vn_seriesRemoveCurves(const vn_KeySeries &series, bool weightsOnly);
 
-// Where a new key goes in a series
-struct vn_KeyPlace {
+// A new key of a series, before it is added
+struct vn_NewKey {
     enum { INSERT, REPLACE, CANCEL } action;
     int key;
     float above; // curve values above this value are increased by 1
     float time;  // seconds
 };
 
-// Find the place for a new key; nbKeys: number of existing keys. A key at the same time is replaced. vn_seriesPlaceNow
+// Find where a new key goes; nbKeys: number of existing keys. A key at the same time is replaced. vn_newKeyNow
 // uses the current frame, and with `ask` lets the user choose to replace, add or cancel
-vn_KeyPlace vn_seriesPlaceAt(const vn_KeySeries &series, int nbKeys, float time);
-vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask);
+vn_NewKey vn_newKeyAt(const vn_KeySeries &series, int nbKeys, float time);
+vn_NewKey vn_newKeyNow(const vn_KeySeries &series, int nbKeys, bool ask);
 
 // Updates the curves after a key was inserted. nbKeys: number of keys without the new one
-void vn_seriesInsert(const vn_KeySeries &series, const vn_KeyPlace &place, int nbKeys);
+void vn_seriesInsert(const vn_KeySeries &series, const vn_NewKey &newKey, int nbKeys);
 
 // Updates the curves after a key was removed, except its weight curve. nbKeys: number of keys left
 void vn_seriesRemove(const vn_KeySeries &series, int key, int nbKeys);

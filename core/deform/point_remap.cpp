@@ -310,8 +310,8 @@ void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers)
 
 // --- nearest new points
 
-std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *before, VN_ModelType typeBefore,
-                                       void *after, VN_ModelType type)
+std::vector<int32_t> vn_numbersByPosition(const vn_Renumbering &numbers, void *before,
+                                          VN_ModelType typeBefore, void *after, VN_ModelType type)
 {
     vn_PointRun from, to;
     if (!vn_pointRun(before, typeBefore, 0, &from) || !vn_pointRun(after, type, 0, &to))
@@ -343,8 +343,8 @@ std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *befo
         const VN_Vector position = vn_readPosition(from, i);
         float least = std::numeric_limits<float>::max();
         const auto isWithinReach = [&](const FreePoint &each) {
-            if (const float apart = length(each.position - position); apart < least) {
-                least = apart;
+            if (const float distance = length(each.position - position); distance < least) {
+                least = distance;
                 result[size_t(i)] = each.number;
             }
             return std::fabs(each.position.x - position.x) <= least;

@@ -76,5 +76,5 @@ void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers);
 
 // Returns these numbers, with a replacement for points that are gone: the nearest new point that no old one uses. So
 // whatever held a corner that was cut off still holds a point there
-std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *before, VN_ModelType typeBefore,
-                                       void *after, VN_ModelType type);
+std::vector<int32_t> vn_numbersByPosition(const vn_Renumbering &numbers, void *before,
+                                          VN_ModelType typeBefore, void *after, VN_ModelType type);

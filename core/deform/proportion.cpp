@@ -117,7 +117,7 @@ static const VN_Spline *splineOf(void *geometry, VN_ModelType type, int runIndex
     return runIndex == 0 ? &face->contour : &face->holes[runIndex - 1];
 }
 
-// Calls place = move(record, place) for each point that follows. Also moves handles, if they shape the curve or
+// Calls position = move(record, position) for each point that follows. Also moves handles, if they shape the curve or
 // `allHandles` is set
 template <class Move>
 static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void *geometry, bool allHandles,

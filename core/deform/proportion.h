@@ -15,7 +15,7 @@ struct VN_Vector;
 //     VN_ProporTag *tags = VN_propTagAllocate(nbModels);
 //     VN_propTagInit(model, tags, 0);                      // for each model: copies its geometry, computes weights
 //     ... at each step: restore the geometry from tags[0].saved, then
-//     VN_applyProportion(tags[0].proportion, tags[0].type, geometry, {0, 0, 0}, way);
+//     VN_applyProportion(tags[0].proportion, tags[0].type, geometry, {0, 0, 0}, motion);
 //     vn_propTagsFree(&tags, nbModels);
 
 // The weight falls along a cubic Bézier curve, from weight 1 at distance 0 to the end at distance `limit`

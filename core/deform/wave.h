@@ -141,7 +141,7 @@ VN_WaveLink *VN_modelBranchWave(__VN_Model *model);
 void VN_modelUnlinkAllWaves(__VN_Model *model);
 
 // Deforms the model's definition by the waves of this kind in the list, which may belong to a parent. time in seconds
-void VN_waveTransform(VN_WaveLink *waves, __VN_Model *model, int branch, float time, int unused);
+void VN_waveTransform(VN_WaveLink *waves, __VN_Model *model, int branch, float time, int unused = 0);
 
 // ---- Files: text with a record for each wave
 

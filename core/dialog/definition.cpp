@@ -157,7 +157,7 @@ static void readColour(FILE *file, VN_Scroll *item)
 // The menu isn't in the table of menus: only its dialog finds it.
 static void readPopup(FILE *file, VN_Scroll *item)
 {
-    newData<VN_PopupData>(item)->menu = vn_popupRead(file, nullptr, 0, -1);
+    newData<VN_PopupData>(item)->menu = vn_popupRead(file);
 }
 
 // On a small screen, an item shrinks toward its lower left corner. `lower` is a further factor on its height.

@@ -64,7 +64,8 @@ struct VN_MenuEntry {
 // ---- Reading ----
 
 // Returns a new menu. lists: modules whose custom effects are added, may be null; moduleSlot -1: in no menu table
-__VN_Menu *vn_popupRead(FILE *file, __VN_CustomStatus **lists, int listCount, int moduleSlot);
+__VN_Menu *vn_popupRead(FILE *file, __VN_CustomStatus **lists = nullptr, int listCount = 0,
+                        int moduleSlot = -1);
 void vn_popupFreeMenu(__VN_Menu *menu); // frees submenus, too; null is allowed
 
 // In a label, % marks the next letter as the mnemonic for Alt; in labels without %, @ marks one for Ctrl. Returns 1 if

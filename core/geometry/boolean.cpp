@@ -22,7 +22,7 @@ struct OperandState {
 static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup, const Attempt &attempt,
                          OperandState &state)
 {
-    csg_face *faces = operand == 0 ? vn_generateFaceList(mesh, 0, nullptr, nullptr)
+    csg_face *faces = operand == 0 ? vn_generateFaceList(mesh)
                                    : vn_generateFaceList(mesh, 1, setup.matrix, setup.normalMatrix);
     vn_markParted(faces, VN_EDGE_HARD_BY_HAND);
     const bool isClosed = !vn_hasBorders(faces);

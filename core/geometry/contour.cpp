@@ -90,8 +90,6 @@ int vn_pointInLoops(const VN_Vector &point, const VN_Vector *points, int nbIndic
 // The bounding box of a polygon is mapped to an integer grid that is fine enough for every digit of its points. Side
 // tests on the grid are exact, so contours may touch each other and themselves.
 
-using Place = VN_ContourPlace;
-
 // Points that should coincide were often computed in different ways and differ in their last digits. So coordinates
 // that are nearly the same become the same, separately for x and y.
 static void closeGaps(std::vector<int32_t *> &values)
@@ -109,7 +107,8 @@ static void closeGaps(std::vector<int32_t *> &values)
 }
 
 // Maps all points in the list to the grid
-static void layOnGrid(const VN_Vector *points, const std::vector<int> &indices, std::vector<Place> &places)
+static void layOnGrid(const VN_Vector *points, const std::vector<int> &indices,
+                      std::vector<VN_GridPoint> &gridPoints)
 {
     constexpr double HALF = 1 << 28;
     float xMin = INFINITY, xMax = -INFINITY, yMin = INFINITY, yMax = -INFINITY;
@@ -128,13 +127,13 @@ static void layOnGrid(const VN_Vector *points, const std::vector<int> &indices, 
         return std::fabs(value) <= HALF ? int32_t(std::lrint(value)) : 0;
     };
 
-    places.assign(size_t(last) + 1, {0, 0});
+    gridPoints.assign(size_t(last) + 1, {0, 0});
     std::vector<int32_t *> xs, ys;
     xs.reserve(indices.size());
     ys.reserve(indices.size());
     for (const int index : indices)
         if (index != -1) {
-            Place &place = places[size_t(index)];
+            VN_GridPoint &place = gridPoints[size_t(index)];
             place = {toGrid((points[index].x - x) * scale), toGrid((points[index].y - y) * scale)};
             xs.push_back(&place.x);
             ys.push_back(&place.y);
@@ -146,33 +145,33 @@ static void layOnGrid(const VN_Vector *points, const std::vector<int> &indices, 
 // The tolerance, in grid units, within which a point counts as on a line when no exact solution is found.
 static constexpr int64_t NEAR = 1 << 11;
 
-static int64_t turn(const Place &a, const Place &b, const Place &c)
+static int64_t turn(const VN_GridPoint &a, const VN_GridPoint &b, const VN_GridPoint &c)
 {
     return (int64_t(b.x) - a.x) * (int64_t(c.y) - a.y) - (int64_t(b.y) - a.y) * (int64_t(c.x) - a.x);
 }
 
 // Returns 1 if c is on the left of the line from a to b, -1 on its right, 0 within `near` of it
-static int sideOf(const Place &a, const Place &b, const Place &c, int64_t near)
+static int sideOf(const VN_GridPoint &a, const VN_GridPoint &b, const VN_GridPoint &c, int64_t near)
 {
     const int64_t value = turn(a, b, c);
     const int64_t limit = near * (std::abs(int64_t(b.x) - a.x) + std::abs(int64_t(b.y) - a.y));
     return value > limit ? 1 : value < -limit ? -1 : 0;
 }
 
-static int64_t squareBetween(const Place &a, const Place &b)
+static int64_t squareBetween(const VN_GridPoint &a, const VN_GridPoint &b)
 {
     const int64_t x = int64_t(a.x) - b.x, y = int64_t(a.y) - b.y;
     return x * x + y * y;
 }
 
 // For three collinear points: whether the path from a over b to c reverses at b
-static bool turnsBack(const Place &a, const Place &b, const Place &c)
+static bool turnsBack(const VN_GridPoint &a, const VN_GridPoint &b, const VN_GridPoint &c)
 {
     return (int64_t(a.x) - b.x) * (int64_t(c.x) - b.x) + (int64_t(a.y) - b.y) * (int64_t(c.y) - b.y) > 0;
 }
 
 // For a point on the line from a to b: whether it lies strictly between them
-static bool isBetween(const Place &a, const Place &b, const Place &point)
+static bool isBetween(const VN_GridPoint &a, const VN_GridPoint &b, const VN_GridPoint &point)
 {
     const int64_t total = squareBetween(a, b), fromA = squareBetween(a, point), toB = squareBetween(point, b);
     return fromA > 0 && toB > 0 && fromA < total && toB < total;
@@ -194,7 +193,7 @@ namespace
 class HoleJoiner
 {
   public:
-    explicit HoleJoiner(const std::vector<Place> &places) : placeOf(places) {}
+    explicit HoleJoiner(const std::vector<VN_GridPoint> &gridPoints) : gridPointOf(gridPoints) {}
 
     bool join(const std::vector<int> &indices);
     std::vector<int> contour; // the outer contour with the holes joined so far
@@ -205,19 +204,19 @@ class HoleJoiner
         size_t first; // the leftmost corner; of two, the lower one
     };
 
-    const std::vector<Place> &placeOf; // by point index
-    std::vector<Place> places;         // by corner of `contour`
+    const std::vector<VN_GridPoint> &gridPointOf; // by point index
+    std::vector<VN_GridPoint> gridPoints;         // by corner of `contour`
     int64_t testsLeft = 0;
 
     int64_t area(const std::vector<int> &loop) const;
-    bool opensTo(size_t corner, const Place &to, int64_t near) const;
-    bool isFree(const Place &from, const Place &to, int64_t near);
+    bool opensTo(size_t corner, const VN_GridPoint &to, int64_t near) const;
+    bool isFree(const VN_GridPoint &from, const VN_GridPoint &to, int64_t near);
     int findBridge(const Hole &hole, size_t corner, int64_t near);
     bool add(const Hole &hole);
 };
 } // namespace
 
-static bool isLeft(const Place &a, const Place &b)
+static bool isLeft(const VN_GridPoint &a, const VN_GridPoint &b)
 {
     return a.x < b.x || (a.x == b.x && a.y < b.y);
 }
@@ -226,18 +225,18 @@ static bool isLeft(const Place &a, const Place &b)
 int64_t HoleJoiner::area(const std::vector<int> &loop) const
 {
     double sum = 0;
-    const Place origin = placeOf[size_t(loop[0])];
+    const VN_GridPoint origin = gridPointOf[size_t(loop[0])];
     for (size_t i = 1; i < loop.size(); ++i)
-        sum += double(turn(origin, placeOf[size_t(loop[i - 1])], placeOf[size_t(loop[i])]));
+        sum += double(turn(origin, gridPointOf[size_t(loop[i - 1])], gridPointOf[size_t(loop[i])]));
     return sum > 0 ? 1 : sum < 0 ? -1 : 0;
 }
 
 // Whether the way from the corner to `to` begins inside the contour or along its edge
-bool HoleJoiner::opensTo(size_t corner, const Place &to, int64_t near) const
+bool HoleJoiner::opensTo(size_t corner, const VN_GridPoint &to, int64_t near) const
 {
-    const size_t count = places.size();
-    const Place &before = places[(corner + count - 1) % count], &here = places[corner],
-                &after = places[(corner + 1) % count];
+    const size_t count = gridPoints.size();
+    const VN_GridPoint &before = gridPoints[(corner + count - 1) % count], &here = gridPoints[corner],
+                       &after = gridPoints[(corner + 1) % count];
     if (turn(before, here, after) == 0 && turnsBack(before, here, after))
         return false; // a spike between two holes that touch: it has no inside
 
@@ -245,11 +244,11 @@ bool HoleJoiner::opensTo(size_t corner, const Place &to, int64_t near) const
     return turn(before, here, after) > 0 ? leftOfBoth[0] && leftOfBoth[1] : leftOfBoth[0] || leftOfBoth[1];
 }
 
-bool HoleJoiner::isFree(const Place &from, const Place &to, int64_t near)
+bool HoleJoiner::isFree(const VN_GridPoint &from, const VN_GridPoint &to, int64_t near)
 {
-    testsLeft -= int64_t(places.size());
-    for (size_t i = 0, before = places.size() - 1; i < places.size(); before = i++) {
-        const Place &a = places[before], &b = places[i];
+    testsLeft -= int64_t(gridPoints.size());
+    for (size_t i = 0, before = gridPoints.size() - 1; i < gridPoints.size(); before = i++) {
+        const VN_GridPoint &a = gridPoints[before], &b = gridPoints[i];
         if (std::max(a.x, b.x) < std::min(from.x, to.x) || std::min(a.x, b.x) > std::max(from.x, to.x) ||
             std::max(a.y, b.y) < std::min(from.y, to.y) || std::min(a.y, b.y) > std::max(from.y, to.y))
             continue;
@@ -269,30 +268,30 @@ bool HoleJoiner::isFree(const Place &from, const Place &to, int64_t near)
 int HoleJoiner::findBridge(const Hole &hole, size_t corner, int64_t near)
 {
     const size_t count = hole.corners.size();
-    const Place from = placeOf[size_t(hole.corners[corner])],
-                before = placeOf[size_t(hole.corners[(corner + count - 1) % count])],
-                after = placeOf[size_t(hole.corners[(corner + 1) % count])];
+    const VN_GridPoint from = gridPointOf[size_t(hole.corners[corner])],
+                       before = gridPointOf[size_t(hole.corners[(corner + count - 1) % count])],
+                       after = gridPointOf[size_t(hole.corners[(corner + 1) % count])];
 
     // The nearest corner mostly fits, so searching again for the next one is cheaper than sorting all.
     std::pair<int64_t, int> tried = {-1, 0};
     while (testsLeft > 0) {
         std::pair<int64_t, int> nearest = {INT64_MAX, -1};
-        for (size_t i = 0; i < places.size(); ++i)
-            if (!isLeft(from, places[i])) {
-                const std::pair candidate = {squareBetween(from, places[i]), int(i)};
+        for (size_t i = 0; i < gridPoints.size(); ++i)
+            if (!isLeft(from, gridPoints[i])) {
+                const std::pair candidate = {squareBetween(from, gridPoints[i]), int(i)};
                 if (candidate < nearest && tried < candidate)
                     nearest = candidate;
             }
         if (nearest.second < 0)
             return -1;
 
-        testsLeft -= int64_t(places.size() / 4);
+        testsLeft -= int64_t(gridPoints.size() / 4);
         tried = nearest;
         const auto [distance, i] = nearest;
         // Where the hole touches the contour, both edges of the hole must lead inside.
         const bool opens = distance == 0 ? opensTo(size_t(i), before, near) && opensTo(size_t(i), after, near)
                                          : opensTo(size_t(i), from, near);
-        if (opens && (distance == 0 || isFree(from, places[size_t(i)], near)))
+        if (opens && (distance == 0 || isFree(from, gridPoints[size_t(i)], near)))
             return i;
     }
     return -1;
@@ -314,16 +313,16 @@ bool HoleJoiner::add(const Hole &hole)
         std::vector<int> path(hole.corners);
         std::rotate(path.begin(), path.begin() + int64_t(corner), path.end());
         path.push_back(path.front());
-        if (squareBetween(placeOf[size_t(path.front())], places[size_t(bridge)]) == 0)
+        if (squareBetween(gridPointOf[size_t(path.front())], gridPoints[size_t(bridge)]) == 0)
             path.erase(path.begin());
         else
             path.push_back(contour[size_t(bridge)]);
         contour.insert(contour.begin() + bridge + 1, path.begin(), path.end());
 
-        std::vector<Place> wayPlaces;
+        std::vector<VN_GridPoint> bridgePoints;
         for (const int index : path)
-            wayPlaces.push_back(placeOf[size_t(index)]);
-        places.insert(places.begin() + bridge + 1, wayPlaces.begin(), wayPlaces.end());
+            bridgePoints.push_back(gridPointOf[size_t(index)]);
+        gridPoints.insert(gridPoints.begin() + bridge + 1, bridgePoints.begin(), bridgePoints.end());
         return true;
     }
     return false;
@@ -337,7 +336,7 @@ bool HoleJoiner::join(const std::vector<int> &indices)
     const auto take = [&](auto begin, auto end) { // consecutive points in the same place count once
         Hole hole = {{}, 0};
         for (auto here = begin, before = end - 1; here != end; before = here++)
-            if (squareBetween(placeOf[size_t(*before)], placeOf[size_t(*here)]) > 0)
+            if (squareBetween(gridPointOf[size_t(*before)], gridPointOf[size_t(*here)]) > 0)
                 hole.corners.push_back(*here);
         if (hole.corners.empty() && begin != end)
             hole.corners.push_back(*begin);
@@ -354,29 +353,29 @@ bool HoleJoiner::join(const std::vector<int> &indices)
     contour = std::move(holes[0].corners);
     holes.erase(holes.begin());
     for (const int index : contour)
-        places.push_back(placeOf[size_t(index)]);
+        gridPoints.push_back(gridPointOf[size_t(index)]);
 
     const int64_t outer = area(contour);
     for (Hole &hole : holes) {
         if (area(hole.corners) * outer > 0)
             std::reverse(hole.corners.begin(), hole.corners.end());
         const auto leftmost = std::min_element(hole.corners.begin(), hole.corners.end(), [&](int a, int b) {
-            return isLeft(placeOf[size_t(a)], placeOf[size_t(b)]);
+            return isLeft(gridPointOf[size_t(a)], gridPointOf[size_t(b)]);
         });
         hole.first = size_t(leftmost - hole.corners.begin());
     }
     std::stable_sort(holes.begin(), holes.end(), [&](const Hole &a, const Hole &b) {
-        return isLeft(placeOf[size_t(a.corners[a.first])], placeOf[size_t(b.corners[b.first])]);
+        return isLeft(gridPointOf[size_t(a.corners[a.first])], gridPointOf[size_t(b.corners[b.first])]);
     });
     return std::all_of(holes.begin(), holes.end(), [&](const Hole &hole) { return add(hole); });
 }
 
-static bool joinHoles(const std::vector<Place> &places, std::vector<int> &indices)
+static bool joinHoles(const std::vector<VN_GridPoint> &gridPoints, std::vector<int> &indices)
 {
     if (std::find(indices.begin(), indices.end(), -1) == indices.end())
         return true;
 
-    HoleJoiner joiner(places);
+    HoleJoiner joiner(gridPoints);
     if (!joiner.join(indices))
         return false;
     indices.swap(joiner.contour);
@@ -385,9 +384,9 @@ static bool joinHoles(const std::vector<Place> &places, std::vector<int> &indice
 
 bool vn_joinHoles(const VN_Vector *points, std::vector<int> &indices)
 {
-    std::vector<Place> places;
-    layOnGrid(points, indices, places);
-    return joinHoles(places, indices);
+    std::vector<VN_GridPoint> gridPoints;
+    layOnGrid(points, indices, gridPoints);
+    return joinHoles(gridPoints, indices);
 }
 
 // ---- Ear clipping
@@ -410,13 +409,13 @@ static int dropRepeated(int count, int *indices)
 void VN_ContourCutter::updateCorner(int number)
 {
     Corner &corner = corners[size_t(number)];
-    const Place &before = corners[size_t(corner.before)].at, &after = corners[size_t(corner.next)].at;
+    const VN_GridPoint &before = corners[size_t(corner.before)].at, &after = corners[size_t(corner.next)].at;
     corner.inwards = turn(before, corner.at, after) <= 0;
     if (!corner.inwards)
         return;
 
     Box &box = boxes[size_t(number / boxSize)];
-    for (const Place &place : {before, corner.at, after}) {
+    for (const VN_GridPoint &place : {before, corner.at, after}) {
         box.xMin = std::min(box.xMin, place.x), box.xMax = std::max(box.xMax, place.x);
         box.yMin = std::min(box.yMin, place.y), box.yMax = std::max(box.yMax, place.y);
     }
@@ -428,7 +427,7 @@ void VN_ContourCutter::makeRing()
     corners.resize(indices.size());
     for (int i = 0; i < count; ++i) {
         const int index = indices[size_t(i)];
-        corners[size_t(i)] = {places[size_t(index)], index, i + 1 < count ? i + 1 : 0,
+        corners[size_t(i)] = {gridPoints[size_t(index)], index, i + 1 < count ? i + 1 : 0,
                               i > 0 ? i - 1 : count - 1, false};
     }
     boxSize = std::max(16, int(std::sqrt(count)) / 2); // about as many corners in a box as there are boxes
@@ -438,10 +437,11 @@ void VN_ContourCutter::makeRing()
 }
 
 // Whether part of the edge lies inside the triangle, not only along its border: then no line separates the two.
-static bool reachesInto(const Place triangle[3], const Place &from, const Place &to, int64_t near)
+static bool reachesInto(const VN_GridPoint triangle[3], const VN_GridPoint &from, const VN_GridPoint &to,
+                        int64_t near)
 {
     for (int i = 0; i < 3; ++i) {
-        const Place &a = triangle[i], &b = triangle[(i + 1) % 3];
+        const VN_GridPoint &a = triangle[i], &b = triangle[(i + 1) % 3];
         if (sideOf(a, b, from, near) <= 0 && sideOf(a, b, to, near) <= 0)
             return false;
     }
@@ -455,10 +455,10 @@ static bool reachesInto(const Place triangle[3], const Place &from, const Place 
 }
 
 // The rest of the polygon may be a path of no width that runs there and back. Its bends look like ears from one side.
-bool VN_ContourCutter::runsBack(const Place triangle[3], const Corner &other) const
+bool VN_ContourCutter::runsBack(const VN_GridPoint triangle[3], const Corner &other) const
 {
-    const Place &before = corners[size_t(other.before)].at, &after = corners[size_t(other.next)].at;
-    const Place &a = triangle[0], &b = triangle[1], &e = triangle[2];
+    const VN_GridPoint &before = corners[size_t(other.before)].at, &after = corners[size_t(other.next)].at;
+    const VN_GridPoint &a = triangle[0], &b = triangle[1], &e = triangle[2];
     return squareBetween(b, other.at) <= NEAR * NEAR && sideOf(b, e, before, NEAR) == 0 &&
            sideOf(a, b, after, NEAR) == 0 && turnsBack(before, b, e) && turnsBack(after, b, a);
 }
@@ -466,7 +466,7 @@ bool VN_ContourCutter::runsBack(const Place triangle[3], const Corner &other) co
 bool VN_ContourCutter::isClear(int corner, int64_t near)
 {
     const Corner &a = corners[size_t(corner)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
-    const Place triangle[] = {a.at, b.at, e.at};
+    const VN_GridPoint triangle[] = {a.at, b.at, e.at};
     const auto [xMin, xMax] = std::minmax({a.at.x, b.at.x, e.at.x});
     const auto [yMin, yMax] = std::minmax({a.at.y, b.at.y, e.at.y});
 
@@ -582,8 +582,8 @@ bool VN_ContourCutter::cut(int nbPoints, const VN_Vector *points, int nbIndices,
         return true;
 
     indices.assign(list, list + count);
-    layOnGrid(points, indices, places);
-    if (!joinHoles(places, indices))
+    layOnGrid(points, indices, gridPoints);
+    if (!joinHoles(gridPoints, indices))
         return false;
 
     makeRing();

@@ -22,7 +22,7 @@ int vn_pointInLoops(const VN_Vector &point, const VN_Vector *points, int nbIndic
 bool vn_joinHoles(const VN_Vector *points, std::vector<int> &indices);
 
 // A point on an integer grid that is laid over one polygon
-struct VN_ContourPlace {
+struct VN_GridPoint {
     int32_t x, y;
 };
 
@@ -37,7 +37,7 @@ struct VN_ContourCutter {
   private:
     // The corners that are not cut off yet form a ring
     struct Corner {
-        VN_ContourPlace at;
+        VN_GridPoint at;
         int32_t index, next, before;
         bool inwards; // reflex or straight: only such corners can lie in an ear
     };
@@ -48,7 +48,7 @@ struct VN_ContourCutter {
     enum Fit { EXACT, NEARLY, FLAT }; // how strictly a corner is tested for being an ear
 
     std::vector<int> indices;
-    std::vector<VN_ContourPlace> places; // by point
+    std::vector<VN_GridPoint> gridPoints; // by point
     std::vector<Corner> corners;
     std::vector<Box> boxes;
     int boxSize = 0; // corners in each box
@@ -57,7 +57,7 @@ struct VN_ContourCutter {
     bool cutFew(const VN_Vector *points, const int *indices, int count);
     void makeRing();
     void updateCorner(int corner);
-    bool runsBack(const VN_ContourPlace triangle[3], const Corner &other) const;
+    bool runsBack(const VN_GridPoint triangle[3], const Corner &other) const;
     bool isClear(int corner, int64_t near);
     bool isEar(int corner, Fit fit);
     int smallestCorner(int from, int left);

@@ -104,8 +104,8 @@ static double worstError(const Row &row, const Piece &piece, const std::vector<d
     double largest = 0.0;
     *worst = row.count / 2;
     for (int i = 1; i < row.count - 1; ++i) {
-        const VN_Dvector away = row.points[i] - piece.at(u[i]);
-        if (const double error = dot(away, away); error >= largest) {
+        const VN_Dvector offset = row.points[i] - piece.at(u[i]);
+        if (const double error = dot(offset, offset); error >= largest) {
             largest = error;
             *worst = i;
         }
@@ -117,10 +117,10 @@ static double worstError(const Row &row, const Piece &piece, const std::vector<d
 static void improve(const Row &row, const Piece &piece, std::vector<double> &u)
 {
     for (int i = 0; i < row.count; ++i) {
-        const VN_Dvector away = piece.at(u[i]) - row.points[i], slope = piece.derivative(u[i]);
-        const double divisor = dot(slope, slope) + dot(away, piece.secondDerivative(u[i]));
+        const VN_Dvector offset = piece.at(u[i]) - row.points[i], slope = piece.derivative(u[i]);
+        const double divisor = dot(slope, slope) + dot(offset, piece.secondDerivative(u[i]));
         if (divisor != 0.0)
-            u[i] -= dot(away, slope) / divisor;
+            u[i] -= dot(offset, slope) / divisor;
     }
 }
 

@@ -166,7 +166,7 @@ static bool copyRow(Record *&to, Record *room, const Record *from, int count)
     return true;
 }
 
-static constexpr int64_t copyPiece = 4096;
+static constexpr int64_t copyBatch = 4096;
 
 // In a copy, all fans share one block, and so do all corners.
 static bool copyVertices(const VN_Mesh &from, VN_Mesh &to)
@@ -176,16 +176,16 @@ static bool copyVertices(const VN_Mesh &from, VN_Mesh &to)
     if (!to.vertices)
         return count == 0;
 
-    const std::vector<size_t> sums = vn_sumByPiece(
-        count, copyPiece, [&](int64_t i) { return size_t(std::max(from.vertices[i].nbNeighbors, 0)); });
+    const std::vector<size_t> sums = vn_sumByBatch(
+        count, copyBatch, [&](int64_t i) { return size_t(std::max(from.vertices[i].nbNeighbors, 0)); });
     to.fans = static_cast<VN_VertexNeighbor *>(VN_malloc(sums.back() * sizeof(VN_VertexNeighbor)));
     if (!to.fans && sums.back())
         return false;
 
     to.nbVertices = count;
     to.nbFans = int64_t(sums.back());
-    VN_parallelFor(count, copyPiece, [&](int64_t first, int64_t last) {
-        VN_VertexNeighbor *next = to.fans + sums[size_t(first / copyPiece)];
+    VN_parallelFor(count, copyBatch, [&](int64_t first, int64_t last) {
+        VN_VertexNeighbor *next = to.fans + sums[size_t(first / copyBatch)];
         for (int64_t i = first; i < last; ++i) {
             const VN_Vertex &source = from.vertices[i];
             VN_Vertex &vertex = to.vertices[i];
@@ -204,16 +204,16 @@ static bool copyPolygons(const VN_Mesh &from, VN_Mesh &to)
     if (!to.polygons)
         return count == 0;
 
-    const std::vector<size_t> sums = vn_sumByPiece(
-        count, copyPiece, [&](int64_t i) { return size_t(std::max(from.polygons[i].nbNodes, 0)); });
+    const std::vector<size_t> sums = vn_sumByBatch(
+        count, copyBatch, [&](int64_t i) { return size_t(std::max(from.polygons[i].nbNodes, 0)); });
     to.corners = static_cast<VN_Node *>(VN_malloc(sums.back() * sizeof(VN_Node)));
     if (!to.corners && sums.back())
         return false;
 
     to.nbPolygons = count;
     to.nbCorners = int64_t(sums.back());
-    VN_parallelFor(count, copyPiece, [&](int64_t first, int64_t last) {
-        VN_Node *next = to.corners + sums[size_t(first / copyPiece)];
+    VN_parallelFor(count, copyBatch, [&](int64_t first, int64_t last) {
+        VN_Node *next = to.corners + sums[size_t(first / copyBatch)];
         for (int64_t i = first; i < last; ++i) {
             const VN_Polygon &source = from.polygons[i];
             VN_Polygon &polygon = to.polygons[i];

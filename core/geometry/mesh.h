@@ -221,7 +221,7 @@ void VN_meshFreeList(__VN_MeshListNode **list); // doesn't free the data
 
 int VN_meshNbTriangles(VN_Mesh *mesh);                  // polygons with fewer than 3 corners count below 0
 int VN_meshPlanar(VN_Mesh *mesh);                       // 1: every polygon is exactly flat
-bool vn_meshHasTexturePlaces(const VN_Mesh *mesh);      // whether any corner has its own place in a picture
+bool vn_meshHasTextureCoordinates(const VN_Mesh *mesh); // of any corner
 int VN_validMesh(VN_Mesh *mesh, int verbose);           // 1: the mesh is sound; verbose prints the fault
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre); // the centre of the volume
 int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0: no such polygon; centre is 0
@@ -235,7 +235,8 @@ VN_Vector VN_computeMeshVertexNormal(VN_Mesh *mesh, int vertex);
 
 // ---- Changes that keep a mesh linked
 
-int VN_meshTriangulate(VN_Mesh *mesh, int unused); // in place; 0: a polygon couldn't be cut and was dropped
+int VN_meshTriangulate(VN_Mesh *mesh,
+                       int unused = 0); // in place; 0: a polygon couldn't be cut and was dropped
 
 // `normalMatrix` is the transposed inverse of `matrix`. If the matrix mirrors, call vn_meshInverse afterwards
 void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float normalMatrix[4][4]);

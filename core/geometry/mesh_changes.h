@@ -23,7 +23,7 @@ struct vn_MeshChange {
     // Sorted, without repeats. All changes lie at these vertices, and at the polygons around them with their corners
     // and edges
     std::vector<int32_t> vertices;
-    std::vector<VN_Vector> formerPlaces; // where moved vertices were before, in any order
+    std::vector<VN_Vector> formerPositions; // where moved vertices were before, in any order
 };
 
 // Returns false if the changes aren't known, as after polygons were added or removed or much of the mesh has moved.

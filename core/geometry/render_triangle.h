@@ -40,5 +40,5 @@ struct tn {
     __VN_Material *material;
     int32_t elemIndex;    // index of the model's element
     uint16_t renderFlags; // VN_RenderFlag
-    uint16_t rank;        // during a frame: decides which of coinciding models is on top (one_place.h)
+    uint16_t rank; // during a frame: decides which of coinciding models is on top (coinciding_surfaces.h)
 };

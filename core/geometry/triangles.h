@@ -41,7 +41,7 @@ struct VN_NodeRVertex {
 // Triangulates a polygon in the XY plane (contour.h), with an index of -1 before each hole. Rounds the points and drops
 // repeated indexes. 0: a hole can't be reached. The caller frees *triangles
 int VN_triangulateContour(int nbPoints, VN_Vector *points, int nbIndices, int *indices, int *nbTriangles,
-                          VN_Itriangle **triangles, int unused);
+                          VN_Itriangle **triangles, int unused = 0);
 
 // Returns whether a material has a texture besides `map`. It is called once for each material if there are several. By
 // default it returns false; the scene sets it, since geometry knows no materials

@@ -103,7 +103,8 @@ static void setClusterCentre(__VN_Model *model, __VN_Model *reference, int relat
 
 // --- other constraints
 
-static bool setPosition(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
+static bool setPosition(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
+                        const vn_ManyFollowers *followers)
 {
     if (type == VN_GRAF_WAVE)
         return refuse("Waves cannot be constrained");
@@ -115,7 +116,7 @@ static bool setPosition(void *item, VN_GrafType type, void *reference, VN_GrafTy
 
     VN_edElementSetConstraint(item, type, reference, referenceType, VN_REL_POSITION_CONSTRAINT, nullptr);
     __VN_Elem *elem = vn_edConstrainedElem(item, type);
-    return !elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
+    return !elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem, followers);
 }
 
 static void *newData(int relation)
@@ -137,6 +138,12 @@ static void *newData(int relation)
 int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
                          int relation)
 {
+    return VN_itemSetConstraint(item, type, reference, referenceType, relation, nullptr);
+}
+
+int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
+                         int relation, const vn_ManyFollowers *followers)
+{
     if (!item || !reference || !VN_ikValidConstraint(item, type, reference, referenceType))
         return 0;
 
@@ -145,7 +152,7 @@ int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafT
 
     switch (relation) {
     case VN_REL_POSITION_CONSTRAINT:
-        return setPosition(item, type, reference, referenceType);
+        return setPosition(item, type, reference, referenceType, followers);
     case VN_REL_CLUSTER_CONSTRAINT:
         if (model && other)
             followCluster(model, other);

@@ -5,6 +5,7 @@
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
+class vn_ManyFollowers;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
@@ -99,6 +100,9 @@ extern VN_RelSymmData vn_symmetryDefaults; // initially VN_MIRROR_YZ, the rest 0
 // be no constraint, because it was refused with a message, or the user declined
 int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
                          int relation);
+// For many objects that follow the same reference: see core/anim/updlist/many_followers.h
+int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
+                         int relation, const vn_ManyFollowers *followers);
 
 // data: null, or for VN_REL_CLUSTER_CENTRE_MATRIX a VN_ClusCtrData. The function takes ownership: the relation gets the
 // data, or it is freed

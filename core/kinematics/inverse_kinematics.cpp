@@ -95,21 +95,21 @@ bool vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effect
 
 // ---- Sub-chains: constraints split a chain
 
-static bool givesAPlace(int relation)
+static bool givesPosition(int relation)
 {
     return relation == VN_REL_POSITION_CONSTRAINT || relation == VN_REL_NAIL_CONSTRAINT ||
            relation == VN_REL_MODEL_PATH || relation == VN_ATTR_MODEL_TRANSLATION ||
            relation == VN_REL_EXPLICIT_PATH;
 }
 
-static bool isPlacedByOthers(__VN_Model *model, bool checkActive, float time)
+static bool isPlacedByOthers(__VN_Model *model, bool checkActive = false, float time = 0)
 {
     const __VN_Elem *elem = vn_elementOf(model);
     if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
         return false;
     const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
     for (VN_ARelation &relation : vn_relations(list))
-        if (givesAPlace(relation.id) &&
+        if (givesPosition(relation.id) &&
             VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, relation.id, checkActive, time))
             return true;
     return false;
@@ -222,7 +222,7 @@ void vn_invKinTakeAlong(__VN_Model *model)
         end->invKin->goalState = VN_IKGOAL_NONE;
 }
 
-static bool isHeld(__VN_Model *joint, bool checkActive, float time)
+static bool isHeld(__VN_Model *joint, bool checkActive = false, float time = 0)
 {
     const auto by = [=](int relation) {
         return VN_edIsItemConstrained(vn_currentDict(), joint, chapters::models, relation, checkActive, time);
@@ -246,14 +246,13 @@ void vn_invKinHoldEnds(__VN_Model *top, float time)
 __VN_Model *vn_invKinOwnEnd(__VN_Model *joint)
 {
     int steps;
-    __VN_Model *end =
-        isHeld(joint, false, 0) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
+    __VN_Model *end = isHeld(joint) ? VN_invKinGetSubChainEffector(joint->son, 0, 0, &steps) : nullptr;
     __VN_Elem *elem = end && end->invKin ? vn_elementOf(end) : nullptr;
     const auto has = [elem](int relation) {
         return VN_elemdictRelationCheck(vn_currentDict(), elem, 1, relation, -1) != 0;
     };
-    const bool isUsers = elem && !isPlacedByOthers(end, false, 0) && !has(VN_REL_SYMMETRY_CONSTRAINT) &&
-                         !has(VN_REL_EXPRESSION_LINK);
+    const bool isUsers =
+        elem && !isPlacedByOthers(end) && !has(VN_REL_SYMMETRY_CONSTRAINT) && !has(VN_REL_EXPRESSION_LINK);
     return isUsers ? end : nullptr;
 }
 
@@ -268,7 +267,7 @@ int vn_invKinUsersAxes(__VN_Model *end)
             return 7;
     for (const VN_ARelation &relation : vn_relations(elem->forward))
         if (relation.id == VN_REL_SYMMETRY_CONSTRAINT ||
-            (relation.id != VN_ATTR_MODEL_TRANSLATION && givesAPlace(relation.id)))
+            (relation.id != VN_ATTR_MODEL_TRANSLATION && givesPosition(relation.id)))
             return 0;
 
     fcurve *curves[3] = {};

@@ -58,7 +58,7 @@ struct light {
     int32_t dirty;                      // = 1; GL definition stale
     int32_t visible;                    // = 1
     __VN_UDF *shader;                   // owned
-    int16_t area;                       // only if vn_lightHasPlace
+    int16_t area;                       // only if vn_lightHasPosition
     int32_t areaType;                   // = VN_AREA_NOT_CHOSEN
     int32_t areaSamplesU, areaSamplesV; // = 3
     float areaShape[12];                // rectangle 4 corners; sphere radius; disk axis vector and radius
@@ -84,7 +84,7 @@ inline bool vn_lightIsFar(const light *light)
 }
 
 // Point and spot lights shine from their position: they may have an area and a fall-off
-inline bool vn_lightHasPlace(const light *light)
+inline bool vn_lightHasPosition(const light *light)
 {
     return light->type == VN_LIGHT_POINT || light->type == VN_LIGHT_SPOT;
 }

@@ -137,8 +137,8 @@ int VN_validMaterialBlurDecay(__VN_Material *material, float decay);
 // has materials, a further one is for the selected polygons: without a selection it returns 0, unless `force` is set.
 // If a texture of the material uses the polygons' own coordinates, these are computed by the given projection;
 // projection 4 keeps them. So does askProjection 1, for commands that ask the user next
-int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int askProjection,
-                         int projection);
+int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force = 1, int askProjection = 0,
+                         int projection = 0);
 
 bool vn_hasUvTexture(const __VN_Model *model,
                      const __VN_Material *material); // one by the polygons' own coordinates

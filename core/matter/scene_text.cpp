@@ -61,8 +61,8 @@ static bool writeAll(const char *bytes, size_t size)
 {
     while (size > 0) {
         int done = 0;
-        const int piece = int(std::min<size_t>(size, 1 << 20));
-        if (VN_pipeioWrite(vn_miText.outputFd, bytes, piece, &done) != 0)
+        const int batchSize = int(std::min<size_t>(size, 1 << 20));
+        if (VN_pipeioWrite(vn_miText.outputFd, bytes, batchSize, &done) != 0)
             return false;
         bytes += done;
         size -= size_t(done);

@@ -15,6 +15,14 @@
 //     vn_copySettings(settings, from, to);
 //
 // Two materials or textures count as equal when their numbers differ by less than 0.0001.
+//
+// Besides the steps in core/anim/attribute_value/parameter.h, a new parameter of a material needs
+// - a member in material.h, inside a range that core/render/still_picture.cpp compares, and its place in the list of
+//   settings;
+// - a field in core/database/elementfile/material_file.cpp, and its code in records.cpp;
+// - an item of the dialog `material_editor`, with its row in editor/matter/editors/material_editor.cpp and its look in
+//   ball.cpp;
+// - its effect in renders.
 
 inline bool vn_isClose(float a, float b)
 {

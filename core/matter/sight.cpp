@@ -87,13 +87,13 @@ void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float
 {
     static constexpr float POLE = 0.01f, NEAREST = 0.0001f;
 
-    const VN_Vector away = *position - interest;
-    const float distance = length(away);
+    const VN_Vector offset = *position - interest;
+    const float distance = length(offset);
     if (distance < NEAREST || (azimuth == 0 && elevation == 0))
         return;
 
-    const float around = std::atan2(away.x, away.z) - azimuth;
-    float down = std::acos(std::clamp(away.y / distance, -1.0f, 1.0f));
+    const float around = std::atan2(offset.x, offset.z) - azimuth;
+    float down = std::acos(std::clamp(offset.y / distance, -1.0f, 1.0f));
     if (elevation != 0)
         down = std::clamp(down + elevation, POLE, float(M_PI) - POLE);
     const VN_Vector direction = {std::sin(down) * std::sin(around), std::cos(down),

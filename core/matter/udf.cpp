@@ -51,7 +51,7 @@ const char *VN_getCustomSuffix(int chapter)
 
 // The table. A disposed instance leaves its place to a new one; the lowest free place is taken first.
 static std::vector<__VN_UDF *> instances;
-static std::priority_queue<int, std::vector<int>, std::greater<int>> freePlaces;
+static std::priority_queue<int, std::vector<int>, std::greater<int>> freeIndexes;
 static std::unordered_map<const __VN_UDF *, int> placeOf;
 
 __VN_UDF *vn_udfNext(int *cursor)
@@ -77,11 +77,11 @@ __VN_UDF *VN_udfAllocate()
     instance->elemIndex = -1;
 
     int index = int(instances.size());
-    if (freePlaces.empty()) {
+    if (freeIndexes.empty()) {
         instances.push_back(instance);
     } else {
-        index = freePlaces.top();
-        freePlaces.pop();
+        index = freeIndexes.top();
+        freeIndexes.pop();
         instances[index] = instance;
     }
     placeOf[instance] = index;
@@ -120,7 +120,7 @@ int VN_udfDispose(__VN_UDF *instance)
         return 0;
 
     instances[entry->second] = nullptr;
-    freePlaces.push(entry->second);
+    freeIndexes.push(entry->second);
     placeOf.erase(entry);
 
     disposeContents(instance);
@@ -135,7 +135,7 @@ void VN_udfDisposeAll()
         VN_udfDispose(instance);
 
     instances.clear();
-    freePlaces = {};
+    freeIndexes = {};
 }
 
 int VN_udfInitializeUdf(__VN_UDF *destination, const __VN_UDF *source)

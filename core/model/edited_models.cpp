@@ -144,8 +144,8 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     const bool isSkin = vn_modelIsSkin(model) && VN_gblIndex;
     std::vector<int32_t> numbers;
     if (isSkin)
-        numbers = vn_numbersByPlace({VN_gblIndex, old[0]->nbVertices}, old[0], VN_MODELTYPE_MESH,
-                                    made[0].get(), VN_MODELTYPE_MESH);
+        numbers = vn_numbersByPosition({VN_gblIndex, old[0]->nbVertices}, old[0], VN_MODELTYPE_MESH,
+                                       made[0].get(), VN_MODELTYPE_MESH);
 
     // The mesh records keep their addresses, since other records point to them.
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -210,20 +210,20 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
                                                           : &VN_Vector::z;
     std::vector<int32_t> order(size_t(mesh->nbVertices));
     std::iota(order.begin(), order.end(), 0);
-    const auto placeOf = [&](int32_t i) { return mesh->vertices[i].position.*along; };
+    const auto positionOf = [&](int32_t i) { return mesh->vertices[i].position.*along; };
     std::stable_sort(order.begin(), order.end(),
-                     [&](int32_t a, int32_t b) { return placeOf(a) < placeOf(b); });
+                     [&](int32_t a, int32_t b) { return positionOf(a) < positionOf(b); });
     std::vector<char> isTaken(size_t(mesh->nbVertices));
     for (size_t i = 0; i < old.size(); ++i) {
         vn_leaveIfGivenUp();
         float nearest = reach;
         int32_t &now = VN_gblIndex[i] = -1;
         for (auto it = std::lower_bound(order.begin(), order.end(), old[i].*along - reach,
-                                        [&](int32_t a, float at) { return placeOf(a) < at; });
-             it != order.end() && placeOf(*it) <= old[i].*along + reach; ++it) {
-            const float apart = length(mesh->vertices[*it].position - old[i]);
-            if (!isTaken[size_t(*it)] && (now < 0 ? apart <= nearest : apart < nearest)) {
-                nearest = apart;
+                                        [&](int32_t a, float at) { return positionOf(a) < at; });
+             it != order.end() && positionOf(*it) <= old[i].*along + reach; ++it) {
+            const float distance = length(mesh->vertices[*it].position - old[i]);
+            if (!isTaken[size_t(*it)] && (now < 0 ? distance <= nearest : distance < nearest)) {
+                nearest = distance;
                 now = *it;
             }
         }

@@ -202,7 +202,7 @@ void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node)
         return;
 
     unlinkNode(list, node);
-    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 0);
+    VN_edGrafNodeSetDeleteFlag(node, 1);
 }
 
 void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node)
@@ -491,7 +491,7 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
         __VN_GrafNode *spot = splitInterest(list, node, VN_GRAF_SPOT_INTEREST);
         if (!spot)
             return false;
-        VN_edAddLight(spot, node, VN_uniqueNameFlag);
+        VN_edAddLight(spot, node);
         if (select) {
             node->selected = list->multiSelect ? VN_SELECTED_NODE : VN_SELECTED_NOT;
             spot->selected = VN_SELECTED_NODE;
@@ -502,7 +502,7 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, bool select)
     case VN_GRAF_POINT:
     case VN_GRAF_INFINITE:
     case VN_GRAF_SUN:
-        VN_edAddLight(node, nullptr, VN_uniqueNameFlag);
+        VN_edAddLight(node, nullptr);
         return true;
 
     case VN_GRAF_MATERIAL:

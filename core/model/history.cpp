@@ -57,7 +57,7 @@ static std::optional<HandValues> handValuesBefore;
 static vn_Rests restsBefore;
 // Undone steps that come back if the command turns out to change nothing
 static std::deque<Step> &undoneSteps = *new std::deque<Step>;
-static std::optional<vn_SchematicPlaces> formerPlaces; // places before the step that is about to begin
+static std::optional<vn_SchematicLayout> formerLayout; // before the step that is about to begin
 
 // The scene to which the steps belong, as indexes in VN_elemDicts and VN_grafLists. Effects may work on other scenes
 // meanwhile.
@@ -104,7 +104,7 @@ bool history::records()
 void history::keepPlaces()
 {
     if (records() && !groupOpen)
-        formerPlaces = vn_schematicPlaces();
+        formerLayout = vn_schematicLayout();
 }
 
 int VN_historyOpenCluster()
@@ -165,7 +165,7 @@ static void limitSteps()
 
 int VN_historyCloseCluster()
 {
-    formerPlaces.reset();
+    formerLayout.reset();
     if (groupOpen && groupHasStep)
         limitSteps();
     if (groupOpen && (groupHasStep || !recording))
@@ -214,8 +214,8 @@ static Step &openStep()
         step.name = command.value_or("");
         step.selectedBefore = selectedBefore;
         step.handValuesBefore = handValuesBefore;
-        step.places = formerPlaces ? std::move(*formerPlaces) : vn_schematicPlaces();
-        formerPlaces.reset();
+        step.layout = formerLayout ? std::move(*formerLayout) : vn_schematicLayout();
+        formerLayout.reset();
     }
     groupHasStep = true;
     done = steps.size();
@@ -353,8 +353,8 @@ static void completeStep()
         dropUnchanged(step.states, later);
         dropUnchanged(step.made, later);
         if (step.made.empty() && step.states.empty() && (!step.sceneChanges || step.sceneChanges->isIdle())) {
-            if (!step.places.boxes.empty())
-                vn_schematicSetPlaces(step.places); // objects that came and went have moved other boxes
+            if (!step.layout.boxes.empty())
+                vn_schematicSetLayout(step.layout); // objects that came and went have moved other boxes
             steps.pop_back();
             done = steps.size();
             groupHasStep = false;
@@ -609,8 +609,7 @@ __VN_GrafNode *Object::node() const
     const int chapter = VN_cid.id[vn_kindOfNode(type)];
     elem = VN_elemdictGetElem(vn_currentDict(), chapter,
                               VN_elemdictFindElemByPrjName(vn_currentDict(), chapter, nullptr,
-                                                           names->prefix.c_str(), names->name.c_str(),
-                                                           nullptr, -1, 0));
+                                                           names->prefix.c_str(), names->name.c_str()));
     return elem ? elem->grafNode : nullptr;
 }
 

@@ -32,8 +32,17 @@ struct VN_NamedSelection;
 //
 // For each action of the user the modules' client opens a step (vn_historyBeginCommand), and compares the scene before
 // and after it. So a command has to save only what it does to objects that were there before: to the place and geometry
-// of models, what deforms them, their parents, their display, and waves. All else is found by the comparison, or saved
-// by the functions through which it is changed.
+// of models, what deforms them, their parents, their display, and waves. All else is found by the comparison
+// (history/scene_changes.h), or saved by the functions through which it is changed. The sanitized build reports changes
+// that no command has saved.
+//
+// - Values that come from evaluating the scene are no changes: core/database/known_values.h tells them from the user's.
+// - Deleted objects stay in the history with all their ties to other objects (history/ties.cpp), until their step is
+//   dropped.
+// - Surfaces made from other models would move twice with a group: by themselves, and because those models move. So
+//   they are made in a frame that moves with the group or the selection (core/construction/surface_frame.h).
+// - Surfaces that follow other models would lose a user's edits at the next update. So an edit ends the relation, in
+//   the same step (core/construction/live_surface.h).
 
 // Which part of a model's geometry is saved. WITH_CLUSTERS: geometry and clusters in one step, with the points of a
 // skin that joints hold. Clusters are saved with the user data of points and polygons
@@ -70,7 +79,7 @@ void vn_historyForgetUndone(); // drops what can be redone, for example after th
 void vn_historySaveDopeZone(); // before the zone moves along with its keys
 
 // Gives the step saved last a better name: "move" of "arm2", or of 3 objects. node null: `what` is the whole name
-void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count);
+void vn_historyNameStep(const char *what, const __VN_GrafNode *node = nullptr, int count = 0);
 void vn_historyNoteNew(__VN_GrafNode *node); // called by the graph list for each new node
 
 // Call this after a deletion: it names an object that has lost formulas, because they read what was deleted

@@ -158,7 +158,7 @@ static Lines turnOfRoot(int axis)
                        : TURN_ALONG_Z;
 }
 
-static Lines placeOfRoot(const __VN_Model *father, int axis, float distance)
+static Lines linesOfRoot(const __VN_Model *father, int axis, float distance)
 {
     Lines lines;
     for (int i = 0; i < 3; ++i) {
@@ -174,7 +174,7 @@ static Lines placeOfRoot(const __VN_Model *father, int axis, float distance)
 // ---- All
 
 // The position of an object on its path, in the space of its father
-static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
+static Placement placementOnPath(__VN_Model *original, const fcurve *percents)
 {
     return [=](int frame) {
         VN_Vector point = original->trans;
@@ -187,8 +187,8 @@ static Placement placeOnPath(__VN_Model *original, const fcurve *percents)
 }
 
 // father: null if the values of the original are in the world. plane null: the space of the father is mirrored itself
-static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Model *father,
-                         const VN_Plane *plane)
+static void mirrorPositions(__VN_Model *original, __VN_Model *image, const __VN_Model *father,
+                            const VN_Plane *plane)
 {
     const Curves translations = curvesOf(image, VN_ATTR_MODEL_TRANSLATION,
                                          vn_movesByGoal(original) ? vn_goalOf(original) : original->trans);
@@ -202,11 +202,11 @@ static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Mod
     frames.add(percents);
     Placement positionAt = [&](int frame) { return translations.at(frame); };
     if (percents)
-        positionAt = placeOnPath(original, percents);
+        positionAt = placementOnPath(original, percents);
     else
         for (const fcurve *fcv : translations.axes)
             frames.add(fcv);
-    const Placement placeOfImage = [&](int frame) {
+    const Placement placementOfImage = [&](int frame) {
         VN_Vector point = positionAt(frame);
         if (!plane)
             return VN_Vector{point.x, point.y, -point.z};
@@ -215,10 +215,10 @@ static void mirrorPlaces(__VN_Model *original, __VN_Model *image, const __VN_Mod
         return point - normal * (2 * dot(point - plane->point, normal));
     };
     if (!percents && (!plane || axis >= 0))
-        change(translations, plane ? placeOfRoot(father, axis, dot(plane->point, normal) * (&normal.x)[axis])
+        change(translations, plane ? linesOfRoot(father, axis, dot(plane->point, normal) * (&normal.x)[axis])
                                    : PLACE_ALONG_Z);
     else
-        sample(image, translations, VN_FCV_MODEL_TRANSLATION_X, frames, placeOfImage);
+        sample(image, translations, VN_FCV_MODEL_TRANSLATION_X, frames, placementOfImage);
     if (image->path) {
         VN_pathElementRelax(image, VN_GRAF_MODEL);
         image->path = nullptr;
@@ -262,9 +262,9 @@ void vn_mirrorMotion(__VN_Model *original, __VN_Model *image, const VN_Plane *pl
 {
     const __VN_Model *father = original->father;
     if (vn_movesByGoal(original))
-        mirrorPlaces(original, image, nullptr, plane);
+        mirrorPositions(original, image, nullptr, plane);
     else
-        mirrorPlaces(original, image, father, isRoot ? plane : nullptr);
+        mirrorPositions(original, image, father, isRoot ? plane : nullptr);
 
     if (isRoot && father)
         change(curvesOf(image, VN_ATTR_MODEL_SCALING, original->scal),

@@ -57,7 +57,7 @@ __VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type)
 
     ++(type == VN_NSEL_SELECTION ? vn_nselCounter : vn_userTagCounter);
     VN_elemdictAddElem(vn_currentDict(), chapters::selections, vn_dbListNodeNamed(nullptr, selection->name),
-                       selection, node, 0, -1);
+                       selection, node);
     VN_schematicAdjustNewNode(list, node);
     return node;
 }
@@ -91,7 +91,7 @@ struct Content {
     void add(int chapter, int index, int id)
     {
         if (index >= 0 && VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, chapters::selections,
-                                                           chapter, source, index, id, 1, 0, nullptr, 1))
+                                                           chapter, source, index, id))
             ++count;
     }
 

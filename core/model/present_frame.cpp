@@ -6,16 +6,16 @@
 #include "core/model/current_scene.h"
 #include "core/model/history/step.h"
 
-static bool isEvaluatedNow()
+// None: the scene was never evaluated
+static std::optional<float> evaluatedAt()
 {
-    VN_ElemDict *dict = vn_currentDict();
-    const float now = VN_frameToSec(VN_frameCurrent);
-    return dict && vn_savedState(dict).evaluatedAt.value_or(now) == now;
+    return vn_currentDict() ? vn_savedState(vn_currentDict()).evaluatedAt : std::nullopt;
 }
 
 vn_PresentFrame::vn_PresentFrame() : frame(VN_frameCurrent)
 {
-    if (isEvaluatedNow())
+    const float now = VN_frameToSec(frame);
+    if (vn_currentDict() && evaluatedAt().value_or(now) == now)
         values.emplace();
 }
 
@@ -27,10 +27,10 @@ vn_PresentFrame::~vn_PresentFrame()
 
 void vn_evaluatePresentFrame()
 {
-    const history::HandValues *former = history::handValuesBeforeCommand();
-    if (!former || !isEvaluatedNow())
+    if (evaluatedAt() != VN_frameToSec(VN_frameCurrent))
         return VN_sceneFrameUpdate(VN_frameCurrent);
     history::HandValues present;
-    present.keepOnly(*former);
+    if (const history::HandValues *former = history::handValuesBeforeCommand())
+        present.keepOnly(*former);
     present.evaluate();
 }

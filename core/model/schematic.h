@@ -53,20 +53,21 @@ void vn_schematicShowKinds(VN_ElemDict *dict, int shownKinds);
 // see it. Does nothing for null or for an element that hangs in a tree
 void vn_schematicLeave(__VN_Elem *root, bool slides);
 
-// The places of all boxes and which branches are folded, for the undo history. Empty while the schematic is suspended
-struct vn_SchematicPlace {
+// For the undo history: the positions of all boxes and which branches are folded. Empty while the schematic is
+// suspended
+struct vn_SchematicBoxState {
     int32_t chapter, elem;
     void *object; // the object itself, since undo gives materials and textures new elements
     float x, y, width, box[4];
     int32_t hidden, flags;
     std::string prefix, name; // of animation files and named selections, which undo makes anew
 };
-struct vn_SchematicPlaces {
-    std::vector<vn_SchematicPlace> boxes;
+struct vn_SchematicLayout {
+    std::vector<vn_SchematicBoxState> boxes;
     float followedX = 0, followedY = 0; // how far views were moved to keep clicked boxes in place
 };
-vn_SchematicPlaces vn_schematicPlaces();
-void vn_schematicSetPlaces(const vn_SchematicPlaces &places); // also moves the views back
+vn_SchematicLayout vn_schematicLayout();
+void vn_schematicSetLayout(const vn_SchematicLayout &layout); // also moves the views back
 void VN_schemSetDefaultColor(__VN_GrafNode *node);
 bool vn_hasDefaultColour(const __VN_GrafNode *node); // the colour that marks its kind
 

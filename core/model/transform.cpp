@@ -418,7 +418,7 @@ VN_Vector vn_modelShownAngles(const __VN_Model *model)
     return angles;
 }
 
-VN_Vector vn_modelShownPlace(const __VN_Model *model)
+VN_Vector vn_modelShownPosition(const __VN_Model *model)
 {
     const __VN_Model *referenceModel;
     const int mode = validMode(VN_glbManip.translateMode, referenceModel);
@@ -427,17 +427,17 @@ VN_Vector vn_modelShownPlace(const __VN_Model *model)
     if (mode != VN_MANIP_REF)
         return model->trans;
 
-    const VN_Vector away = {model->gtrs.x - referenceModel->gtrs.x, model->gtrs.y - referenceModel->gtrs.y,
-                            model->gtrs.z - referenceModel->gtrs.z};
+    const VN_Vector offset = {model->gtrs.x - referenceModel->gtrs.x, model->gtrs.y - referenceModel->gtrs.y,
+                              model->gtrs.z - referenceModel->gtrs.z};
     const auto along = [&](const float axis[4]) {
-        return away.x * axis[0] + away.y * axis[1] + away.z * axis[2];
+        return offset.x * axis[0] + offset.y * axis[1] + offset.z * axis[2];
     };
     return {along(referenceModel->grot[0]), along(referenceModel->grot[1]), along(referenceModel->grot[2])};
 }
 
 // The reverse, for positions that the user enters
 
-VN_Vector vn_shownPlaceInWorld(const __VN_Model *model, const VN_Vector &shown)
+VN_Vector vn_shownPositionInWorld(const __VN_Model *model, const VN_Vector &shown)
 {
     const __VN_Model *referenceModel;
     const int mode = validMode(VN_glbManip.translateMode, referenceModel);
@@ -458,6 +458,6 @@ void vn_modelMoveToShown(__VN_Model *model, const VN_Vector &shown, VN_SelectMod
     const int translateMode = validMode(VN_glbManip.translateMode, referenceModel);
     if (translateMode != VN_MANIP_GBL && translateMode != VN_MANIP_REF)
         return VN_modelSetTranslation(model, &shown, mode, centre);
-    const VN_Vector position = vn_shownPlaceInWorld(model, shown);
+    const VN_Vector position = vn_shownPositionInWorld(model, shown);
     VN_modelSetGlobalTranslation(model, &position, mode, centre);
 }

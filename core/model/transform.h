@@ -130,8 +130,8 @@ void VN_modelFreezeScaling(__VN_Model *model);
 void VN_modelFreezeRotation(__VN_Model *model);
 void VN_modelFreezeTranslation(__VN_Model *model);
 
-void VN_updateScalingMethod(int unused); // updates all hierarchies after the scaling method was changed
+void VN_updateScalingMethod(int unused = 0); // updates all hierarchies after the scaling method was changed
 
 // Rotation and position along the axes that the user chose for rotating and moving
 VN_Vector vn_modelShownAngles(const __VN_Model *model); // radians
-VN_Vector vn_modelShownPlace(const __VN_Model *model);
+VN_Vector vn_modelShownPosition(const __VN_Model *model);

@@ -17,7 +17,13 @@ struct VN_ProcData;
 struct VN_RenControl;
 
 // A render with the external ray tracer. The scene is written as text into a pipe, from which the tracer program reads
-// it. Its messages and finished rectangles come back through two more pipes, each read by a thread.
+// it. Its messages and finished rectangles come back through two more pipes, each read by a thread. The tracer writes
+// the pictures as files.
+//
+// translation/sequence.cpp writes the scene, frame by frame. For each frame it first collects the objects to write and
+// gives them names (traced_scene.h), so that no statement refers to an object that isn't defined. Each kind of
+// statement has its own file: pictures.cpp, lights.cpp, textures.cpp, view.cpp, materials.cpp, and objects.cpp with a
+// _group.cpp file for each kind of geometry. samples/flat_tracer.cpp is a strict reader of these statements.
 
 // One run of the external tracer. It lies on the caller's stack, and the caller fills the first ten fields
 struct VN_renderExecuteParms {

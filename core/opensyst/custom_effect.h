@@ -19,6 +19,18 @@ struct VN_CustomDsoData;
 // Custom effects: operations that users add to the menus of the modules. A text file (.cus) describes the menu entry,
 // the dialog, and either commands that exchange models with a program, or a shared object (custom_dso.h). An effect can
 // stay in the scene as an instance with an icon. It is then applied at each frame.
+//
+// - At the start, installed effects are registered from their folders (custom_effect/registry.cpp). Their descriptions
+//   are read when they are first used (description_file.cpp).
+// - A run stops when it needs its dialog or an object (effect_run.h). The editor asks the user, and the run goes on
+//   with the answer (editor/effects/custom_effect/apply.cpp).
+// - A shared object has relations from its results to its arguments, so the update list calls it in the right order
+//   (custom_dso/evaluation.cpp). If it crashes or hangs, the evaluation continues without it (guard.h).
+// - A program exchanges data with the scene after each evaluation, with a time limit (exchange.cpp). With motion blur,
+//   it is usually asked only for the times at which the shutter opens and closes (kept_answers.cpp).
+// - Effects on pictures get each picture before it is written (core/render/sampling/picture_effects.h).
+// - The icon's model file stores the settings of its effect (custom_icon/user_data.h), from which a load restores the
+//   effect. If the effect isn't installed, the settings stay in the file.
 
 // A command of a .cus file. Freed with its effect.
 struct custom_command_list_struct {

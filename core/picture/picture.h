@@ -14,7 +14,7 @@ struct VN_Irect;
 // blue and perhaps alpha. Unless noted, functions return 1 for done, and 0 for failed, with a message in the status
 // line.
 
-// VN_Picture::pad in files that a renderer writes; 0 in others
+// VN_Picture::pad of renders, whose colours are premultiplied by alpha; 0 in other pictures
 enum VN_PictureMark : int16_t { VN_PICTURE_UNFINISHED = 0x4E, VN_PICTURE_COMPLETE = 0x43 };
 
 // A picture in planes, as in a file. The caller owns the record; VN_pictureDispose frees the planes.
@@ -96,6 +96,8 @@ void VN_pictureDispose(VN_Picture *picture);               // frees planes, not 
 // Replaces an existing file once the new one is complete. comment: at most 80 characters, or null. A missing colour is
 // written as 0
 int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment);
+bool vn_markRendered(
+    const char *path); // marks a file as VN_PICTURE_COMPLETE, which VN_pictureWrite never does
 
 int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture); // fills the given record with new pixels
 

@@ -227,6 +227,18 @@ int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment)
     return writePicture(name, *picture, comment, [picture](int y) { return VN_pictureFromRow(*picture, y); });
 }
 
+bool vn_markRendered(const char *path)
+{
+    FILE *file = fopen(path, "rb+");
+    if (!file)
+        return false;
+
+    constexpr long offset = sizeof(VN_FileChunk) + 4 + offsetof(VN_PictChunk, pad);
+    const uint8_t mark[] = {0, VN_PICTURE_COMPLETE};
+    const bool isSet = fseek(file, offset, SEEK_SET) == 0 && fwrite(mark, 1, 2, file) == 2;
+    return fclose(file) == 0 && isSet;
+}
+
 int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *comment)
 {
     if (!picture || !picture->pixels)

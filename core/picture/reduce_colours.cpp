@@ -32,7 +32,7 @@ static uint32_t rescaled(uint32_t colour, int from, int to)
 // Without alpha all pixels are opaque.
 bool vn_ColourCount::add(const VN_PictureRGBA &picture, const vn_Progress &progress)
 {
-    constexpr size_t most = 65536;
+    constexpr size_t mostColours = 65536;
     const uint32_t opaque = hasAlpha ? 0 : 0xff000000;
     for (int y = 0; y < picture.height; ++y) {
         if (progress && !progress(100 * y / picture.height))
@@ -40,7 +40,7 @@ bool vn_ColourCount::add(const VN_PictureRGBA &picture, const vn_Progress &progr
         const uint32_t *row = picture.pixels + int64_t(y) * picture.width;
         for (int x = 0; x < picture.width; ++x) {
             ++counts[rescaled(row[x] | opaque, 8, bits)];
-            while (counts.size() > most)
+            while (counts.size() > mostColours)
                 coarsen();
         }
     }

@@ -151,9 +151,9 @@ Stretch::Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSD
 
 static AxisPoint axisPointOf(const Force &force, const VN_Vector &point)
 {
-    const VN_Vector away = point - dot(point, force.axis) * force.axis;
-    const float distance = length(away);
-    return distance >= SMALLEST ? AxisPoint{point, away * (1.0f / distance), distance}
+    const VN_Vector offset = point - dot(point, force.axis) * force.axis;
+    const float distance = length(offset);
+    return distance >= SMALLEST ? AxisPoint{point, offset * (1.0f / distance), distance}
                                 : AxisPoint{point, {}, 0};
 }
 
@@ -268,7 +268,8 @@ static float sizeOf(float scaling)
 }
 
 // Returns false if one of the two is scaled to zero.
-static bool findWay(const __VN_Model *model, const __VN_Model *reference, float there[4][4], float back[4][4])
+static bool findMatrices(const __VN_Model *model, const __VN_Model *reference, float there[4][4],
+                         float back[4][4])
 {
     const VN_Vector size = {sizeOf(reference->gscl.x), sizeOf(reference->gscl.y), sizeOf(reference->gscl.z)};
     const VN_Vector unsize = {1 / size.x, 1 / size.y, 1 / size.z};
@@ -300,7 +301,7 @@ vn_StretchCarry vn_stretchPivot(__VN_Model *model, __VN_Model *reference, const 
     vn_StretchCarry carry;
     const Stretch stretch(model, reference, settings, motion);
     float there[4][4], back[4][4];
-    if (stretch.isIdle() || !findWay(model, reference, there, back))
+    if (stretch.isIdle() || !findMatrices(model, reference, there, back))
         return carry;
 
     const VN_Vector centre = through({}, there);
@@ -323,7 +324,8 @@ void vn_stretchPoints(__VN_Model *model, __VN_Model *reference, const VN_RelQSDa
     const Stretch stretch(model, reference, settings, motion);
     const bool isCarried = dot(carry.shift, carry.shift) > 0 || !VN_matrixEqual(carry.turn, VN_identite);
     float there[4][4], back[4][4];
-    if (!model->definition || (stretch.isIdle() && !isCarried) || !findWay(model, reference, there, back))
+    if (!model->definition || (stretch.isIdle() && !isCarried) ||
+        !findMatrices(model, reference, there, back))
         return;
 
     VN_matrixMultiply(there, carry.turn, there);

@@ -8,11 +8,11 @@
 
 VN_Bound vn_renderBox(const __VN_Model *model)
 {
-    constexpr int64_t piece = 16384;
-    std::vector<VN_Bound> boxes(size_t(model->nbRenVrt / piece) + 1, vn_emptyBound);
-    VN_parallelFor(model->nbRenVrt, piece, [&](int64_t first, int64_t last) {
+    constexpr int64_t batchSize = 16384;
+    std::vector<VN_Bound> boxes(size_t(model->nbRenVrt / batchSize) + 1, vn_emptyBound);
+    VN_parallelFor(model->nbRenVrt, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            vn_include(&boxes[size_t(first / piece)], model->renVrt[i].position);
+            vn_include(&boxes[size_t(first / batchSize)], model->renVrt[i].position);
     });
     VN_Bound all = vn_emptyBound;
     for (const VN_Bound &box : boxes)

@@ -188,7 +188,8 @@ static void writeEmptyPicture()
     vn_renInterruptPoll();
     VN_sample();
     VN_warning("no visible triangles");
-    if (VN_ren.renmode == 1) // a single frame is shown in a window, so the user is told why it is empty
+    // A single frame is shown in a window, so the user is told why it is empty.
+    if (VN_ren.renmode == VN_RENDERS_FRAME)
         snprintf(VN_renMessage, sizeof VN_renMessage, "no visible triangles");
 }
 
@@ -259,7 +260,7 @@ struct Sequence {
             openTags();
 
         runScript(VN_ren.prescrpt, index, pass);
-        if (VN_ren.renmode == 2 && VN_ren.dispfb) {
+        if (VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.dispfb) {
             const std::string field = VN_ren.onfields ? "." + std::to_string(pass + 1) : "";
             vn_fbBegin(("frame " + std::to_string(frame) + field).c_str());
         }
@@ -279,7 +280,7 @@ struct Sequence {
     // Scripts work on picture files. Without new ones they would find old ones, so they don't run.
     static void runScript(const char *script, int index, int pass)
     {
-        if (VN_ren.renmode == 2 && VN_ren.outtofil)
+        if (VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.outtofil)
             vn_runFrameScript(VN_ren, script, VN_ren.rcurfrm, index, pass + 1);
     }
 
@@ -316,7 +317,7 @@ static void showCurrentFrame()
 {
     // The scene may stand at a later time: half a frame later after a second field, or at any moment of an open
     // shutter.
-    const bool staysInFrame = VN_ren.renmode != 2 || (!VN_ren.onfields && !VN_ren.motnblur);
+    const bool staysInFrame = VN_ren.renmode != VN_RENDERS_SEQUENCE || (!VN_ren.onfields && !VN_ren.motnblur);
     if (VN_frameCurrent == VN_ren.rcurfrm && staysInFrame)
         return;
     const vn_AlwaysEvaluated evaluated;
@@ -334,7 +335,7 @@ bool VN_image(const VN_Camera *camera, const vn_RenderScene &scene)
 
     bool isWhole = false;
     const VN_KeepThreads threads;
-    const bool isBlurred = VN_ren.renmode == 2 && VN_ren.motnblur;
+    const bool isBlurred = VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.motnblur;
     const vn_CusKeptAnswers answers(isBlurred ? VN_ren.rwshtspd / VN_frameRate : 0);
     VN_ren.abortenv = 1;
     try {

@@ -32,7 +32,7 @@
 #include "core/render/render_matrix.h"
 #include "core/render/shading/unit_vector.h"
 #include "core/render/triangle_standing.h"
-#include "core/render/vertex_way.h"
+#include "core/render/vertex_matrices.h"
 #include "core/system/object_pool.h"
 #include "core/system/parallel.h"
 
@@ -121,51 +121,53 @@ static bool invertForNormals(const float matrix[4][4], float inverse[4][4])
     return VN_invert(enlarged, inverse);
 }
 
-static vn_VertexWay wayOf(const __VN_Model *model)
+static vn_VertexMatrices matricesOf(const __VN_Model *model)
 {
-    vn_VertexWay way;
+    vn_VertexMatrices matrices;
     const auto &matrix = (model->latdep ? model->latdep : model)->gmat;
     const auto &view = VN_database.viewMatrix;
     // Far from the scene's origin, the placements of model and camera nearly cancel each other, so the product is
     // computed in double precision.
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k)
-            way.points[i][k] = float(double(matrix[i][0]) * view[0][k] + double(matrix[i][1]) * view[1][k] +
-                                     double(matrix[i][2]) * view[2][k] + double(matrix[i][3]) * view[3][k]);
+            matrices.points[i][k] =
+                float(double(matrix[i][0]) * view[0][k] + double(matrix[i][1]) * view[1][k] +
+                      double(matrix[i][2]) * view[2][k] + double(matrix[i][3]) * view[3][k]);
     float inverse[4][4];
-    way.isSolid = invertForNormals(way.points, inverse);
-    if (way.isSolid) {
-        VN_transpose(inverse, way.normals);
+    matrices.isSolid = invertForNormals(matrices.points, inverse);
+    if (matrices.isSolid) {
+        VN_transpose(inverse, matrices.normals);
         for (int i = 0; i < 3; ++i)
-            way.normals[3][i] = way.normals[i][3] = 0;
-        way.normals[3][3] = 1;
+            matrices.normals[3][i] = matrices.normals[i][3] = 0;
+        matrices.normals[3][3] = 1;
     }
-    return way;
+    return matrices;
 }
 
 static void transformModels(std::span<__VN_Model *const> models)
 {
-    std::vector<vn_VertexWay> ways;
+    std::vector<vn_VertexMatrices> matrices;
     for (const __VN_Model *model : models)
-        ways.push_back(wayOf(model));
+        matrices.push_back(matricesOf(model));
 
     const Numbering vertices(models, &__VN_Model::nbRenVrt);
     VN_parallelFor(vertices.count(), vertices.pieceSize(), [&](int64_t from, int64_t to) {
         vertices.each(from, to, [&](size_t number, int64_t first, int64_t last) {
-            vn_placeVertices(models[number]->renVrt + first, last - first, ways[number]);
+            vn_placeVertices(models[number]->renVrt + first, last - first, matrices[number]);
         });
     });
 
     for (size_t i = 0; i < models.size(); ++i) {
         __VN_Model *model = models[i];
-        if (!ways[i].isSolid)
+        if (!matrices[i].isSolid)
             setFlatNormals(model);
         if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
             widen(model, model->mtrl[0]->blurWidth);
     }
 }
 
-// ---- Ranks decide which of two coinciding models is on top (one_place.h). They don't change when models move or grow
+// ---- Ranks decide which of two coinciding models is on top (coinciding_surfaces.h). They don't change when models
+// move or grow
 
 // The smallest size at which a scaling curve rests or turns back. Sizes near 0, from which a model grows in or at which
 // it vanishes, don't count; but such a model counts as a little smaller, so that a bar that grows in covers its track.
@@ -241,9 +243,9 @@ static std::vector<uint16_t> ranksOf(std::span<__VN_Model *const> models)
     std::iota(pile.begin(), pile.end(), 0);
     std::ranges::stable_sort(pile, {}, [&](uint32_t i) { return std::pair(-sizes[i], models[i]->elem); });
     std::vector<uint16_t> ranks(models.size());
-    const size_t together = models.size() / 0x10000 + 1; // number of models that share a rank
+    const size_t modelsPerRank = models.size() / 0x10000 + 1; // number of models that share a rank
     for (size_t i = 0; i < pile.size(); ++i)
-        ranks[pile[i]] = uint16_t(i / together);
+        ranks[pile[i]] = uint16_t(i / modelsPerRank);
     return ranks;
 }
 
@@ -391,10 +393,10 @@ static void processModels(std::span<__VN_Model *const> models)
             const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
             for (; first < last; first += 8) {
                 tn *const triangles = model->renTri + first;
-                const int together = int(std::min<int64_t>(8, last - first));
+                const int count = int(std::min<int64_t>(8, last - first));
                 int32_t standings[8];
-                vn_triangleStandings(triangles, together, standings);
-                for (int i = 0; i < together; ++i) {
+                vn_triangleStandings(triangles, count, standings);
+                for (int i = 0; i < count; ++i) {
                     triangles[i].rank = ranks[number];
                     classify(&triangles[i], standings[i], number, modelFlags, &own);
                     if (pieces.size() > 1)
@@ -483,14 +485,14 @@ static void collectNewAhead(std::span<__VN_Model *const> models)
 std::vector<__VN_Model *> vn_gatherModels(__VN_Model *root)
 {
     // Models between polls for a stop, after which triangles outside the picture are freed
-    constexpr size_t together = 512;
+    constexpr size_t batchSize = 512;
     std::vector<__VN_Model *> surfaces, models;
     listSurfaces(root, &surfaces);
     outOfSight.begin();
     for (size_t i = 0; i < surfaces.size(); ++i) {
         vn_renInterruptPoll();
-        if (i % together == 0)
-            collectNewAhead(std::span(surfaces).subspan(i, std::min(together, surfaces.size() - i)));
+        if (i % batchSize == 0)
+            collectNewAhead(std::span(surfaces).subspan(i, std::min(batchSize, surfaces.size() - i)));
         if (collectSeen(surfaces[i]))
             models.push_back(surfaces[i]);
     }

@@ -75,10 +75,10 @@ static bool addModels(vn_LineScene *scene)
 // between lines.
 static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine> &lines)
 {
-    const auto placeOf = [&lines](size_t end) { return end % 2 ? lines[end / 2].to : lines[end / 2].from; };
+    const auto endOf = [&lines](size_t end) { return end % 2 ? lines[end / 2].to : lines[end / 2].from; };
     std::vector<std::tuple<int, int, size_t>> ends; // sorted by position, rounded to a fraction of a pixel
     for (size_t end = 0; end < 2 * lines.size(); ++end) {
-        const VN_Fcoor2D position = placeOf(end);
+        const VN_Fcoor2D position = endOf(end);
         ends.emplace_back(lrintf(position.x * 0x1p14f), lrintf(position.y * 0x1p14f), end);
     }
     std::sort(ends.begin(), ends.end());
@@ -97,9 +97,9 @@ static void writeStrokes(const VN_Vector &half, const std::vector<vn_VisibleLine
     std::vector<bool> isWritten(lines.size());
     const auto writeFrom = [&](size_t end) {
         if (!isWritten[end / 2])
-            vn_linMove(placeOf(end).x * half.x, placeOf(end).y * half.y);
+            vn_linMove(endOf(end).x * half.x, endOf(end).y * half.y);
         for (; end != NONE && !isWritten[end / 2]; end = next[end ^ 1]) {
-            vn_linDraw(placeOf(end ^ 1).x * half.x, placeOf(end ^ 1).y * half.y);
+            vn_linDraw(endOf(end ^ 1).x * half.x, endOf(end ^ 1).y * half.y);
             isWritten[end / 2] = true;
         }
     };
@@ -122,7 +122,7 @@ bool vn_writeLinesInSight(const char *file, const vn_LinesInSight &linesInSight)
 static vn_LineScene makeScene(VN_Camera *camera, bool allEdges)
 {
     float matrix[4][4];
-    vn_softginit(nullptr, nullptr, nullptr, nullptr, nullptr);
+    vn_softginit();
     vn_softsetcam(nullptr, camera);
     vn_softgetmatrix(matrix);
     return {matrix, !VN_defaultControl.dobkcull, allEdges};

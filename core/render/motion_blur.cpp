@@ -40,7 +40,7 @@
 
 bool vn_isShutterOpen()
 {
-    return VN_ren.renmode == 2 && VN_ren.motnblur && VN_ren.wshtspd > 0;
+    return VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.motnblur && VN_ren.wshtspd > 0;
 }
 
 // ---- The scene while the shutter is open
@@ -151,7 +151,7 @@ class Movement
     Movement(OpenShutter &shutter, const std::vector<float> &times, vn_Exposure &exposure)
         : exposure(exposure)
     {
-        const int step = apart * VN_ren.sampling;
+        const int step = sampleDistance * VN_ren.sampling;
         for (const float fraction : times) {
             const vn_FrameMemory memory;
             shutter.standAt(fraction, {1, 1 << 20, step, step / 2, step / 2}); // this is hardly any progress
@@ -179,12 +179,12 @@ class Movement
   private:
     using ScreenPoints = std::vector<VN_Vector>; // column, row and depth of points
     struct ModelState {
-        int parts = 1; // subdivisions of each side of its triangles
+        int subdivisions = 1; // of each side of its triangles
         ScreenPoints points;
         uint64_t state = 0, shape = 0, joints = 0;
     };
 
-    static constexpr int apart = 4;          // pixels from one sample to the next
+    static constexpr int sampleDistance = 4; // pixels from one sample to the next
     static constexpr float leastSeen = 0.1f; // the smallest movement on the picture that counts, in pixels
 
     void lookAt(__VN_Model *root)
@@ -200,19 +200,19 @@ class Movement
     {
         const uint64_t state = stateOf(model);
         const auto [entry, isNew] = modelStates.try_emplace(&model);
-        auto &[parts, before, stateBefore, shape, joints] = entry->second;
+        auto &[subdivisions, before, stateBefore, shape, joints] = entry->second;
         const bool isRemade = model.renSource != shape || model.type == VN_MODELTYPE_META_SYSTEM;
         effort += int64_t{model.nbRenTri} * (isRemade ? 4 : 1);
         if (state == stateBefore && !isRemade && !hasViewMoved)
             return;
         areMapsRemade |= state != stateBefore;
         if (isNew)
-            parts = partsOf(model);
+            subdivisions = subdivisionsOf(model);
         else if (state != stateBefore) // a reflection moves farther than the mirror
             largestUnseen = std::max(largestUnseen, mirroringOf(model) * largestMovement());
         const uint64_t jointsNow = isRemade ? jointsOf(model) : joints;
         const bool isCutAnew = std::exchange(joints, jointsNow) != jointsNow;
-        ScreenPoints now = pointsOf(model, parts);
+        ScreenPoints now = pointsOf(model, subdivisions);
         if (isNew) {
             model.blurMove = 0;
         } else {
@@ -223,7 +223,7 @@ class Movement
             if (state != stateBefore)
                 largestOwn = std::max(largestOwn, distance);
             if (model.blurMove > leastSeen) // it may have moved farther between these two times
-                setMovement(before, now, (model.blurMove - distance) * sinceLast / 2 / apart);
+                setMovement(before, now, (model.blurMove - distance) * sinceLast / 2 / sampleDistance);
         }
         model.blurred = model.blurMove > leastStreak();
         before = std::move(now);
@@ -323,12 +323,12 @@ class Movement
 
     // The corners of a large model may be far outside the picture, so its triangles are subdivided and compared inside,
     // too.
-    static int partsOf(const __VN_Model &model)
+    static int subdivisionsOf(const __VN_Model &model)
     {
         const int most = int(sqrtf(4096.0f / float(model.nbRenTri)));
         if (most < 2)
             return 1;
-        constexpr float size = 8; // of a subdivision, in samples
+        constexpr float subdivisionSize = 8; // of a subdivision, in samples
         VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -1 * low;
         for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex) {
             const VN_Vector at = {vertex->screen.x, vertex->screen.y, vertex->camPosition.z};
@@ -337,13 +337,13 @@ class Movement
         }
         if (!isBefore(high)) // the model is behind the camera, or reaches there
             return isBefore(low) ? most : 1;
-        return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / size, 1.0f, float(most)));
+        return int(std::clamp(std::max(high.x - low.x, high.y - low.y) / subdivisionSize, 1.0f, float(most)));
     }
 
-    static ScreenPoints pointsOf(const __VN_Model &model, int parts)
+    static ScreenPoints pointsOf(const __VN_Model &model, int subdivisions)
     {
         ScreenPoints points;
-        if (parts < 2) {
+        if (subdivisions < 2) {
             points.reserve(size_t(model.nbRenVrt));
             for (const VN_RVertex *vertex = model.renVrt; vertex < model.renVrt + model.nbRenVrt; ++vertex)
                 points.push_back({vertex->screen.x, vertex->screen.y, vertex->camPosition.z});
@@ -355,10 +355,10 @@ class Movement
                 continue;
             const VN_Vector &from = corners[0]->camPosition, a = corners[1]->camPosition - from,
                             b = corners[2]->camPosition - from;
-            for (int i = 0; i <= parts; ++i)
-                for (int k = 0; k <= parts - i; ++k) {
+            for (int i = 0; i <= subdivisions; ++i)
+                for (int k = 0; k <= subdivisions - i; ++k) {
                     const VN_Vector point =
-                        from + a * (float(i) / float(parts)) + b * (float(k) / float(parts));
+                        from + a * (float(i) / float(subdivisions)) + b * (float(k) / float(subdivisions));
                     VN_Pspoint at;
                     VN_worldToPrsp1(&point, &at);
                     points.push_back({at.x, at.y, point.z});
@@ -374,8 +374,10 @@ class Movement
     {
         const VN_FrameState &frame = VN_database;
         const auto borders = float(2 * frame.margin());
-        return std::max(from.x, to.x) >= 0 && std::min(from.x, to.x) <= float(frame.xMax) / apart + borders &&
-               std::max(from.y, to.y) >= 0 && std::min(from.y, to.y) <= float(frame.yMax) / apart + borders;
+        return std::max(from.x, to.x) >= 0 &&
+               std::min(from.x, to.x) <= float(frame.xMax) / sampleDistance + borders &&
+               std::max(from.y, to.y) >= 0 &&
+               std::min(from.y, to.y) <= float(frame.yMax) / sampleDistance + borders;
     }
 
     // The distance that points move at this speed while the shutter is open
@@ -386,9 +388,10 @@ class Movement
         float distance = 0;
         for (size_t i = 0; i < now.size(); ++i) {
             const VN_Vector &from = before[i], &to = now[i];
-            const bool hasPlace = isBefore(from) && isBefore(to);
-            const float own = hasPlace ? apart * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
-            if (hasPlace && isSeen(from, to))
+            const bool hasPosition = isBefore(from) && isBefore(to);
+            const float own =
+                hasPosition ? sampleDistance * hypotf(to.x - from.x, to.y - from.y) / sinceLast : INFINITY;
+            if (hasPosition && isSeen(from, to))
                 distance = std::max(distance, own);
             else if (movesItself)
                 largestUnseen = std::max(largestUnseen, own);
@@ -487,7 +490,7 @@ struct Pixel {
 static std::vector<Pixel> spreadPixels(int side)
 {
     const auto nearness = [side](int a, int b) {
-        const int apart = abs(a - b), distance = std::min(apart, side - apart);
+        const int difference = abs(a - b), distance = std::min(difference, side - difference);
         return expf(-0.5f * float(distance * distance));
     };
     std::vector<float> crowd(size_t(side) * side);

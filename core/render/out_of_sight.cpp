@@ -19,7 +19,7 @@ static bool mayGoWithout(const __VN_Model *model)
     const bool isSmall = model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
     // The blur reaches beyond the triangles, and with an open shutter the model may move into the picture.
     const bool isBlurred = model->nbMtrl > 0 && model->mtrl[0]->staticBlur;
-    const bool isShutterOpen = VN_ren.renmode == 2 && VN_ren.motnblur;
+    const bool isShutterOpen = VN_ren.renmode == VN_RENDERS_SEQUENCE && VN_ren.motnblur;
     return isSmall && !isBlurred && !isShutterOpen && !(VN_ren.rtflags & VN_TRACES_RAYS);
 }
 
@@ -47,11 +47,11 @@ static ClipPlane planeAt(int direction, double limit, int sign)
 static bool isBeside(const VN_Bound &box, const __VN_Model *model)
 {
     const VN_FrameState &frame = VN_database;
-    constexpr double room = 2; // samples
-    const ClipPlane planes[] = {planeAt(0, frame.winXMin - room, -1),
-                                planeAt(0, frame.winXMax + room, 1),
-                                planeAt(1, frame.winYMin - room, -1),
-                                planeAt(1, frame.winYMax + room, 1),
+    constexpr double margin = 2; // samples
+    const ClipPlane planes[] = {planeAt(0, frame.winXMin - margin, -1),
+                                planeAt(0, frame.winXMax + margin, 1),
+                                planeAt(1, frame.winYMin - margin, -1),
+                                planeAt(1, frame.winYMax + margin, 1),
                                 {0, 0, 1, -frame.nearZ},
                                 {0, 0, -1, frame.farZ}};
     float toView[4][4];

@@ -24,7 +24,7 @@ struct VN_Ray {
     float pathLength;       // from the eye, only while fade or fog is on
     float share = 1;        // the largest part of the pixel's colour that depends on this ray
     const vn_SecondaryHits *secondaryHits; // for the hit, if they have been traced already (secondary_rays.h)
-    bool isCrowded;                        // other surfaces may coincide with the hit (ray/one_place.h)
+    bool isCrowded; // other surfaces may coincide with the hit (ray/coinciding_surfaces.h)
 };
 
 // Rays with a smaller share make no visible difference and end (adaptive depth control, after Hall and Greenberg,

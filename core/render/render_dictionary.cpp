@@ -143,7 +143,7 @@ static void rebuildMaterialRelations(VN_ElemDict *dict, int model, __VN_Material
 {
     const int index = VN_dictAddElemData(dict, chapters::materials, material);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::models, chapters::materials, model, index,
-                                     VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
+                                     VN_REL_MODEL_MATERIAL, 0);
     VN_dictRemoveT2dLocalRelations(dict, VN_elemdictGetElem(dict, chapters::materials, index));
     VN_dictRemoveT3dLclRelation(dict, index);
     if (material->texture2D)
@@ -282,7 +282,7 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial)
             return;
         if (!hasMaterial(dict, elem))
             VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::models, chapters::materials, elem->index,
-                                             defaultMaterial, VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
+                                             defaultMaterial, VN_REL_MODEL_MATERIAL, 0);
         inherit(dict, elem, nullptr);
     });
 }

@@ -27,7 +27,7 @@ static void prepare(VN_RenControl *control)
         return VN_statusDisplayMessage("", VN_SEVERITY_WARNING);
 
     control->renrect = {0, int16_t(control->xres - 1), 0, int16_t(control->yres - 1)};
-    control->renmode = 2;
+    control->renmode = VN_RENDERS_SEQUENCE;
     if (control->dispfb)
         vn_fbBegin(nullptr);
 }

@@ -99,13 +99,17 @@ static TreeCounts countTree(const tree *root, const VN_Bound &scene)
         open.pop_back();
         if (!node)
             continue;
-        if (node->kind < 1 || node->kind > 3) {
+        if (node->kind < VN_TREE_SPLIT_X || node->kind > VN_TREE_SPLIT_Z) {
             countLeaf(*node, box, &counts);
             continue;
         }
         VN_Bound low = box, high = box;
-        (node->kind == 1 ? low.xMax : node->kind == 2 ? low.yMax : low.zMax) = node->split;
-        (node->kind == 1 ? high.xMin : node->kind == 2 ? high.yMin : high.zMin) = node->split;
+        (node->kind == VN_TREE_SPLIT_X   ? low.xMax
+         : node->kind == VN_TREE_SPLIT_Y ? low.yMax
+                                         : low.zMax) = node->split;
+        (node->kind == VN_TREE_SPLIT_X   ? high.xMin
+         : node->kind == VN_TREE_SPLIT_Y ? high.yMin
+                                         : high.zMin) = node->split;
         open.push_back({node->high, high});
         open.push_back({node->low, low});
     }

@@ -253,20 +253,20 @@ static MaterialState materialStateOf(const __VN_Model *model, MaterialStates *ma
 
 // ---- Bounds in the scene
 
-static constexpr int64_t piece = 16384;
+static constexpr int64_t batchSize = 16384;
 
 // The largest distance between a smooth surface and its triangles. Rays to lights may pass that far beside the visible
 // point (lighting.cpp)
 static float bulgeOf(const __VN_Model *model)
 {
-    std::vector<float> highest(size_t(model->nbRenTri / piece) + 1);
-    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
+    std::vector<float> highest(size_t(model->nbRenTri / batchSize) + 1);
+    VN_parallelFor(model->nbRenTri, batchSize, [&](int64_t first, int64_t last) {
         float height = 0;
         for (int64_t i = first; i < last; ++i)
             for (const VN_RVertex *a : model->renTri[i].vertex)
                 for (const VN_RVertex *b : model->renTri[i].vertex)
                     height = std::max(height, fabsf(dot(b->camPosition - a->camPosition, a->camNormal)));
-        highest[size_t(first / piece)] = height;
+        highest[size_t(first / batchSize)] = height;
     });
     return *std::max_element(highest.begin(), highest.end());
 }
@@ -397,7 +397,7 @@ struct ShownModel {
     uint64_t source = 0;  // vn_renderSource of the model when the box was measured
     VN_Bound box = {};    // in the model's own space
     VN_Vector corners[8]; // of the box, in the scene
-    bool hasPlace = false;
+    bool hasPosition = false;
     float bulge = -1; // below 0: not computed yet
 
     void place(const __VN_Model *model)
@@ -411,7 +411,7 @@ struct ShownModel {
         }
         if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
             widen(corners, model->mtrl[0]->blurWidth); // the blur reaches beyond the triangles
-        hasPlace = true;
+        hasPosition = true;
         bulge = -1;
     }
 };
@@ -480,14 +480,14 @@ void vn_StillPicture::compare(std::span<__VN_Model *const> compared)
         const MaterialState materialState = materialStateOf(models[i], &materialStates);
         const bool isStill =
             isSameView && materialState.state && materialState.state == own.materialState.state;
-        if (isStill && own.hasPlace)
+        if (isStill && own.hasPosition)
             continue;
         if (!isStill)
             changed.push_back(i);
-        if (own.hasPlace)
+        if (own.hasPosition)
             former.push_back(own);
         own.materialState = materialState;
-        own.hasPlace = false;
+        own.hasPosition = false;
         if (isSameView)
             own.place(models[i]);
     }
@@ -584,9 +584,9 @@ vn_PictureLine vn_StillPicture::begin(int number)
     const vn_PictureLine own = line(number);
     if (!goesOn || samplesAll) {
         const VN_RGBAZO ground = vn_background();
-        const float parts[4] = {ground.r, ground.g, ground.b, ground.a};
+        const float channels[4] = {ground.r, ground.g, ground.b, ground.a};
         for (int k = 0; k < 4; ++k)
-            memset(own.colours[k], int(parts[k] * 255), widthOfLines());
+            memset(own.colours[k], int(channels[k] * 255), widthOfLines());
         if (own.depths)
             std::fill_n(own.depths, widthOfLines(), vn_noDistance);
     }

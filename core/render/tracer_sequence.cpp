@@ -15,6 +15,7 @@
 #include "core/matter/udf.h"
 #include "core/model/instance.h"
 #include "core/mrTrans/tracer_run.h"
+#include "core/picture/picture.h"
 #include "core/render/render_dictionary.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sequence.h"
@@ -150,6 +151,9 @@ int VN_sequenceRenderMental(int batch)
     std::vector<vn_FinishedPicture> pictures;
     const bool done = trace(batch, &pictures);
     vn_workOnPictureFiles(pictures);
+    for (const vn_FinishedPicture &each : pictures)
+        if (each.path.ends_with(".pic"))
+            vn_markRendered(each.path.c_str());
     return done;
 }
 

@@ -94,7 +94,7 @@ static void fileGeometry()
 
 void VN_update(float time)
 {
-    if (VN_ren.renmode == 2)
+    if (VN_ren.renmode == VN_RENDERS_SEQUENCE)
         vn_evaluateScene(time);
     vn_prepareFrame();
 }

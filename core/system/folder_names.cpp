@@ -44,7 +44,7 @@ struct Names {
     }
 };
 
-// Calls found(name, whether it is a plain file) for each entry, in the folder's own order
+// Calls visit(name, whether it is a plain file) for each entry, in the folder's own order
 template <class Found>
 void read(const std::string &folder, Found visit)
 {

@@ -42,12 +42,12 @@ static bool runInTeam(const Work &work)
 
 // ---- Work in pieces
 
-void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64_t, int64_t)> &work)
+void VN_parallelFor(int64_t count, int64_t batchSize, const std::function<void(int64_t, int64_t)> &work)
 {
-    if (count <= 0 || piece <= 0)
+    if (count <= 0 || batchSize <= 0)
         return;
 
-    const int64_t pieces = (count - 1) / piece + 1;
+    const int64_t batches = (count - 1) / batchSize + 1;
     std::atomic<int64_t> next = 0;
     std::exception_ptr thrown;
     std::mutex throwing;
@@ -62,10 +62,10 @@ void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64
         VN_threadStorageInit(scene);
         const bool before = std::exchange(working, true);
         try {
-            for (int64_t i = next++; i < pieces; i = next++)
-                work(i * piece, std::min(count, (i + 1) * piece));
+            for (int64_t i = next++; i < batches; i = next++)
+                work(i * batchSize, std::min(count, (i + 1) * batchSize));
         } catch (...) {
-            next = pieces;
+            next = batches;
             const std::lock_guard guard(throwing);
             if (!thrown)
                 thrown = std::current_exception();
@@ -73,7 +73,7 @@ void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64
         working = before;
     };
 
-    const int64_t threads = working || pieces == 1 ? 1 : std::min(pieces, int64_t(irix::coresToUse()));
+    const int64_t threads = working || batches == 1 ? 1 : std::min(batches, int64_t(irix::coresToUse()));
     if (threads == 1) {
         run();
     } else if (!runInTeam(run)) {

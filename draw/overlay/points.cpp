@@ -28,7 +28,7 @@
 #include "draw/overlay/parts.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/point_arrays.h"
-#include "platform/gl/text_place.h"
+#include "platform/gl/text_position.h"
 
 int32_t VN_mdlDragPoint;
 __VN_GrafNode *VN_mdlGrafnode;
@@ -108,10 +108,10 @@ float vn_pixelsApart(const __VN_Model *model)
         int x = 0, y = 0;
         bool isSeen = false;
     };
-    const auto placeOf = [](const VN_Vector &point) {
+    const auto shownPointOf = [](const VN_Vector &point) {
         ShownPoint shownPoint;
         gl::cmov(point.x, point.y, point.z);
-        shownPoint.isSeen = gl::textplace(&shownPoint.x, &shownPoint.y);
+        shownPoint.isSeen = gl::textPosition(&shownPoint.x, &shownPoint.y);
         return shownPoint;
     };
 
@@ -121,8 +121,8 @@ float vn_pixelsApart(const __VN_Model *model)
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
         for (int index = 1, step = run.count / MOST + 1; index < run.count && distances.size() < MOST;
              index += step) {
-            const ShownPoint a = placeOf(vn_readPosition(run, index - 1)),
-                             b = placeOf(vn_readPosition(run, index));
+            const ShownPoint a = shownPointOf(vn_readPosition(run, index - 1)),
+                             b = shownPointOf(vn_readPosition(run, index));
             if (a.isSeen && b.isSeen)
                 distances.push_back(hypotf(float(a.x - b.x), float(a.y - b.y)));
         }
@@ -214,21 +214,27 @@ static int handleColour(const VN_SplineKey &key)
     }
 }
 
-static void drawHandles(const VN_Spline &spline, bool selected, bool withLines, bool withMarks)
+static void drawHandleLines(const VN_Spline &spline, bool selected)
 {
     for (int i = 0; i < spline.nbKey; ++i) {
         const VN_SplineKey &key = spline.keys[i];
         if (selected)
             VN_winColour(handleColour(key));
-        if (withLines) {
-            gl::bgnline();
-            for (const VN_Vector *point : {&key.inHandle, &key.position, &key.outHandle})
-                gl::v3f(&point->x);
-            gl::endline();
-        }
-        if (withMarks)
-            for (const VN_Vector *handle : {&key.inHandle, &key.outHandle})
-                Marks::draw(*handle, HANDLE);
+        gl::bgnline();
+        for (const VN_Vector *point : {&key.inHandle, &key.position, &key.outHandle})
+            gl::v3f(&point->x);
+        gl::endline();
+    }
+}
+
+static void drawHandleMarks(const VN_Spline &spline, bool selected)
+{
+    for (int i = 0; i < spline.nbKey; ++i) {
+        const VN_SplineKey &key = spline.keys[i];
+        if (selected)
+            VN_winColour(handleColour(key));
+        for (const VN_Vector *handle : {&key.inHandle, &key.outHandle})
+            Marks::draw(*handle, HANDLE);
     }
 }
 
@@ -308,7 +314,7 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
                 highlightPoint(point);
         }
         if (withHandles && spline && spline->type == VN_SPLINETYPE_BEZIER)
-            drawHandles(*spline, selected, false, true);
+            drawHandleMarks(*spline, selected);
     }
 }
 
@@ -378,7 +384,7 @@ void vn_drawHull(__VN_Model *model, bool selected)
     for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
         const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
         if (spline && spline->type == VN_SPLINETYPE_BEZIER)
-            drawHandles(*spline, selected, true, false);
+            drawHandleLines(*spline, selected);
         else
             drawThrough(run, phantomsOf(model), isClosed(model));
     }

@@ -52,15 +52,15 @@ static void drawCornerNormals(const VN_Mesh &mesh)
 // from their first corner to the third
 static bool isConvex(const std::array<VN_Dvector, 4> &corners)
 {
-    const auto parts = [](const VN_Dvector &v) { return std::array{v.x, v.y, v.z}; };
-    const auto normal = parts(cross(corners[2] - corners[0], corners[3] - corners[1]));
+    const auto coordinatesOf = [](const VN_Dvector &v) { return std::array{v.x, v.y, v.z}; };
+    const auto normal = coordinatesOf(cross(corners[2] - corners[0], corners[3] - corners[1]));
     size_t flat = 2;
     for (size_t k = 0; k < 3; ++k)
         if (std::abs(normal[k]) > std::abs(normal[flat]))
             flat = k;
     for (size_t i = 0; i < 4; ++i) {
         const VN_Dvector &here = corners[(i + 1) % 4];
-        if (!(parts(cross(here - corners[i], corners[(i + 2) % 4] - here))[flat] * normal[flat] > 0))
+        if (!(coordinatesOf(cross(here - corners[i], corners[(i + 2) % 4] - here))[flat] * normal[flat] > 0))
             return false;
     }
     return true;

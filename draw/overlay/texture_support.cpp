@@ -116,7 +116,7 @@ static void drawSupport(const Support &support)
 
 // ---- The tiles ----
 
-// Draws the lines between tiles, and calls what(place) where they cross
+// Draws the lines between tiles, and calls what(position) where they cross
 static void drawTiles(const __VN_LclMap &texture, int steps, const PointOfPicture &pointAt,
                       const std::function<void(const VN_Vector &position)> &what)
 {

@@ -178,7 +178,7 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
 
     for (const VN_TreeElem &node : tree)
         VN_elemdictResetElemAnim(dict, node.elem, chapter, node.elem->index, 0);
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1, 0);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, file->index, relid, 1);
     if (!lost.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" leaves its path: associating won't undo it.",
                         lost.c_str());

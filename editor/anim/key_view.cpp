@@ -26,7 +26,7 @@ static int relationOf(int fcvType)
     return relation;
 }
 
-static void keyPlace(void *record, VN_GrafType type, __VN_Elem *elem, int attribute)
+static void keyPosition(void *record, VN_GrafType type, __VN_Elem *elem, int attribute)
 {
     if (vn_isKeyedByTranslation(record, type))
         vn_keyAttributes(elem, record, {attribute});
@@ -62,8 +62,8 @@ void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
     if (!elem)
         return;
 
-    keyPlace(camera, VN_GRAF_CAMERA, elem, VN_ATTR_CAMERA_POSITION);
-    keyPlace(camera, VN_GRAF_CAMERA_INTEREST, elem, VN_ATTR_CAMERA_INTEREST);
+    keyPosition(camera, VN_GRAF_CAMERA, elem, VN_ATTR_CAMERA_POSITION);
+    keyPosition(camera, VN_GRAF_CAMERA_INTEREST, elem, VN_ATTR_CAMERA_INTEREST);
     vn_keyAttributes(elem, camera,
                      {VN_ATTR_CAMERA_ROLL, VN_ATTR_FIELD_OF_VIEW, VN_ATTR_CAMERA_NEAR, VN_ATTR_CAMERA_FAR,
                       VN_ATTR_FOCAL_LENGTH, VN_ATTR_CAMERA_F_STOP, VN_ATTR_FOCUS_DISTANCE, VN_ATTR_NEAR_FOCUS,
@@ -143,7 +143,7 @@ void vn_savekeyLight(light *lit, __VN_GrafNode *node)
     VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), 0);
 
     if (vn_lightHas(lit->type, VN_ATTR_LIGHT_POSITION))
-        keyPlace(lit, VN_GRAF_SPOT, elem, VN_ATTR_LIGHT_POSITION);
+        keyPosition(lit, VN_GRAF_SPOT, elem, VN_ATTR_LIGHT_POSITION);
     if (vn_lightHas(lit->type, VN_ATTR_LIGHT_INTEREST))
-        keyPlace(lit, VN_GRAF_SPOT_INTEREST, elem, VN_ATTR_LIGHT_INTEREST);
+        keyPosition(lit, VN_GRAF_SPOT_INTEREST, elem, VN_ATTR_LIGHT_INTEREST);
 }

@@ -50,7 +50,7 @@ int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **cur
                          int create);
 
 // Shows the scenes that use the first of the picked files, and returns a VN_DbMessage
-int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textlist *picked, int unused);
+int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textlist *picked, int unused = 0);
 
 // Shows elements, below a sentence that names the chapter. sentence: VN_DBM_ALL_STILL_USED, VN_DBM_LIST_UNUSED or
 // VN_DBM_LIST_USERS

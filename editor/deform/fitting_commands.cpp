@@ -48,7 +48,7 @@ struct OnCurve {
         return model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
     }
     static constexpr auto fit = vn_modelFitToCurve;
-    static constexpr auto place = vn_fittingPlace;
+    static constexpr auto place = vn_placeOnFittedCurve;
     static constexpr auto touch = VN_splineFitTouch;
 };
 
@@ -78,7 +78,7 @@ struct OnSurface {
         return model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE;
     }
     static constexpr auto fit = vn_modelFitToSurface;
-    static constexpr auto place = vn_pfittingPlace;
+    static constexpr auto place = vn_placeOnFittedSurface;
     static constexpr auto touch = VN_patchFitTouch;
 };
 } // namespace

@@ -18,8 +18,8 @@ std::string vn_chnDriverRow(const _vn_Chns &setup, int index); // state, type, n
 void vn_chnEditConnections(__VN_GrafNode *node, int first = -1);
 std::vector<std::string> vn_chnParameters(__VN_GrafNode *node); // of an object, as formulas name them
 
-struct vn_TakePlace {
+struct vn_TakeName {
     std::string directory, name;
     int number;
 };
-vn_TakePlace vn_chnTakePlace(const std::string &path); // path: of all takes, a take, or a file in it
+vn_TakeName vn_takeNameOfPath(const std::string &path); // path: of all takes, a take, or a file in it

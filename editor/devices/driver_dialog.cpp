@@ -328,8 +328,7 @@ class DriverDialog
 
     static bool choose(_vn_ChnDrv *driver)
     {
-        char *path =
-            VN_dialogGetIconFileNamePath(nullptr, nullptr, "Channel Driver", vn_chnFolder().c_str(), 0);
+        char *path = VN_dialogGetIconFileNamePath(nullptr, nullptr, "Channel Driver", vn_chnFolder().c_str());
         const std::string chosen = path ? path : "";
         free(path);
         const size_t slash = chosen.rfind('/');

@@ -62,8 +62,7 @@ void LiveConnections::addDrivers()
         refs.push_back({&setup, i});
     for (_vn_ChnDrvRef &ref : refs)
         VN_elemdictAddElem(vn_currentDict(), chapters::channelDrivers,
-                           vn_dbListNodeNamed(nullptr, vn_chnDriverName(setup, ref.driver).c_str()), &ref,
-                           nullptr, 0, -1);
+                           vn_dbListNodeNamed(nullptr, vn_chnDriverName(setup, ref.driver).c_str()), &ref);
 }
 
 // Replaces a channel by a parameter of its driver's element. Any type of parameter will do, as it only decides where
@@ -265,7 +264,7 @@ LiveConnections::~LiveConnections()
 void LiveConnections::evaluate(float time)
 {
     VN_frameCurrent = VN_secToFrame(time);
-    VN_sceneUpdateItems(time, 1, nullptr, 0);
+    VN_sceneUpdateItems(time);
 }
 
 const _vn_ChnDof &LiveConnections::dof(vn_ChnRef channel) const

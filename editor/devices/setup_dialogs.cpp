@@ -128,14 +128,14 @@ static bool isFolder(const std::string &path, int access)
 static std::string browse(__VN_Dialog *dialog, int item, const char *title)
 {
     char *chosen =
-        VN_dialogGetIconFileNamePath(nullptr, nullptr, title, vn_chnFirstWord(dialog, item).c_str(), 0);
+        VN_dialogGetIconFileNamePath(nullptr, nullptr, title, vn_chnFirstWord(dialog, item).c_str());
     const std::string path = chosen ? chosen : "";
     free(chosen);
     return path;
 }
 
 // Gets directory, name and number from paths such as "/data/walk.CHD/TAKE.0007/...".
-vn_TakePlace vn_chnTakePlace(const std::string &path)
+vn_TakeName vn_takeNameOfPath(const std::string &path)
 {
     const size_t end = path.find(".CHD");
     if (end == path.npos || (end + 4 < path.size() && path[end + 4] != '/'))
@@ -158,10 +158,10 @@ void VN_dialogChnTakeRecordSetup()
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
-    const auto show = [=](const vn_TakePlace &place) {
-        VN_setTexed(dialog, DIRECTORY, place.directory.c_str());
-        VN_setTexed(dialog, NAME, place.name.c_str());
-        VN_setTexed(dialog, NUMBER, std::to_string(place.number).c_str());
+    const auto show = [=](const vn_TakeName &take) {
+        VN_setTexed(dialog, DIRECTORY, take.directory.c_str());
+        VN_setTexed(dialog, NAME, take.name.c_str());
+        VN_setTexed(dialog, NUMBER, std::to_string(take.number).c_str());
     };
     VN_ChnTakeFileType type = vn_chnSaveFileType;
     show({vn_vantChn->takeDirectory, vn_vantChn->takeName, vn_vantChn->takeNumber});
@@ -174,7 +174,7 @@ void VN_dialogChnTakeRecordSetup()
            (item != OK || !isFolder(vn_chnFirstWord(dialog, DIRECTORY), W_OK))) {
         if (item == BROWSE) {
             if (const std::string path = browse(dialog, DIRECTORY, "Take Directory"); !path.empty())
-                show(vn_chnTakePlace(path));
+                show(vn_takeNameOfPath(path));
         } else if (item == AS_TEXT || item == AS_BINARY) {
             type = item == AS_TEXT ? VN_CHNTAKE_ASCII : VN_CHNTAKE_BINARY;
             VN_setStateItem(dialog, AS_TEXT, item == AS_TEXT);

@@ -169,7 +169,7 @@ static void insert(fcurve *fcv, const CopiedCurve &copied)
             key.time = VN_frameToSec(frames > 0 ? std::min(frame, VN_dopeSh.endFrame - 1) : frame);
         }
         if (VN_Fcvkey *entered = VN_fkeyCopy(&key))
-            VN_fcurveAddKeyAfter(fcv, entered, 0, 0, 1);
+            VN_fcurveAddKeyAfter(fcv, entered);
     }
     vn_fcurveSetChanged(fcv);
 }

@@ -371,7 +371,7 @@ void vn_dopeOverlayDraw(__VN_Grafport *view)
 void vn_dopeDragDraw(__VN_Grafport *view, const vn_DopeBox &box, bool movesKeys)
 {
     vn_refreshNow();
-    VN_windowSet(VN_DRAWING_BOTH, view);
+    VN_windowSet(VN_DRAWING_BOTH);
     VN_setGrafport(view);
     {
         const vn_KeepPlanes former;

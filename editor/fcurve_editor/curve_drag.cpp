@@ -160,7 +160,7 @@ static void drag(const VN_Event *event, bool taggedOnly)
     int x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
         VN_Vector position;
-        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
+        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
             continue;
         vn_curvesMove(curves);
 

@@ -123,11 +123,11 @@ vn_PickedKey vn_pickKey(const VN_Event *event, vn_PickRange reach)
     return picked;
 }
 
-bool vn_curvePlace(__VN_Grafport *view, int x, int y, bool onGrid, VN_Vector *position)
+bool vn_curveViewPosition(__VN_Grafport *view, int x, int y, bool onGrid, VN_Vector *position)
 {
     VN_GridDef *grid = onGrid ? nullptr : std::exchange(view->grid, nullptr);
     VN_Vector inWorld = {};
-    const bool isThere = VN_screenToWorld(view, x, y, &inWorld, 0, 0) == 0;
+    const bool isThere = VN_screenToWorld(view, x, y, &inWorld) == 0;
     if (!onGrid)
         view->grid = grid;
     if (isThere)

@@ -46,7 +46,7 @@ vn_PickedKey vn_pickKey(const VN_Event *event, vn_PickRange reach); // the neare
 
 // Gets the frame, as x, and the value, as y, at a pixel. onGrid: on the grid of the view, if it is on. Returns false if
 // there is no such place
-bool vn_curvePlace(__VN_Grafport *view, int x, int y, bool onGrid, VN_Vector *position);
+bool vn_curveViewPosition(__VN_Grafport *view, int x, int y, bool onGrid, VN_Vector *position);
 
 // Follows the pointer from a press until the buttons are released
 class vn_PointerPath

@@ -80,7 +80,7 @@ static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool free
     int number = picked.key + 1, x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
         VN_Vector position;
-        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
+        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, true, &position))
             continue;
         vn_curvesMove({fcv});
 
@@ -99,9 +99,9 @@ static void dragKey(const VN_Event *event, const vn_PickedKey &picked, bool free
 
 static void setSlope(VN_Fcvkey &key, const VN_Vector &handle, bool out)
 {
-    constexpr float leastWay = 0.001f; // frames
+    constexpr float leastMove = 0.001f; // frames
     const float distance = handle.x - VN_secAsFrame(key.time);
-    const float slope = (handle.y - key.value) / (distance != 0 ? distance : leastWay) * VN_frameRate;
+    const float slope = (handle.y - key.value) / (distance != 0 ? distance : leastMove) * VN_frameRate;
     const bool differ = key.slopeFlags & VN_SLOPE_SIDES_DIFFER;
     if (out || !differ)
         key.rightSlope = slope;
@@ -118,7 +118,7 @@ static void dragHandle(const VN_Event *event, const vn_PickedKey &picked)
     int x, y;
     for (vn_PointerPath path(event); path.next(&x, &y);) {
         VN_Vector position;
-        if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), x, y, false, &position))
+        if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), x, y, false, &position))
             continue;
         vn_curvesMove({picked.curve});
         setSlope(picked.curve->keys[picked.key], position, picked.part == vn_KeyPart::OUT_HANDLE);
@@ -157,7 +157,7 @@ static void addKey(const VN_Event *event)
     fcurve *fcv = vn_getSelectedFcurvePointer();
     VN_Vector position;
     if (!fcv ||
-        !vn_curvePlace(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
+        !vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
         return;
     if (isTransition(fcv))
         return VN_displayStatusError("Cannot add a Transition fcurve key here");

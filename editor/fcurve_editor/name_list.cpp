@@ -108,7 +108,7 @@ static VN_Scroll *listOf(const __VN_Grafport *view)
     item.y1 = std::max(area.ymin, area.ymax - height - 1);
     item.y2 = area.ymax;
     texts[index].multiSelect = VN_scngl && VN_scngl->multiSelect;
-    vn_texViewSet(&item, rows.data(), int(rows.size()), texts[index].topRow, 0, 0);
+    vn_texViewSet(&item, rows.data(), int(rows.size()), texts[index].topRow);
     return &item;
 }
 
@@ -122,7 +122,7 @@ void VN_displayfcvScroll(__VN_Grafport *view)
     const InMainWindow current;
     if (VN_Scroll *item = listOf(view)) {
         const auto *text = static_cast<const VN_TextView *>(item->data);
-        vn_texViewSet(item, text->entries, text->count, text->topRow, 1, 0);
+        vn_texViewSet(item, text->entries, text->count, text->topRow, 1);
     }
 }
 

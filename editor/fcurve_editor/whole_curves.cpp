@@ -43,7 +43,7 @@ static void copyTagged(fcurve *fcv, bool cut)
 static void pasteTagged(fcurve *fcv, const VN_Event *event)
 {
     VN_Vector position;
-    if (!vn_curvePlace(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
+    if (!vn_curveViewPosition(static_cast<__VN_Grafport *>(event->data), event->x, event->y, true, &position))
         return;
     vn_curvesMove({fcv});
     const int count = vn_pasteFkeyToBuffer(fcv, position.x / VN_frameRate);

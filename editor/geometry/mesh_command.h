@@ -17,7 +17,7 @@ struct VN_Vector;
 
 // ---- Vertices, edges and polygons. Return false if refused, and tell the user why
 
-// place: a place on the edge, in the space of the deformed mesh; null: its middle
+// position: on the edge, in the space of the deformed mesh; null: its middle
 bool vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *position);
 bool vn_modelRemoveVertex(__VN_GrafNode *node, int vertex);
 bool vn_modelAddEdge(__VN_GrafNode *node, int a, int b);

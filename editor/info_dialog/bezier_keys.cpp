@@ -52,7 +52,7 @@ class KeyEditor
 
     void click(int item)
     {
-        const auto placeIn = [item](const auto &group) {
+        const auto indexIn = [item](const auto &group) {
             const auto match = std::find(std::begin(group), std::end(group), item);
             return match == std::end(group) ? -1 : int(match - std::begin(group));
         };
@@ -62,7 +62,7 @@ class KeyEditor
             VN_setStateItem(dialog, CLOSED, curve.closed);
             return edited();
         }
-        const int newHandle = placeIn(newHandles), newSegment = placeIn(newSegments);
+        const int newHandle = indexIn(newHandles), newSegment = indexIn(newSegments);
         if (newHandle >= 0)
             curve.defConstraint = constraints[newHandle];
         if (newSegment >= 0)
@@ -80,9 +80,9 @@ class KeyEditor
             showKey();
         } else if (item == APPLY) {
             apply();
-        } else if (const int index = placeIn(handles); index >= 0) {
+        } else if (const int index = indexIn(handles); index >= 0) {
             constrain(constraints[index]);
-        } else if (const int index = placeIn(segments); index >= 0) {
+        } else if (const int index = indexIn(segments); index >= 0) {
             curve.keys[key].segment = int16_t(index + 1);
             edited();
         }

@@ -91,7 +91,7 @@ static void drawLine(const VN_Vector *points, int count)
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);) {
         if (!vn_showsScene(view))
             continue;
-        VN_windowSet(VN_DRAWING_BOTH, view);
+        VN_windowSet(VN_DRAWING_BOTH);
         VN_setGrafport(view);
         {
             const vn_KeepPlanes former;
@@ -130,7 +130,7 @@ static bool pick(const VN_Event &press, VN_Vector *points, int known)
             }
         }
         VN_Vector position = view->camera->interest;
-        found = free             ? VN_screenToWorld(view, x, y, &position, 0, 0) == 0
+        found = free             ? VN_screenToWorld(view, x, y, &position) == 0
                 : vn_shiftHeld() ? centreUnder(view, x, y, &position)
                                  : vertexUnder(view, x, y, &position);
         if (!found) {

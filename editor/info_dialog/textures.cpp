@@ -146,7 +146,7 @@ static void edit(const Texture &texture, const Texture::User &user)
     if (texture.is3d)
         VN_txt3dDialog(user.scope, nullptr, nullptr);
     else
-        VN_txt2dDialog(user.scope, nullptr, nullptr, nullptr);
+        VN_txt2dDialog(user.scope);
 }
 
 // Returns true if the dialog must be opened again after an edit.

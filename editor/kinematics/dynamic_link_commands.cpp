@@ -151,7 +151,7 @@ static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
     return any;
 }
 
-// Links an obstacle to the item. branch: for a group, links all solids in it
+// Links an obstacle to the item. isBranch: for a group, links all solids in it
 static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind, bool isBranch)
 {
     if (picked->type == VN_MODELTYPE_JOINT) {

@@ -49,17 +49,17 @@ static bool showsScene(const __VN_Grafport *view)
 }
 
 // Gets the place under the pointer, in the plane on which the view draws. Returns false if there is none.
-static bool placeUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
+static bool positionUnder(__VN_Grafport *view, int x, int y, VN_Vector *position)
 {
     VN_Vector inWorld = view->camera->interest;
     VN_getVisiblePlane(view->camera, &inWorld);
-    if (VN_screenToWorld(view, x, y, &inWorld, 0, 0) != 0)
+    if (VN_screenToWorld(view, x, y, &inWorld) != 0)
         return false;
     *position = inWorld;
     return true;
 }
 
-// Calls move(place) for each new place of the pointer, until the buttons are released.
+// Calls move(position) for each new position of the pointer, until the buttons are released.
 template <class Move>
 static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
 {
@@ -67,7 +67,7 @@ static void followPointer(__VN_Grafport *view, VN_Vector last, const Move &move)
         int x, y;
         VN_getMouse(&x, &y);
         VN_Vector position;
-        if (!placeUnder(view, x, y, &position) || length(position - last) == 0) {
+        if (!positionUnder(view, x, y, &position) || length(position - last) == 0) {
             gl::gsync();
             continue;
         }
@@ -90,7 +90,7 @@ int vn_jointInsertNull(VN_Event *event, int is3D)
         return 0;
     }
     VN_Vector position;
-    if (!showsScene(view) || !placeUnder(view, event->x, event->y, &position))
+    if (!showsScene(view) || !positionUnder(view, event->x, event->y, &position))
         return 0;
 
     // A planar chain lies in the plane of the view.
@@ -117,7 +117,7 @@ static float shortestBone(__VN_Grafport *view, const VN_Event *event, const VN_V
     constexpr float usual = 0.2f; // units
     constexpr int onScreen = 10;  // pixels
     VN_Vector beside;
-    return placeUnder(view, event->x + onScreen, event->y, &beside)
+    return positionUnder(view, event->x + onScreen, event->y, &beside)
                ? std::min(usual, length(beside - position))
                : usual;
 }
@@ -146,7 +146,7 @@ static void insertJoint(const VN_Event *event, bool is3D)
     auto *view = static_cast<__VN_Grafport *>(event->data);
     __VN_Model *model = list && list->first && list->lastSelected ? vn_modelOf(list->lastSelected) : nullptr;
     VN_Vector position;
-    if (!model || !showsScene(view) || !placeUnder(view, event->x, event->y, &position))
+    if (!model || !showsScene(view) || !positionUnder(view, event->x, event->y, &position))
         return;
 
     const bool isNewChain = !vn_modelIsSkeletonPart(model);
@@ -156,8 +156,7 @@ static void insertJoint(const VN_Event *event, bool is3D)
         return;
     vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
     VN_refreshCounter();
-    followPointer(view, position,
-                  [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to, true, false); });
+    followPointer(view, position, [effector](const VN_Vector &to) { vn_skeMoveJointBranch(effector, to); });
 
     __VN_Model *joint = effector->father;
     VN_skeChainRename(VN_skeChainRoot(effector), isNewChain);
@@ -191,7 +190,7 @@ static void moveRoot(__VN_Model *root, const VN_Vector &offset, bool isBranch)
     VN_modelUpdateSonState(root->father, root, 0);
     VN_modelUpdateSonState(root, root->son, 0);
     VN_Vector none = {};
-    vn_skeJointBranchTranslate(root->son->son, &none, true, false);
+    vn_skeJointBranchTranslate(root->son->son, &none);
 }
 
 // The left button moves the joint along the bone before it. The middle button moves it freely, and the bone turns
@@ -231,7 +230,7 @@ void vn_jointMoveTo(__VN_Model *joint, const VN_Vector &position)
     VN_elemConvertPos(nullptr, joint->father, &position, &onBone);
     const bool aims = onBone.x <= 0 || std::hypot(onBone.y, onBone.z) > 1e-4f * onBone.x;
     VN_Vector offset = position - joint->gtrs;
-    vn_skeJointBranchTranslate(joint, &offset, aims, false);
+    vn_skeJointBranchTranslate(joint, &offset, aims);
     VN_envelopHierUpdate(VN_skeChainRoot(joint));
 }
 

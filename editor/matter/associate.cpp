@@ -51,7 +51,7 @@ static int askProjection()
 // Returns false if the model keeps its materials.
 static bool add(__VN_Model *model, __VN_Material *material)
 {
-    if (!VN_materialAssociate(model, material, 0, 1, 0))
+    if (!VN_materialAssociate(model, material, 0, 1))
         return false;
     if (vn_hasUvTexture(model, material))
         vn_projectUvTexture(model, material, askProjection());

@@ -15,5 +15,6 @@ int VN_smallt3dEditor(__VN_GrafNode *node);
 
 // Open the dialog of a texture. scope 1: textures of the model; 0: of its material. texture null: uses the selection.
 // Else new textures are appended to the chain, or for solid textures put into *current
-void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current);
+void VN_txt2dDialog(int scope, __VN_LclMap *texture = nullptr, __VN_LclMap **chain = nullptr,
+                    __VN_LclMap **current = nullptr);
 void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **current);

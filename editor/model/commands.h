@@ -47,7 +47,7 @@ void vn_freezeSelection(int kind); // VN_FreezeKind
 
 // Moves the model's whole transformation into its points, which stay where they are. Returns false if that isn't
 // possible; the user has been told why.
-bool vn_freezePlace(__VN_GrafNode *node);
+bool vn_freezeTransformation(__VN_GrafNode *node);
 
 // ---- Tags of points and flags of edges, at the pointer or in a rectangle that the user drags. The button of the event
 // ---- sets, clears or toggles them

@@ -254,7 +254,7 @@ static std::optional<Manner> howToDelete(std::vector<SelectedNode> &selected)
 
 void vn_nameDeletion(const std::string &what)
 {
-    vn_historyNameStep(("deletion of " + what).c_str(), nullptr, 0);
+    vn_historyNameStep(("deletion of " + what).c_str());
 }
 
 void VN_deleteSelection(int noQuestions)

@@ -13,7 +13,7 @@ struct VN_Vector;
 void vn_duplicate();                          // copies objects, polygons or tagged points: see the mode box
 void vn_duplicateRepeatedly(int instance);    // copies objects or polygons; asks for the number of copies
 void vn_duplicateFromAnimation(int instance); // copies the selected objects as they are at other frames
-void vn_duplicateSelection(int polygons, int instance);
+void vn_duplicateSelection(int polygons = 0, int instance = 0);
 void vn_warnOfIncompleteCopies(__VN_GrafNode *node, VN_SelectState state); // tells the user what copies lack
 void vn_dialogDuplicationOptions();                                        // edits VN_glbDuplic
 

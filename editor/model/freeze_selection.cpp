@@ -441,7 +441,7 @@ static bool freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     return true;
 }
 
-bool vn_freezePlace(__VN_GrafNode *node)
+bool vn_freezeTransformation(__VN_GrafNode *node)
 {
     return freezeTransformation(VN_FREEZE_ALL, {node});
 }

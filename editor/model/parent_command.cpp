@@ -259,17 +259,15 @@ static std::vector<__VN_Model *> joinAll(VN_GrafList *list, __VN_Model *father,
     return joined;
 }
 
-static bool closesCycle(const __VN_Model *joined)
-{
-    __VN_Elem *elem = vn_elementOf(joined);
-    return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
-}
-
 static void showJoined(const std::vector<__VN_Model *> &joined)
 {
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_cleanUpGlist(1);
     const vn_ManyFollowers sons(vn_currentDict(), {vn_elementOf(joined[0]->father)});
+    const auto closesCycle = [&](const __VN_Model *model) {
+        __VN_Elem *elem = vn_elementOf(model);
+        return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem, &sons);
+    };
     if (std::any_of(joined.begin(), joined.end(), closesCycle))
         VN_dialogRequest("A dependancy cycle was created.", "PLEASE CUT THE MODEL!!!", "", "Ok");
 }
@@ -285,7 +283,7 @@ static std::vector<__VN_Model *> selectedModels(VN_GrafList *list)
         if (node->selected == VN_SELECTED_HEAD && last && last != vn_modelOf(node) &&
             vn_modelIsSkeletonPart(last)) {
             models = {const_cast<__VN_Model *>(last)};
-            VN_clearSelection(nullptr);
+            VN_clearSelection();
             break;
         }
         models.push_back(vn_modelOf(node));

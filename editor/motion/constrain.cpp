@@ -183,11 +183,11 @@ static const char *faultOf(const __VN_GrafNode &node, const __VN_GrafNode *refer
 
 // ---- One reference
 
-static bool closesCycle(__VN_GrafNode *node)
+static bool closesCycle(__VN_GrafNode *node, const vn_ManyFollowers *followers)
 {
     int chapter, index;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
-    return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem);
+    return elem && vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem, followers);
 }
 
 static void takeBack(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
@@ -197,19 +197,21 @@ static void takeBack(__VN_GrafNode *node, __VN_GrafNode *reference, int relation
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
 }
 
-bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
+bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relation,
+                        const vn_ManyFollowers *followers)
 {
-    const bool refuses = closesCycle(node);
+    const bool refuses = closesCycle(node, followers);
     if (refuses)
         takeBack(node, reference, relation);
     return refuses;
 }
 
 // Returns false if the constraint isn't possible; it has been removed again.
-static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relation)
+static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relation,
+                      const vn_ManyFollowers *followers)
 {
-    if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation))
-        return !vn_refusesNewCycle(node, reference, relation);
+    if (VN_itemSetConstraint(node->data, node->type, reference->data, reference->type, relation, followers))
+        return !vn_refusesNewCycle(node, reference, relation, followers);
     takeBack(node, reference, relation);
     return false;
 }
@@ -283,7 +285,7 @@ static std::vector<__VN_GrafNode *> constrainEach(const std::vector<__VN_GrafNod
             continue;
         }
         vn_leaveIfGivenUp();
-        if (!constrain(node, reference, relation))
+        if (!constrain(node, reference, relation, followers ? &*followers : nullptr))
             break;
         constrained.push_back(node);
     }
@@ -455,13 +457,14 @@ static std::vector<__VN_GrafNode *> pickModels(const VN_Event *event, int count)
     return picked.count() == count ? picked.nodes() : std::vector<__VN_GrafNode *>();
 }
 
-static void constrainToPoints(__VN_Model *model, const std::vector<__VN_GrafNode *> &points, int relation)
+static void constrainToPoints(__VN_Model *model, const std::vector<__VN_GrafNode *> &points, int relation,
+                              const vn_ManyFollowers *followers = nullptr)
 {
     __VN_Model *third = points.size() > 2 ? vn_modelOf(points[2]) : nullptr;
     VN_edElementRelaxConstraint(model, VN_GRAF_MODEL, relation);
     VN_edElmSetPntsConstr(model, vn_modelOf(points[0]), vn_modelOf(points[1]), third, relation);
     __VN_Elem *elem = vn_elementOf(model);
-    if (!elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem))
+    if (!elem || !vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem, followers))
         return;
     VN_edElementRelaxConstraint(model, VN_GRAF_MODEL, relation);
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
@@ -484,7 +487,7 @@ static void constrainAll(const std::vector<__VN_Model *> &models, const std::vec
         if (vn_modelIsSkeletonPart(model))
             displayStatusWarning(refusal);
         else
-            constrainToPoints(model, points, relation);
+            constrainToPoints(model, points, relation, &followers);
     }
 }
 

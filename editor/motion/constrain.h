@@ -2,6 +2,7 @@
 
 #include "core/dialog/on_screen.h" // VN_flashObject
 
+class vn_ManyFollowers;
 struct __VN_GrafNode;
 struct VN_Event;
 
@@ -13,10 +14,11 @@ void vn_tellConstrained(int relation);   // names the objects that will be const
 void VN_motionSelectConstraint(VN_Event *event, int relation); // the picked object is the reference
 
 // If the new constraint makes an object depend on itself, removes it, tells the user and returns true.
-bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relation);
+bool vn_refusesNewCycle(__VN_GrafNode *node, __VN_GrafNode *reference, int relation,
+                        const vn_ManyFollowers *followers = nullptr);
 
 // Lets the user pick two or three models. The caller's mode always ends afterwards.
-void VN_motionSelect2PntsConstr(VN_Event *event, int unused);
-void VN_motionSelect3PntsConstr(VN_Event *event, int unused);
+void VN_motionSelect2PntsConstr(VN_Event *event, int unused = 0);
+void VN_motionSelect3PntsConstr(VN_Event *event, int unused = 0);
 
 int VN_motionRelaxConstraint(); // 1: an object has several, the user must pick one

@@ -92,7 +92,7 @@ void vn_paintClipCopy(bool cuts)
 
 // ---- The preview of the clipboard
 
-vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int height)
+vn_PaintArea vn_paintPreviewArea(const vn_PaintPicture &picture, int width, int height)
 {
     int w = width, h = height;
     if (picture.width > picture.height)
@@ -115,7 +115,7 @@ void vn_paintClipboardPreviewDraw()
     if (!picture)
         return;
 
-    const vn_PaintArea area = vn_paintPreviewPlace(picture, x1 - x0, y1 - y0);
+    const vn_PaintArea area = vn_paintPreviewArea(picture, x1 - x0, y1 - y0);
     const bool showsAlpha = session.clip->mode == VN_PAINT_ALPHA;
     std::vector<uint32_t> pixels;
     pixels.reserve(size_t(area.width()) * size_t(area.height()));

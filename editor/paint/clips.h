@@ -41,7 +41,7 @@ vn_IndexedPicture vn_paintIndexExtract(const vn_PaintArea &area);
 void vn_paintClipCopy(bool cuts);    // copies the selection or the whole current picture
 void vn_paintClipboardPreviewDraw(); // during the drawing of the dialog
 // Where a preview area of this size shows the picture
-vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int height);
+vn_PaintArea vn_paintPreviewArea(const vn_PaintPicture &picture, int width, int height);
 
 // ---- Crop: the part of its picture that a texture shows
 

@@ -117,7 +117,7 @@ static void chooseTool(const VN_Event &click)
 
 static void pasteAttributes(const VN_Event &)
 {
-    vn_paintPolygonAttribPaste(session().pastesPlaces, session().pastesColours);
+    vn_paintPolygonAttribPaste(session().pastesCoordinates, session().pastesColours);
 }
 
 static void exchangeList(const VN_Event &)
@@ -243,7 +243,7 @@ static constexpr Command commands[] = {
     {CLIPS, CLIPS, clickClips},
     {TOOLS, LAST_TOOL, chooseTool},
     {SHOW_HANDLES, SHOW_HANDLES, flip<&Session::showsHandles>},
-    {PASTE_PLACES, PASTE_PLACES, flip<&Session::pastesPlaces>},
+    {PASTE_PLACES, PASTE_PLACES, flip<&Session::pastesCoordinates>},
     {PASTE_COLOURS, PASTE_COLOURS, flip<&Session::pastesColours>},
     {MIRROR, MIRROR, withButton<vn_paintPolygonAttribMirror>},
     {ROTATE, ROTATE, withButton<vn_paintPolygonAttribRotate>},

@@ -30,7 +30,7 @@ static void showMarks(const vn_PaintSession &session)
                  {COINCIDENT, session.takesCoincident},
                  {ALL_POLYGONS, session.takesAllPolygons},
                  {FLAGGED_POLYGONS, !session.takesAllPolygons},
-                 {PASTE_PLACES, session.pastesPlaces},
+                 {PASTE_PLACES, session.pastesCoordinates},
                  {PASTE_COLOURS, session.pastesColours},
                  {SHOW_HANDLES, session.showsHandles},
                  {FEATHERED, session.isFeathered},
@@ -72,7 +72,7 @@ static void greyItems(const vn_PaintSession &session)
                editsMesh = session.showsModel && isMesh && hasMaterial, hasTexture = clip.texture,
                hasIndexes = clip.mode == VN_PAINT_INDEXES,
                showsPicture = !clip.isDummy && session.showsPicture,
-               pastes = session.pastesPlaces || (session.pastesColours && !session.previewsVertices),
+               pastes = session.pastesCoordinates || (session.pastesColours && !session.previewsVertices),
                hasSelected = std::ranges::any_of(vn_listTagged.polygons, &vn_ViewPoly::isSelected);
 
     const auto allow = [&](std::initializer_list<int> items, bool isAllowed) {
@@ -86,7 +86,7 @@ static void greyItems(const vn_PaintSession &session)
     allow({PASTE_PLACES, PASTE_COLOURS}, editsMesh && hasSelected);
     allow({ROTATE, MIRROR}, editsMesh && hasSelected && pastes);
     allow({PASTE}, editsMesh && hasSelected &&
-                       vn_paintPolygonAttribCanPaste(session.pastesPlaces, session.pastesColours));
+                       vn_paintPolygonAttribCanPaste(session.pastesCoordinates, session.pastesColours));
     allow({COPY}, editsMesh && canCopyAttributes(*model));
     allow({LIVE, SHADING}, session.showsModel);
     allow({SHOW_HANDLES}, hasMaterial && hasTexture);

@@ -30,7 +30,7 @@ struct vn_ViewPoly {
     int material; // number of the model's material
     VN_Vector normal;
     bool isSelected, isHighlighted;
-    bool ownsPlaces; // can change its texture coordinates: no projection sets them
+    bool ownsCoordinates; // can change its texture coordinates: no projection sets them
     std::vector<vn_ViewVertex> vertices;
 };
 // The polygons of a mesh, in their order; empty for other models

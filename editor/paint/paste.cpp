@@ -133,7 +133,7 @@ struct Piece {
 
 // Returns the area for the clipboard: with its upper left corner at the pointer. If it snaps to the grid, the corner at
 // the grid's origin is used instead.
-static vn_PaintArea placeOfClipboard()
+static vn_PaintArea areaOfClipboard()
 {
     const vn_PaintSession &session = *vn_paintSession;
     const vn_PaintGrid &grid = session.grid;
@@ -163,7 +163,7 @@ static void pasteIntoView(int button)
         clip.mode == VN_PAINT_INDEXES ? translated(&palette) : std::vector<uint16_t>();
     const vn_Palette former = std::exchange(clip.colours.palette, palette);
 
-    vn_PaintArea area = placeOfClipboard();
+    vn_PaintArea area = areaOfClipboard();
     Piece below(area);
     const auto show = [&] {
         blend(area.x0, area.y0, button, indexes);
@@ -177,7 +177,7 @@ static void pasteIntoView(int button)
     };
     show();
     while (vn_stillHeld(button)) {
-        const vn_PaintArea now = placeOfClipboard();
+        const vn_PaintArea now = areaOfClipboard();
         if (now == area)
             continue;
         remove();

@@ -2,6 +2,7 @@
 
 #include "editor/paint/session.h"
 
+#include <optional>
 #include <vector>
 
 #include "core/database/elemdict.h"
@@ -111,7 +112,7 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
         VN_modelSaveHistoryGeometry(element->grafNode, VN_GEOTARGET_GEOMETRY);
     vn_paintTempMaterialMake();
     const LookBackup looks(session.model);
-    const TemporaryValue scope(VN_globalTextures); // changes with the current clip
+    std::optional<TemporaryValue<int32_t>> scope(VN_globalTextures); // changes with the current clip
     session.clip = firstClip(element, texture);
     if (element)
         vn_paintMappingSnapshot(element);
@@ -132,6 +133,7 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
         looks.tellChanges();
     else
         takeBack(element, looks);
+    scope.reset();
     vn_paintTempMaterialEnd(isSaved);
     vn_paintMappingSnapshotFree();
     vn_3Drelease();

@@ -17,6 +17,11 @@ struct __VN_Model;
 //
 // A clip is a picture that can be painted: the picture of a texture, of a file, or a piece of another picture. The
 // tools change the current clip, in the picture view and through the model in the 3D view.
+//
+// A press calls the function of the held key or the current tool (dispatch.cpp). On the model, it paints the pixel of
+// the picture that a render shows at that point (model_view/picking.cpp). The tool paints while the button is held, and
+// saves the pixels that it replaces: a stroke is one undo step (history.h). "OK" saves the pictures and makes the
+// textures use the new files; "Discard" restores the model's look.
 
 enum vn_PaintMode { VN_PAINT_RGBA, VN_PAINT_ALPHA, VN_PAINT_INDEXES }; // INDEXES: in colours of the palette
 
@@ -147,9 +152,10 @@ struct vn_PaintSession {
     // Painting in the 3D view
     bool paintsVertices = false; // the vertices' colours, not the picture
     bool previewsVertices = false;
-    bool takesCoincident = true;                      // tools change all vertices at the same place
-    bool takesAllPolygons = true;                     // false: only selected ones
-    bool pastesPlaces = false, pastesColours = false; // texture coordinates and vertex colours of polygons
-    float centre[2] = {0.5f, 0.5f};                   // for scaling and rotating handles
+    bool takesCoincident = true;  // tools change all vertices at the same place
+    bool takesAllPolygons = true; // false: only selected ones
+    bool pastesCoordinates = false,
+         pastesColours = false;     // texture coordinates and vertex colours of polygons
+    float centre[2] = {0.5f, 0.5f}; // for scaling and rotating handles
 };
 extern vn_PaintSession *vn_paintSession; // null: none

@@ -16,7 +16,8 @@ std::vector<int> vn_changeableSelection(const vn_Palette &palette);
 bool vn_paletteCopy(const vn_Palette &palette, vn_Palette *clipboard); // copies the selected entries
 bool vn_paletteCut(vn_PaletteWork &work, vn_Palette *clipboard, bool follows);
 // Next to the foreground, or over the selected entries
-bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefore, bool follows);
+bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefore = false,
+                     bool follows = false);
 bool vn_paletteToggleLocks(vn_PaletteWork &work);
 bool vn_paletteReverse(vn_PaletteWork &work, bool follows);
 bool vn_paletteSort(vn_PaletteWork &work, vn_PaletteOrder order, bool follows);

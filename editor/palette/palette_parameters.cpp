@@ -59,7 +59,7 @@ bool vn_makePalette(vn_PaletteWork &work, const VN_PictureRGBA &picture, bool us
     }
     vn_Palette made = count.palette(chosen.colours, chosen.kind);
     if (isForSelection)
-        return vn_palettePaste(work, made, false, false);
+        return vn_palettePaste(work, made);
     vn_keepLockedEntries(&made, work.palette);
     return work.edit([&] { work.palette = std::move(made); });
 }

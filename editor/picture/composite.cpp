@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <functional>
 #include <memory>
+#include <span>
 
 #include "core/matter/render/framestate.h"
 #include "core/picture/picture.h"
@@ -41,14 +43,11 @@ class Composition
     std::vector<std::string> oldFiles()
     {
         std::vector<std::string> files;
-        const std::vector<std::string> endings = job.files == VN_FRAME_WHOLE
-                                                     ? std::vector<std::string>{".pic"}
-                                                     : std::vector<std::string>{".1.pic", ".2.pic"};
         count = pictures();
         for (number = 0; number < count; ++number)
-            for (const std::string &ending : endings)
-                if (access((target() + ending).c_str(), F_OK) == 0)
-                    files.push_back(target() + ending);
+            for (const std::string &file : targetFiles())
+                if (access(file.c_str(), F_OK) == 0)
+                    files.push_back(file);
         return files;
     }
 
@@ -120,6 +119,14 @@ class Composition
         return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
     }
 
+    std::vector<std::string> targetFiles() const
+    {
+        const std::string name = target();
+        if (job.files == VN_FRAME_WHOLE)
+            return {name + ".pic"};
+        return {name + ".1.pic", name + ".2.pic"};
+    }
+
     // ---- Layers that the result replaces: all pictures use their original content
 
     static fs::path folderOf(const std::string &name)
@@ -189,7 +196,9 @@ class Composition
             screen.show(made);
         if (!job.keepsAlpha)
             made.alpha = nullptr;
-        return (vn_writeFrame(target(), job.files, &made, "Composited picture") && writeDepths()) ||
+        const auto mark = [](const std::string &file) { return vn_markRendered(file.c_str()); };
+        return (vn_writeFrame(target(), job.files, &made, "Composited picture") &&
+                std::ranges::all_of(targetFiles(), mark) && writeDepths()) ||
                refuse("The picture can't be written");
     }
 
@@ -259,10 +268,30 @@ class Composition
             if (!picture.alpha && number == 0 && (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_GLOW))
                 vn_printMessage(VN_SEVERITY_WARNING, "%s has no alpha channel: it covers what is below.",
                                 (layer.name + ending).c_str());
+            if (layer.mode == VN_LAYER_OVER || layer.mode == VN_LAYER_OVER_WIDE ||
+                layer.mode == VN_LAYER_GLOW)
+                premultiply(&picture);
             lay(picture, itsDepths, layer, state);
         }
         VN_pictureDispose(&picture);
         return done;
+    }
+
+    // Colours of other programs aren't premultiplied by alpha, so soft edges would get a bright rim. Renders are marked; in
+    // other pictures, a colour above alpha tells.
+    static void premultiply(VN_Picture *picture)
+    {
+        const size_t size = size_t(picture->width) * size_t(picture->height);
+        const std::span alpha(picture->alpha, picture->alpha ? size : 0);
+        const std::array colours = {picture->red, picture->green, picture->blue};
+        const auto exceedsAlpha = [=](const uint8_t *plane) {
+            return plane && !std::ranges::equal(std::span(plane, alpha.size()), alpha, std::less_equal());
+        };
+        if (picture->pad != 0 || std::ranges::none_of(colours, exceedsAlpha))
+            return;
+        for (uint8_t *plane : colours)
+            for (size_t i = 0; plane && i < size; ++i)
+                plane[i] = uint8_t((plane[i] * alpha[i] + 127) / 255);
     }
 
     void lay(const VN_Picture &picture, const std::vector<float> &itsDepths, const vn_Layer &layer,

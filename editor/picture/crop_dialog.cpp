@@ -51,12 +51,12 @@ class CropDialog
         : view(*cropped), dialog(opened), area(view.screenRect), scaleX(view.scaleX), scaleY(view.scaleY),
           mode(view.viewMode)
     {
-        vn_cropPlace(&view, inside(VIEW));
+        vn_cropMoveTo(&view, inside(VIEW));
         view.scaleX = view.scaleY = 1;
         view.viewMode = mode == VN_CROPVIEW_CROPPED ? VN_CROPVIEW_CROPPED : VN_CROPVIEW_ACTUAL;
         navigator.picture = view.picture;
         navigator.scaleX = navigator.scaleY = 1;
-        vn_cropPlace(&navigator, inside(NAVIGATOR));
+        vn_cropMoveTo(&navigator, inside(NAVIGATOR));
         centre();
 
         int isLight = 0;
@@ -73,11 +73,11 @@ class CropDialog
     ~CropDialog()
     {
         dialog->changeHook = nullptr;
-        vn_cropPlace(&navigator, {});
+        vn_cropMoveTo(&navigator, {});
         view.scaleX = scaleX;
         view.scaleY = scaleY;
         view.viewMode = mode;
-        vn_cropPlace(&view, area);
+        vn_cropMoveTo(&view, area);
         vn_cropColor = VN_dialogLight;
     }
     CropDialog(const CropDialog &) = delete;
@@ -332,5 +332,5 @@ void vn_cropDialog(VN_CropView *view, __VN_Dialog *editor, __VN_LclMap *texture)
     if (!isAccepted)
         view->crop = former;
     vn_cropShowNumbers(*view, editor, false);
-    vn_bindCrop(view, texture, editor, 0, 0);
+    vn_bindCrop(view, texture, editor);
 }

@@ -199,7 +199,7 @@ static VN_PictureRGBA *makeTiled(const VN_CropView &view)
 }
 
 // Converts a pixel of the picture to a position in the view.
-static int boxPlace(int pixel, int size, int shownSize, int start)
+static int shownPixel(int pixel, int size, int shownSize, int start)
 {
     return start + (size > 1 ? (shownSize - 1) * pixel / (size - 1) : 0);
 }
@@ -213,10 +213,10 @@ static void placeBox(VN_CropView *view)
         return;
     }
     const int width = view->picture->width, height = view->picture->height;
-    view->box = {boxPlace(crop.xmin, width, widthOf(shown), shown.xmin),
-                 boxPlace(crop.xmax, width, widthOf(shown), shown.xmin),
-                 boxPlace(crop.ymin, height, heightOf(shown), shown.ymin),
-                 boxPlace(crop.ymax, height, heightOf(shown), shown.ymin)};
+    view->box = {shownPixel(crop.xmin, width, widthOf(shown), shown.xmin),
+                 shownPixel(crop.xmax, width, widthOf(shown), shown.xmin),
+                 shownPixel(crop.ymin, height, heightOf(shown), shown.ymin),
+                 shownPixel(crop.ymax, height, heightOf(shown), shown.ymin)};
 }
 
 static int pixelBelow(int coordinate, int size, int shownSize, int start)
@@ -286,7 +286,7 @@ static void prepare(VN_CropView *view)
 
 // ---- Changes
 
-void vn_cropPlace(VN_CropView *view, VN_Irect screen)
+void vn_cropMoveTo(VN_CropView *view, VN_Irect screen)
 {
     if (view->viewWidth > 0)
         vn_cropViewBoxOff(view);

@@ -12,7 +12,7 @@ struct VN_Irect;
 
 VN_CropView *vn_cropViewMake(VN_Irect screen);
 void vn_cropViewFree(VN_CropView *view);
-void vn_cropPlace(VN_CropView *view, VN_Irect screen); // moves it within its window, also to another size
+void vn_cropMoveTo(VN_CropView *view, VN_Irect screen); // moves it within its window, also to another size
 
 // ---- The picture
 
@@ -38,7 +38,8 @@ int vn_cropViewEventHandler(VN_CropView *view, VN_Irect *crop, __VN_Dialog *dial
 bool vn_cropMoveBox(VN_CropView *view); // drags the whole box; false: the pointer isn't on it
 
 // Sets the box and the texture's crop from the numbers in the dialog.
-void vn_bindCrop(VN_CropView *view, __VN_LclMap *texture, __VN_Dialog *dialog, int redraw, int inCropDialog);
+void vn_bindCrop(VN_CropView *view, __VN_LclMap *texture, __VN_Dialog *dialog, int redraw = 0,
+                 int inCropDialog = 0);
 void vn_cropShowNumbers(const VN_CropView &view, __VN_Dialog *dialog, bool isCropDialog);
 
 void vn_cropDialog(VN_CropView *view, __VN_Dialog *dialog, __VN_LclMap *texture); // a large one over `dialog`

@@ -69,7 +69,7 @@ static void renderOneFrame(int width, int height)
     control.rfrminc = 1;
     control.antalias = VN_ANTIALIAS_FIXED;
     control.sampling = 1;
-    control.renmode = 1;
+    control.renmode = VN_RENDERS_FRAME;
     control.output = VN_RENDER_BUILT_IN;
     control.onfields = 0;
     control.rstrtfrm = control.rendfrm = int16_t(VN_frameCurrent);

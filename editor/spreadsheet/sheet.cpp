@@ -165,7 +165,7 @@ void __VN_StructSpdsheet::build(const __VN_SprdSetupGroup &root, const std::vect
     nbRows = columns.empty() ? 0 : rowsOf(results);
     cells.assign(size_t(nbRows) * columns.size(), {});
     elems.assign(cells.size(), {-1, -1, -1, nullptr});
-    fill(root, results, 0, 0);
+    fill(root, results);
 
     rowColours.assign(size_t(nbRows), 0);
     for (int row = 0; row < nbRows; ++row)
@@ -183,16 +183,16 @@ static __VN_Elem *liveElem(const VN_ElemIdentity &id)
     return id.elem < 0 ? nullptr : vn_elemdictLiveElem(vn_currentDict(), id.chapter, id.elem);
 }
 
-__VN_GrafNode *__VN_StructSpdsheet::nodeOf(vn_CellPlace place)
+__VN_GrafNode *__VN_StructSpdsheet::nodeOf(vn_CellPosition position)
 {
-    const __VN_Elem *elem = columns.empty() || !nbRows ? nullptr : liveElem(elemOf(place));
+    const __VN_Elem *elem = columns.empty() || !nbRows ? nullptr : liveElem(elemOf(position));
     return elem ? elem->grafNode : nullptr;
 }
 
-bool __VN_StructSpdsheet::read(vn_CellPlace place, VN_AttributeValue *value)
+bool __VN_StructSpdsheet::read(vn_CellPosition position, VN_AttributeValue *value)
 {
-    Column &column = fields[size_t(place.column)];
-    VN_ElemIdentity &id = elemOf(place);
+    Column &column = fields[size_t(position.column)];
+    VN_ElemIdentity &id = elemOf(position);
     if (!column.attribute || !(id.ptr = liveElem(id)))
         return false;
     *value = {};
@@ -203,10 +203,10 @@ bool __VN_StructSpdsheet::read(vn_CellPlace place, VN_AttributeValue *value)
     return VN_edElementAttValueGet(&id, &column.field, value) != 0;
 }
 
-void __VN_StructSpdsheet::show(vn_CellPlace place, const VN_AttributeValue &value)
+void __VN_StructSpdsheet::show(vn_CellPosition position, const VN_AttributeValue &value)
 {
-    vn_SheetCell &shown = cell(place);
-    const bool isText = columns[size_t(place.column)].kind == vn_CellKind::TEXT;
+    vn_SheetCell &shown = cell(position);
+    const bool isText = columns[size_t(position.column)].kind == vn_CellKind::TEXT;
     switch (value.type) {
     case VN_TYP_STRING:
         shown.text = value.value.s ? value.value.s : "";
@@ -235,10 +235,10 @@ void __VN_StructSpdsheet::show(vn_CellPlace place, const VN_AttributeValue &valu
         shown.text = std::to_string(shown.number);
 }
 
-bool __VN_StructSpdsheet::isEditable(vn_CellPlace place)
+bool __VN_StructSpdsheet::isEditable(vn_CellPosition position)
 {
-    const Column &column = fields[size_t(place.column)];
-    VN_ElemIdentity &id = elemOf(place);
+    const Column &column = fields[size_t(position.column)];
+    VN_ElemIdentity &id = elemOf(position);
     const __VN_Elem *elem = liveElem(id);
     if (!elem || !(column.attribute->access & VN_ACCESS_WRITE) || column.attribute->type == VN_TYP_COLOR)
         return false;
@@ -263,15 +263,15 @@ void __VN_StructSpdsheet::refresh(bool onlySelected)
 {
     for (int row = 0; row < nbRows; ++row)
         for (int column = 0; column < int(columns.size()); ++column) {
-            const vn_CellPlace place = {row, column};
+            const vn_CellPosition position = {row, column};
             VN_AttributeValue value;
-            if (onlySelected && !cell(place).selected)
+            if (onlySelected && !cell(position).selected)
                 continue;
-            cell(place).valid = read(place, &value);
-            if (!cell(place).valid)
+            cell(position).valid = read(position, &value);
+            if (!cell(position).valid)
                 continue;
-            show(place, value);
-            cell(place).editable = isEditable(place);
+            show(position, value);
+            cell(position).editable = isEditable(position);
         }
     noteSelection();
 }
@@ -288,11 +288,11 @@ void __VN_StructSpdsheet::highlight()
 // ---- Edits
 
 // Cells can be edited together if they have the same kind of value, the same transformation or the same text attribute.
-bool __VN_StructSpdsheet::maySelect(vn_CellPlace place)
+bool __VN_StructSpdsheet::maySelect(vn_CellPosition position)
 {
     if (selection().empty())
         return true;
-    const Column &first = fields[size_t(selection().front().column)], &own = fields[size_t(place.column)];
+    const Column &first = fields[size_t(selection().front().column)], &own = fields[size_t(position.column)];
     if (!first.attribute || !own.attribute || first.attribute->type != own.attribute->type)
         return false;
     if (first.attribute->type == VN_TYP_COORD)
@@ -310,12 +310,12 @@ static fcurve *curveOfKey(const VN_ElemIdentity &id)
 
 bool __VN_StructSpdsheet::write(const vn_CellEdit &edit)
 {
-    Column &column = fields[size_t(edit.place.column)];
+    Column &column = fields[size_t(edit.position.column)];
     VN_AttributeValue value;
-    if (!read(edit.place, &value))
+    if (!read(edit.position, &value))
         return false;
 
-    switch (columns[size_t(edit.place.column)].kind) {
+    switch (columns[size_t(edit.position.column)].kind) {
     case vn_CellKind::TEXT:
         if (value.type == VN_TYP_STRING) {
             value.value.s = edit.text.c_str();
@@ -344,7 +344,7 @@ bool __VN_StructSpdsheet::write(const vn_CellEdit &edit)
     case vn_CellKind::COLOUR:
         return false;
     }
-    VN_ElemIdentity &id = elemOf(edit.place);
+    VN_ElemIdentity &id = elemOf(edit.position);
     if (!curveOfKey(id))
         VN_sprdSaveHistory(&id, &column.field);
     if (!VN_edElementAttValueSet(&id, &column.field, &value))
@@ -358,9 +358,9 @@ bool __VN_StructSpdsheet::write(const vn_CellEdit &edit)
 // Returns false if the cell doesn't show a time.
 bool __VN_StructSpdsheet::setKeyTime(const vn_CellEdit &edit)
 {
-    const VN_ElemIdentity &id = elemOf(edit.place);
+    const VN_ElemIdentity &id = elemOf(edit.position);
     fcurve *curve = curveOfKey(id);
-    const Column &column = fields[size_t(edit.place.column)];
+    const Column &column = fields[size_t(edit.position.column)];
     const int type = curve && column.attribute ? column.attribute->fcvIds[column.field.component] : 0;
     if (type != VN_FCV_KEY_TIME && type != VN_FCV_KEY_FRAME)
         return false;
@@ -377,8 +377,8 @@ void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
     std::set<fcurve *> curves;         // with changed keys
     const int opened = VN_historyOpenCluster();
     for (const vn_CellEdit &edit : edits) {
-        const VN_ElemIdentity &id = elemOf(edit.place);
-        if (!done.insert({id.chapter, id.elem, id.sub, fields[size_t(edit.place.column)].first}).second)
+        const VN_ElemIdentity &id = elemOf(edit.position);
+        if (!done.insert({id.chapter, id.elem, id.sub, fields[size_t(edit.position.column)].first}).second)
             continue;
         if (fcurve *curve = curveOfKey(id))
             curves.insert(curve);
@@ -397,9 +397,9 @@ void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
     vn_sprdEdited(view);
 }
 
-void __VN_StructSpdsheet::tellAbout(vn_CellPlace place)
+void __VN_StructSpdsheet::tellAbout(vn_CellPosition position)
 {
-    __VN_GrafNode *node = nodeOf(place);
+    __VN_GrafNode *node = nodeOf(position);
     if (!node)
         return;
     VN_dialogGrafNodeInfo(node); // can change values that are shown here
@@ -407,22 +407,22 @@ void __VN_StructSpdsheet::tellAbout(vn_CellPlace place)
     draw(true);
 }
 
-bool __VN_StructSpdsheet::editsItself(vn_CellPlace place)
+bool __VN_StructSpdsheet::editsItself(vn_CellPosition position)
 {
-    const Column &column = fields[size_t(place.column)];
+    const Column &column = fields[size_t(position.column)];
     if (!column.attribute || column.attribute->type != VN_TYP_COORD)
         return false;
 
     // The dialog shows the values of the first model, so the clicked one comes first.
     std::vector<__VN_Model *> models;
-    const auto add = [&](vn_CellPlace each) {
+    const auto add = [&](vn_CellPosition each) {
         const __VN_Elem *elem = liveElem(elemOf(each));
         __VN_Model *model = vn_modelOf(elem);
         if (model && std::find(models.begin(), models.end(), model) == models.end())
             models.push_back(model);
     };
-    add(place);
-    for (const vn_CellPlace each : selection())
+    add(position);
+    for (const vn_CellPosition each : selection())
         add(each);
     vn_SprdTransform wanted;
     wanted.local = !column.global;
@@ -437,7 +437,7 @@ bool __VN_StructSpdsheet::editsItself(vn_CellPlace place)
 // ---- Selecting in the scene
 
 // Selects the elements of the clicked cell, row or column. If only one object can be selected, only the last one is.
-void __VN_StructSpdsheet::pick(vn_SheetPart part, vn_CellPlace place, int button, bool first)
+void __VN_StructSpdsheet::pick(vn_SheetPart part, vn_CellPosition position, int button, bool first)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list)
@@ -445,24 +445,25 @@ void __VN_StructSpdsheet::pick(vn_SheetPart part, vn_CellPlace place, int button
     const VN_SelectMode mode = button == gl::RIGHTMOUSE    ? VN_SELECT_TREE
                                : button == gl::MIDDLEMOUSE ? VN_SELECT_BRANCH
                                                            : VN_SELECT_NODE;
-    const vn_CellPlace last = std::exchange(picked, place);
+    const vn_CellPosition last = std::exchange(picked, position);
     std::vector<__VN_GrafNode *> nodes;
-    const auto add = [&](vn_CellPlace each) {
+    const auto add = [&](vn_CellPosition each) {
         __VN_GrafNode *node = nodeOf(each);
         if (node && std::find(nodes.begin(), nodes.end(), node) == nodes.end())
             nodes.push_back(node);
     };
     if (part == vn_SheetPart::ROW_NUMBERS) {
         for (int column = 0; column < int(columns.size()); ++column)
-            add({place.row, column});
+            add({position.row, column});
     } else if (part == vn_SheetPart::HEADINGS) {
-        const int query = fields[size_t(place.column)].query;
-        if (!fields[size_t(place.column)].attribute || (!first && query == fields[size_t(last.column)].query))
+        const int query = fields[size_t(position.column)].query;
+        if (!fields[size_t(position.column)].attribute ||
+            (!first && query == fields[size_t(last.column)].query))
             return; // the column shows the same elements
         for (int row = 0; row < nbRows; ++row)
-            add({row, place.column});
-    } else if (first || nodeOf(place) != nodeOf(last)) {
-        add(place);
+            add({row, position.column});
+    } else if (first || nodeOf(position) != nodeOf(last)) {
+        add(position);
     }
     if (!list->multiSelect && nodes.size() > 1)
         nodes = {nodes.back()};

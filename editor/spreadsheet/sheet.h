@@ -28,21 +28,21 @@ struct __VN_StructSpdsheet final : vn_Sheet {
     void refresh(bool onlySelected);                            // reads the attributes again
     void apply(const std::vector<vn_CellEdit> &edits) override; // as one undo step
 
-    VN_ElemIdentity &elemOf(vn_CellPlace place)
+    VN_ElemIdentity &elemOf(vn_CellPosition position)
     {
-        return elems[size_t(place.row) * columns.size() + place.column];
+        return elems[size_t(position.row) * columns.size() + position.column];
     }
-    __VN_GrafNode *nodeOf(vn_CellPlace place); // null: there is none, or the element was deleted
+    __VN_GrafNode *nodeOf(vn_CellPosition position); // null: there is none, or the element was deleted
 
     int nbFound = 0; // by the main query
     int changes = 0; // VN_ElemDict::changes when the query ran
 
   protected:
-    bool maySelect(vn_CellPlace place) override;
-    bool editsItself(vn_CellPlace place) override;
-    void tellAbout(vn_CellPlace place) override;
+    bool maySelect(vn_CellPosition position) override;
+    bool editsItself(vn_CellPosition position) override;
+    void tellAbout(vn_CellPosition position) override;
     void highlight() override;
-    void pick(vn_SheetPart part, vn_CellPlace place, int button, bool first) override;
+    void pick(vn_SheetPart part, vn_CellPosition position, int button, bool first) override;
 
   private:
     struct Column {
@@ -53,20 +53,20 @@ struct __VN_StructSpdsheet final : vn_Sheet {
         int first;                     // the first column with the same attribute
     };
     void addColumns(const __VN_SprdSetupGroup &group, const std::string &path, bool nested);
-    void fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &results, int row,
-              int column);
-    bool read(vn_CellPlace place, VN_AttributeValue *value);
-    void show(vn_CellPlace place, const VN_AttributeValue &value);
-    bool isEditable(vn_CellPlace place);
+    void fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &results, int row = 0,
+              int column = 0);
+    bool read(vn_CellPosition position, VN_AttributeValue *value);
+    void show(vn_CellPosition position, const VN_AttributeValue &value);
+    bool isEditable(vn_CellPosition position);
     bool write(const vn_CellEdit &edit);
     bool setKeyTime(const vn_CellEdit &edit);
-    void transformModels(vn_CellPlace place);
+    void transformModels(vn_CellPosition position);
 
     __VN_Grafport *view;
     std::vector<Column> fields;         // one for each column
     std::vector<VN_ElemIdentity> elems; // one for each cell; index -1: none
     int nbQueries = 0;
-    vn_CellPlace picked = {-1, -1}; // the last cell of a drag
+    vn_CellPosition picked = {-1, -1}; // the last cell of a drag
 };
 
 // A transformation for the models in the selected cells

@@ -236,7 +236,7 @@ static void release(VN_ElemDict *dict, __VN_Grafport *view)
     if (index >= 0) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::spreadsheets, index);
         elem->data = nullptr;
-        VN_elemdictSetDeleteElem(dict, chapters::spreadsheets, elem, index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapters::spreadsheets, elem, index);
     }
     delete setup;
 }
@@ -284,8 +284,7 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int isRedrawn)
     read->name = name;
     read->saved = read->predefined = 1;
     if (dict)
-        VN_elemdictAddElem(dict, chapters::spreadsheets, vn_dbListNodeNamed(nullptr, name.c_str()), read,
-                           nullptr, 0, -1);
+        VN_elemdictAddElem(dict, chapters::spreadsheets, vn_dbListNodeNamed(nullptr, name.c_str()), read);
     VN_sprdExec(view, dict, isRedrawn);
 }
 

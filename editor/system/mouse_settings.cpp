@@ -54,7 +54,7 @@ void vn_mouseSettingsRead(FILE *file)
     bool hasThreshold = false, hasFactor = false;
     while (vn_inToken(file)) {
         if (vn_isToken("DIAL_MOUSE_POS"))
-            readWhole(file, &vn_mouse.dialogPlace, VN_POINTER_STAYS, VN_POINTER_TO_CENTRE);
+            readWhole(file, &vn_mouse.dialogJump, VN_POINTER_STAYS, VN_POINTER_TO_CENTRE);
         else if (vn_isToken("DIAL_MOUSE_WARP"))
             hasThreshold = readWhole(file, &vn_mouse.threshold);
         else if (vn_isToken("DIAL_MOUSE_DISP"))
@@ -71,7 +71,7 @@ void vn_mouseSettingsWrite(FILE *file)
 {
     vn_outKeyword(file, "PREFERENCE_MOUSE");
     VN_setIndent(1);
-    vn_outNumber(file, "DIAL_MOUSE_POS", vn_mouse.dialogPlace);
+    vn_outNumber(file, "DIAL_MOUSE_POS", vn_mouse.dialogJump);
     vn_outNumber(file, "DIAL_MOUSE_WARP", vn_mouse.threshold);
     vn_outNumber(file, "DIAL_MOUSE_DISP", vn_mouse.factor);
     vn_outNumber(file, "DIAL_MOUSE_BELL", vn_mouse.bell);

@@ -5,11 +5,11 @@
 
 // Settings of the pointer, which the mouse dialog shows and setup files store.
 
-enum vn_PointerPlace : int32_t { VN_POINTER_STAYS, VN_POINTER_TO_BUTTON, VN_POINTER_TO_CENTRE };
+enum vn_PointerJump : int32_t { VN_POINTER_STAYS, VN_POINTER_TO_BUTTON, VN_POINTER_TO_CENTRE };
 
 struct vn_MouseSettings {
     int32_t threshold = 1, factor = 1; // movements of more than `threshold` pixels are multiplied by `factor`
-    int32_t dialogPlace;               // vn_PointerPlace, when a dialog opens
+    int32_t dialogJump;                // vn_PointerJump, when a dialog opens
     int32_t bell = 1;
     int32_t largeArrow; // not in setup files
 };

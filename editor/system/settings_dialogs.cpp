@@ -33,9 +33,9 @@ static const auto mouseFields = [] {
     return std::to_array<vn_RecordField>(
         {{THRESHOLD, &vn_mouse.threshold},
          {MULTIPLIER, &vn_mouse.factor},
-         {LEAVE_POINTER, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_STAYS},
-         {TO_DEFAULT_BUTTON, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_BUTTON},
-         {TO_DIALOG_CENTRE, &vn_mouse.dialogPlace, VN_CHOICE, VN_POINTER_TO_CENTRE},
+         {LEAVE_POINTER, &vn_mouse.dialogJump, VN_CHOICE, VN_POINTER_STAYS},
+         {TO_DEFAULT_BUTTON, &vn_mouse.dialogJump, VN_CHOICE, VN_POINTER_TO_BUTTON},
+         {TO_DIALOG_CENTRE, &vn_mouse.dialogJump, VN_CHOICE, VN_POINTER_TO_CENTRE},
          {BELL, &vn_mouse.bell},
          {ARROW, &vn_mouse.largeArrow, VN_CHOICE, 0},
          {LARGE_ARROW, &vn_mouse.largeArrow, VN_CHOICE, 1}});

@@ -28,7 +28,7 @@ static void toggleScalingMethod()
     {
         const vn_PresentFrame present; // constrained models follow those that the other method moves
         VN_glbManip.scalingMethod = !VN_glbManip.scalingMethod;
-        VN_updateScalingMethod(1);
+        VN_updateScalingMethod();
     }
     vn_historyForgetChanges();
 }

@@ -22,16 +22,24 @@ struct VN_Group {
     VN_Control *controls; // owned
 };
 
+enum VN_ControlKind : int32_t {
+    VN_CONTROL_BUTTON,
+    VN_CONTROL_LABEL,
+    VN_CONTROL_VALUE,
+    VN_CONTROL_SWITCHED_MENU, // a pop-up menu that opens only while the control is off
+    VN_CONTROL_MENU
+};
+
 struct VN_Control {
     int32_t id;    // in groups 1 to 3: the axis
     int32_t state; // like VN_Group::state
-    int32_t kind;  // 0 button, 1 label, 2 value, 3 and 4 pop-up menu
+    int32_t kind;  // VN_ControlKind
     int32_t x1, x2, y1, y2;
     char *label; // owned
     int32_t mnemonicPos;
     char mnemonic[2];
     VN_mnemonicsTypes mnemonicType; // as for menu entries
-    __VN_Menu *menu;                // owned, for kinds 3 and 4
+    __VN_Menu *menu;                // owned, for both kinds of menus
 };
 
 struct VN_ModuleSlot {
@@ -148,8 +156,8 @@ void vn_panelSizesFit(); // adapts the sizes to the screen's font size
 // Position of the value box, from the lower left corner of the field
 extern int32_t vn_left_box, vn_right_box, vn_top_box;
 
-// Reads a group and places it below vn_lastPlaceGrp, which then moves to the group's bottom. lists, listCount: as for
+// Reads a group and places it below vn_groupsBottom, which then moves to the group's bottom. lists, listCount: as for
 // vn_popupRead
 void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_CustomStatus **lists,
                   int listCount, int moduleSlot);
-extern int32_t vn_lastPlaceGrp;
+extern int32_t vn_groupsBottom;

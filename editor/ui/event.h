@@ -10,7 +10,22 @@
 
 struct __VN_Grafport;
 
-// Reads the user's input, one event after the other. A command with its own loop:
+// Reads the user's input, one event after the other:
+//
+// - The drawing layer queues input of the mouse, the keyboard and windows (platform/gl/queue.cpp). event/queue.cpp
+//   makes events of it: a press belongs to the part of the screen below the pointer (canvas/press.cpp), a key to the
+//   held-key modes and quick keys (keymode/). Clicks made while the program was busy are dropped, except those with a
+//   held key, and the right button where it ends a mode.
+// - Events that concern windows and no module are handled on the way (event/filter.cpp).
+// - The module's client looks the event up in the module's tables, and calls the function in that row
+//   (module/client.h).
+// - While scaling, rotation or translation is active in the panel, a press in a view transforms what the mode box says
+//   (editor/model/transform/). These commands repeat a step while a button is held.
+//
+// Use the event to find out which button was pressed. vn_isPressed returns the present state of a button, and is only
+// for drags. The mouse wheel works only in dialogs (wheelTurned).
+//
+// A command with its own loop:
 //
 //     while (VN_Event *event = VN_getEvent())
 //         if (event->type != VN_EVENT_VIEW) {
@@ -27,7 +42,7 @@ extern VN_Event *VN_activeEvent;     // the event read last
 extern VN_Event *VN_activeDialEvent; // the last event of a dialog
 
 // Queues an event that is read before all input. The last pushed event is read first; at most 9 wait
-void vn_pushQE(VN_EventType type, int value, int code, int x, int y, void *data);
+void vn_pushQE(VN_EventType type, int value = 0, int code = 0, int x = 0, int y = 0, void *data = nullptr);
 
 // Drops waiting keys and clicks, up to the next event of the window system. For loops that begin or end
 void vn_dropTypedAhead();
@@ -45,7 +60,7 @@ void VN_getMouse(int *x, int *y); // on the screen
 
 // The place at which the view was pressed, even if that was long ago. While the button is held: the place of the
 // pointer
-void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y);
+void vn_getPressPosition(const __VN_Grafport *view, int *x, int *y);
 
 // Whether a button of the mouse, or of the tablet if it is in use, is held; 0: any button. Loops that follow the
 // pointer run until this is false. Each call also redraws the views that have been marked

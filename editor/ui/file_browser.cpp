@@ -221,5 +221,5 @@ char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, co
 
 char *VN_dialogGetIconFileName(const char *suffix, const char *startName, const char *prompt, int)
 {
-    return VN_dialogGetIconFileNamePath(suffix, startName, prompt, vn_currentDirectory().c_str(), 0);
+    return VN_dialogGetIconFileNamePath(suffix, startName, prompt, vn_currentDirectory().c_str());
 }

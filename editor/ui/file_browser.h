@@ -22,14 +22,14 @@ VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *s
 
 // Like VN_dialogGetMultiIconFileNamePath, starting in VN_cwd
 VN_Textlist *VN_dialogGetMultiIconFileName(const char *suffix, const char *startName, const char *prompt,
-                                           int multiple, int unused);
+                                           int multiple, int unused = 0);
 
 // Returns one new path; null: cancelled
 char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
-                                   const char *directory, int unused);
+                                   const char *directory, int unused = 0);
 
 // Like VN_dialogGetIconFileNamePath, starting in VN_cwd
-char *VN_dialogGetIconFileName(const char *suffix, const char *startName, const char *prompt, int unused);
+char *VN_dialogGetIconFileName(const char *suffix, const char *startName, const char *prompt, int unused = 0);
 
 // ---- For dialogs with these items: 3 area of the icons, 6 list of names, 7 switch between both, 8 directory, 9
 // message

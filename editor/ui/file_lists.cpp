@@ -119,7 +119,7 @@ char *VN_getFilename(const char *suffix, const char *startName)
 VN_Textlist *VN_dialogFileNameGet(const char *suffix, const char *startName, int multiple)
 {
     if (multiple)
-        return VN_dialogGetMultiIconFileName(filterOf(suffix), startName, "Filename:", 1, 0);
+        return VN_dialogGetMultiIconFileName(filterOf(suffix), startName, "Filename:", 1);
 
     const std::unique_ptr<char, void (*)(void *)> name(VN_getFilename(suffix, startName), free);
     return name ? vn_textListOf({name.get()}) : nullptr;

@@ -13,8 +13,8 @@ struct VN_Group;
 
 // ---- Choosing
 
-int vn_popupHandle(__VN_Menu *menu, int clear, int unused); // returns the entry; -1: none
-int VN_popupList(__VN_Grafport *view, __VN_Menu *menu);     // at a view; checks the chosen entry
+int vn_popupHandle(__VN_Menu *menu, int clear = 0, int unused = 0); // returns the entry; -1: none
+int VN_popupList(__VN_Grafport *view, __VN_Menu *menu);             // at a view; checks the chosen entry
 void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask); // bits of checked entries
 
 // Returns the last choice without opening the menu; type 0: the entry is greyed

@@ -25,9 +25,9 @@ int VN_moduleRun(int module, VN_Event **event); // runs the loop of any module
 
 // ---- Changing modules
 
-void VN_serverDraw(VN_Canvas *canvas);                       // draws the module selector
-void vn_serverMonitor(VN_Canvas *canvas, int x, int unused); // handles a press on it
-void vn_setActiveCanvas(int module);                         // changes the module, like a click on its name
+void VN_serverDraw(VN_Canvas *canvas);                           // draws the module selector
+void vn_serverMonitor(VN_Canvas *canvas, int x, int unused = 0); // handles a press on it
+void vn_setActiveCanvas(int module); // changes the module, like a click on its name
 
 // Makes a module the running one, draws its page, and queues its START or REENTER event; its loop must run next. views
 // 1: also draws the views, not only the selector and the panels

@@ -97,14 +97,14 @@ bool vn_Sheet::fits() const
 
 // ---- Positions
 
-VN_Irect vn_Sheet::boxOf(vn_CellPlace place) const
+VN_Irect vn_Sheet::boxOf(vn_CellPosition position) const
 {
     const VN_Irect a = area();
     int x = a.xmin + rowNumberWidth;
-    for (int c = firstColumn; c < place.column; ++c)
+    for (int c = firstColumn; c < position.column; ++c)
         x += columns[size_t(c)].width;
-    const int top = a.ymax - headingHeight - ROW * (place.row - firstRow);
-    return {x, x + columns[size_t(place.column)].width, top - ROW, top};
+    const int top = a.ymax - headingHeight - ROW * (position.row - firstRow);
+    return {x, x + columns[size_t(position.column)].width, top - ROW, top};
 }
 
 vn_SheetPart vn_Sheet::partAt(int x, int y) const
@@ -122,7 +122,7 @@ vn_SheetPart vn_Sheet::partAt(int x, int y) const
     return x < a.xmin + rowNumberWidth ? vn_SheetPart::ROW_NUMBERS : vn_SheetPart::CELLS;
 }
 
-vn_CellPlace vn_Sheet::placeAt(int x, int y) const
+vn_CellPosition vn_Sheet::positionAt(int x, int y) const
 {
     const VN_Irect a = area();
     const int below = a.ymax - headingHeight - y;
@@ -140,21 +140,21 @@ vn_CellPlace vn_Sheet::placeAt(int x, int y) const
 
 // ---- Selection
 
-void vn_Sheet::select(vn_CellPlace place, bool on)
+void vn_Sheet::select(vn_CellPosition position, bool on)
 {
-    vn_SheetCell &changed = cell(place);
-    if (changed.selected == on || (on && (!changed.editable || !maySelect(place))))
+    vn_SheetCell &changed = cell(position);
+    if (changed.selected == on || (on && (!changed.editable || !maySelect(position))))
         return;
     changed.selected = on;
     if (on)
-        selected.push_back(place);
+        selected.push_back(position);
     else
-        selected.erase(std::find(selected.begin(), selected.end(), place));
+        selected.erase(std::find(selected.begin(), selected.end(), position));
 }
 
 void vn_Sheet::deselectAll()
 {
-    for (const vn_CellPlace place : selected)
-        cell(place).selected = false;
+    for (const vn_CellPosition position : selected)
+        cell(position).selected = false;
     selected.clear();
 }

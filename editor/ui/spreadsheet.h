@@ -32,14 +32,14 @@ struct vn_SheetCell {
     bool highlighted = false; // its object is selected in the scene
 };
 
-struct vn_CellPlace {
+struct vn_CellPosition {
     int row, column;
-    bool operator==(const vn_CellPlace &) const = default;
+    bool operator==(const vn_CellPosition &) const = default;
 };
 
 // A new value for a cell
 struct vn_CellEdit {
-    vn_CellPlace place;
+    vn_CellPosition position;
     std::string text;
     double number;
 };
@@ -69,10 +69,10 @@ class vn_Sheet
     int nbRows = 0;
     int firstRow = 0, firstColumn = 0; // the first visible ones
 
-    vn_SheetCell &cell(vn_CellPlace place)
+    vn_SheetCell &cell(vn_CellPosition position)
     {
         followSelection();
-        return cells[size_t(place.row) * columns.size() + place.column];
+        return cells[size_t(position.row) * columns.size() + position.column];
     }
 
     // Call when the selection of the scene has changed. Cells are updated when they are next drawn or read, since a
@@ -85,21 +85,21 @@ class vn_Sheet
     void press(const VN_Event &event); // handles a press until the button is released
 
     vn_SheetPart partAt(int x, int y) const;
-    vn_CellPlace placeAt(int x, int y) const; // row or column -1: outside the cells
+    vn_CellPosition positionAt(int x, int y) const; // row or column -1: outside the cells
 
-    const std::vector<vn_CellPlace> &selection() const { return selected; } // in the order of selecting
-    void select(vn_CellPlace place, bool on);                               // only affects editable cells
+    const std::vector<vn_CellPosition> &selection() const { return selected; } // in the order of selecting
+    void select(vn_CellPosition position, bool on);                            // only affects editable cells
     void deselectAll();
 
   protected:
-    virtual bool maySelect(vn_CellPlace) { return true; }    // in addition to the present selection
-    virtual bool editsItself(vn_CellPlace) { return false; } // true: the class has handled the edit itself
+    virtual bool maySelect(vn_CellPosition) { return true; }    // in addition to the present selection
+    virtual bool editsItself(vn_CellPosition) { return false; } // true: the class has handled the edit itself
     virtual void apply(const std::vector<vn_CellEdit> &edits) = 0;
-    virtual void tellAbout(vn_CellPlace) {} // called at a double click
-    virtual void highlight() {}             // marks the cells of objects that are selected in the scene
+    virtual void tellAbout(vn_CellPosition) {} // called at a double click
+    virtual void highlight() {}                // marks the cells of objects that are selected in the scene
     // Called while the space bar is held: selects the objects of a row, column or cell in the scene. first: the start
     // of a drag
-    virtual void pick(vn_SheetPart, vn_CellPlace, int /*button*/, bool /*first*/) {}
+    virtual void pick(vn_SheetPart, vn_CellPosition, int /*button*/, bool /*first*/) {}
 
   private:
     static constexpr int ROW = 24; // height of a row in pixels
@@ -108,21 +108,21 @@ class vn_Sheet
         if (std::exchange(isSelectionOld, false))
             highlight();
     }
-    VN_Irect area() const;                    // without the scroll bars
-    VN_Irect boxOf(vn_CellPlace place) const; // may be outside the table
+    VN_Irect area() const;                          // without the scroll bars
+    VN_Irect boxOf(vn_CellPosition position) const; // may be outside the table
     void drawRowNumbers(const VN_Irect &area) const;
     void drawHeadings(const VN_Irect &area) const;
     void drawColumn(const VN_Irect &area, int column, int x) const;
-    void drag(vn_SheetPart part, vn_CellPlace from, int button);
+    void drag(vn_SheetPart part, vn_CellPosition from, int button);
     void scrollTowards(int x, int y);
-    vn_CellPlace nearestPlace(int x, int y) const;
-    void edit(vn_CellPlace place, bool onlyChecks);
-    void typeValue(vn_CellPlace place);
+    vn_CellPosition nearestCell(int x, int y) const;
+    void edit(vn_CellPosition position, bool onlyChecks);
+    void typeValue(vn_CellPosition position);
     void setChecks(int state); // -1: toggles each cell
 
     __VN_Grafport *view;
     __VN_Scrollbar *down = nullptr, *across = nullptr;
     int rowNumberWidth = 0, headingHeight = 0, visibleRows = 0;
     bool isSelectionOld = false;
-    std::vector<vn_CellPlace> selected;
+    std::vector<vn_CellPosition> selected;
 };

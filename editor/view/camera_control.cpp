@@ -270,7 +270,7 @@ static void turned(__VN_Grafport *view)
 {
     turnCamera(view);
     if (VN_fastPlayBackActive)
-        VN_fastSetDirty(view, -1, 1);
+        VN_fastSetDirty(view);
     refresh(view, VN_REFRESH_SWAP);
     refresh(view, 0);
 }

@@ -264,7 +264,7 @@ void vn_fastPlayRec(__VN_Grafport *view, int frame)
         return;
 
     recording = {};
-    vn_softginit(nullptr, nullptr, beginLine, drawLine, nullptr);
+    vn_softginit(nullptr, nullptr, beginLine, drawLine);
     vn_softsetcam(view, view->camera);
     vn_softviewport(0, GRID, 0, GRID);
     vn_softrefresh(list);
@@ -291,7 +291,7 @@ static void clearOverlay()
     gl::drawmode(gl::NORMALDRAW);
 }
 
-// whole: also clears what stays the same between recorded frames
+// isWhole: also clears what stays the same between recorded frames
 static void clearView(const __VN_Grafport *view, bool isWhole)
 {
     switch (view->displayType) {
@@ -367,7 +367,7 @@ void VN_fastPlayClearAllView()
             continue;
         const bool isWire = view->displayType == VN_DISPLAY_WIRE;
         gl::winset(isWire ? VN_sysid : view->glWindow);
-        VN_windowSet(VN_DRAWING_BOTH, view); // the buffers of the view's own window
+        VN_windowSet(VN_DRAWING_BOTH); // the buffers of the view's own window
         VN_setGrafport(view);
         gl::drawmode(gl::NORMALDRAW);
         const int mask = gl::getwritemask();

@@ -12,7 +12,7 @@ extern int32_t VN_fastPlayBackActive; // set by VN_fastPlaySet only
 void vn_fastPlayDropOutdated(); // frees recorded frames after edits of the scene, or of a view's camera
 // Drops one recorded frame or all of them; view null: of all views, also hidden ones. Only needed for changes that are
 // neither edits (core/model/edits.h) nor movements of the view's camera
-void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
+void VN_fastSetDirty(__VN_Grafport *view = nullptr, int frame = -1, int allFrames = 1);
 void VN_fastPlayDeleteAll(__VN_Grafport *view); // also frees the lists of frames
 
 int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames); // 1: not recorded; view null: the first

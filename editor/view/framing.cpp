@@ -435,7 +435,7 @@ void VN_autozoom(VN_GrafList *list, __VN_Grafport *only, int schematic, int allN
     }
 
     if (VN_fastPlayBackActive)
-        VN_fastSetDirty(nullptr, -1, 1);
+        VN_fastSetDirty();
     VN_stopActivity();
 }
 

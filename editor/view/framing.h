@@ -12,7 +12,8 @@ struct VN_Vector;
 
 // Frames the selected nodes, or all nodes, in the view under the pointer. With allViews: in `view`, or in all active
 // views if it is null.
-void VN_autozoom(VN_GrafList *list, __VN_Grafport *view, int schematic, int allNodes, int allViews);
+void VN_autozoom(VN_GrafList *list = nullptr, __VN_Grafport *view = nullptr, int schematic = 0,
+                 int allNodes = 1, int allViews = 1);
 void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis); // looks along an axis of the selected model
 
 // Frames a box. If the box is flat, min and max are moved apart. A perspective camera frames the points of the nodes in

@@ -83,21 +83,21 @@ struct VN_Gadget {
     void (*act)(VN_ViewClick *click);
 };
 
-// Place of a gadget in pixels, from the left end of the title bar. Gadgets at the right end count from the right.
-struct VN_GadgetPlace {
+// Where a gadget lies, in pixels from the left end of the title bar. Gadgets at the right end count from the right.
+struct VN_GadgetExtent {
     int x, width;
 };
 
 const VN_Gadget *vn_gadget(VN_ViewPart part); // null: no such part
-VN_GadgetPlace vn_gadgetPlace(VN_ViewPart part);
+VN_GadgetExtent vn_gadgetExtent(VN_ViewPart part);
 
-// Calls visit(gadget, place) for the gadgets of a kind of view.
+// Calls visit(gadget, extent) for the gadgets of a kind of view.
 template <class Visit>
 void vn_eachGadget(int viewType, const Visit &visit)
 {
     for (int part = 0; part <= VN_PART_CLIP; ++part)
         if (const VN_Gadget *gadget = vn_gadget(VN_ViewPart(part)); gadget && gadget->viewType == viewType)
-            visit(*gadget, vn_gadgetPlace(gadget->part));
+            visit(*gadget, vn_gadgetExtent(gadget->part));
 }
 
 constexpr const char *MENU_MARK = "\6", *LAYOUT_GLYPHS = "\7\5";

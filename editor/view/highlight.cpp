@@ -44,7 +44,7 @@ void VN_myclearSelect()
     while (VN_windowGetNextActive(&view)) {
         if (view->camera->viewType == VN_VIEW_FCURVES || view->displayType != VN_DISPLAY_WIRE)
             continue;
-        VN_windowSet(VN_DRAWING_BOTH, view);
+        VN_windowSet(VN_DRAWING_BOTH);
         vn_softSetGrafport(view);
         VN_clearSelect();
         VN_unsetGrafport();

@@ -91,7 +91,7 @@ static void store(VN_Memocam *memo, const VN_Camera &camera, float angle)
 
 static void recall(const VN_Memocam &memo, VN_Camera *camera)
 {
-    vn_historyNameStep("Recall Camera", nullptr, 0);
+    vn_historyNameStep("Recall Camera");
     camera->position = memo.position;
     camera->interest = memo.interest;
     camera->rotation.z = memo.roll;

@@ -47,11 +47,11 @@ void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int botto
 
 // ---- Parts of a node
 
-// Returns 1 if part of a node's geometry is under the pointer, and stores its number in *part: the edge of a mesh, else
-// the result of the Hit function of the geometry. Numbers of a face run on from curve to curve. VN_graflistHitSelection
-// picks the node itself.
-int VN_graflistHitSelection(__VN_Grafport *view, int *part);
-int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafNode *node);
+// Returns 1 if a part of a node's geometry is under the pointer, and stores its number: that of the edge of a mesh,
+// else the result of the Hit function of the geometry. Numbers of a face run on from curve to curve.
+// VN_graflistHitSelection picks the node itself.
+int VN_graflistHitSelection(__VN_Grafport *view, int *number);
+int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *number, __VN_GrafNode *node);
 
 int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon); // of a metaball system
 int VN_splineHitSub(__VN_Grafport *view); // contour or patch line of the last selected node; -1: none

@@ -417,7 +417,7 @@ static __VN_GrafNode *pick(__VN_Grafport *view, const vn_NodeTest &fits, const v
         return nullptr;
 
     int x, y;
-    vn_getPressPlace(view, &x, &y);
+    vn_getPressPosition(view, &x, &y);
     __VN_GrafNode *node = clickedNode(view, fits, canUse, x, y);
     if (!node || view->camera->viewType == VN_VIEW_SCHEMATIC || !isMetaSystem(node))
         return node;

@@ -56,7 +56,7 @@ static __VN_Model *modelOf(const __VN_GrafNode *node)
     return model && model->definition ? model : nullptr;
 }
 
-static bool hitMesh(__VN_Grafport *view, const VN_Mesh *mesh, const float matrix[4][4], int *part)
+static bool hitMesh(__VN_Grafport *view, const VN_Mesh *mesh, const float matrix[4][4], int *number)
 {
     const int edges = mesh->edges ? mesh->nbEdges : 0;
     const int piece = vn_pickPiece(view, matrix, edges, [&](int piece) {
@@ -69,24 +69,24 @@ static bool hitMesh(__VN_Grafport *view, const VN_Mesh *mesh, const float matrix
     if (piece < 0)
         return false;
 
-    *part = piece + 1;
+    *number = piece + 1;
     return true;
 }
 
 // The numbers of the parts run on from curve to curve.
-static bool hitFace(__VN_Grafport *view, VN_Face *face, const float matrix[4][4], int *part)
+static bool hitFace(__VN_Grafport *view, VN_Face *face, const float matrix[4][4], int *number)
 {
     int before = 0;
     for (int curve = -1; face->isSpline && curve < face->nbHoles; ++curve) {
         VN_Spline *spline = vn_faceSpline(face, curve);
-        if (VN_splineHit(view, spline, matrix, before, part))
+        if (VN_splineHit(view, spline, matrix, before, number))
             return true;
         before += spline->nbKey;
     }
     for (int i = 0; !face->isSpline && i < face->nbHoles; ++i) {
         __VN_NurbsCrv *curve = &face->nurbsCurves[i];
-        if (VN_nurbsCrvHit(view, curve, matrix, part)) {
-            *part += before;
+        if (VN_nurbsCrvHit(view, curve, matrix, number)) {
+            *number += before;
             return true;
         }
         before += vn_nurbsCrvNoSamples(curve);
@@ -94,7 +94,7 @@ static bool hitFace(__VN_Grafport *view, VN_Face *face, const float matrix[4][4]
     return false;
 }
 
-int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafNode *node)
+int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *number, __VN_GrafNode *node)
 {
     __VN_Model *model = modelOf(node);
     if (!model || view->camera->viewType == VN_VIEW_SCHEMATIC)
@@ -104,17 +104,17 @@ int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafN
     void *geometry = model->definition;
     switch (model->type) {
     case VN_MODELTYPE_MESH:
-        return hitMesh(view, static_cast<VN_Mesh *>(geometry), model->gmat, part);
+        return hitMesh(view, static_cast<VN_Mesh *>(geometry), model->gmat, number);
     case VN_MODELTYPE_PATCH:
-        return VN_patchHitAll(view, static_cast<VN_Patch *>(geometry), model->gmat, part);
+        return VN_patchHitAll(view, static_cast<VN_Patch *>(geometry), model->gmat, number);
     case VN_MODELTYPE_FACE:
-        return hitFace(view, static_cast<VN_Face *>(geometry), model->gmat, part);
+        return hitFace(view, static_cast<VN_Face *>(geometry), model->gmat, number);
     case VN_MODELTYPE_SPLINE:
-        return VN_splineHit(view, static_cast<VN_Spline *>(geometry), model->gmat, 0, part);
+        return VN_splineHit(view, static_cast<VN_Spline *>(geometry), model->gmat, 0, number);
     case VN_MODELTYPE_NURBS_CURVE:
-        return VN_nurbsCrvHit(view, static_cast<__VN_NurbsCrv *>(geometry), model->gmat, part);
+        return VN_nurbsCrvHit(view, static_cast<__VN_NurbsCrv *>(geometry), model->gmat, number);
     case VN_MODELTYPE_NURBS_SURFACE:
-        return VN_nurbsSrfHit(view, static_cast<VN_NurbsSrf *>(geometry), model->gmat, part);
+        return VN_nurbsSrfHit(view, static_cast<VN_NurbsSrf *>(geometry), model->gmat, number);
     default:
         return 0;
     }
@@ -130,9 +130,9 @@ int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygo
     return VN_metaballHitContour(view, static_cast<VN_MetaSystem *>(model->definition), model->gmat, polygon);
 }
 
-int VN_graflistHitSelection(__VN_Grafport *view, int *part)
+int VN_graflistHitSelection(__VN_Grafport *view, int *number)
 {
-    return VN_graflistHitSelectionOnGrafNode(view, part, VN_gLSelect(view));
+    return VN_graflistHitSelectionOnGrafNode(view, number, VN_gLSelect(view));
 }
 
 int VN_splineHitSub(__VN_Grafport *view)

@@ -56,8 +56,8 @@ static void eachKeyPoint(const VN_Spline &spline, int firstKey, Visit visit)
     }
 }
 
-// Calls visit(number, place, tagged) for the points that can be dragged: those of an active lattice, else those of the
-// geometry. Numbers run on over the contours of a face.
+// Calls visit(number, position, tagged) for the points that can be dragged: those of an active lattice, else those of
+// the geometry. Numbers run on over the contours of a face.
 template <class Visit>
 static void eachPoint(__VN_Model *model, Visit visit)
 {
@@ -257,7 +257,7 @@ struct NearestPoint {
     __VN_GrafNode *node = nullptr;
     int number = -1;
 
-    // place: matrix from the space of the next points to the world. take() returns it with the point.
+    // placement: matrix from the space of the next points to the world. take() returns it with the point.
     void start(const float placement[4][4])
     {
         VN_matrixCopy(placement, matrix);

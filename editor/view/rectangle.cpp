@@ -90,7 +90,7 @@ static int cursorOf(Point fixed, Point moving)
 void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *y2)
 {
     int x, y;
-    vn_getPressPlace(view, &x, &y);
+    vn_getPressPosition(view, &x, &y);
     const Point fixed = within(view->viewport, x, y);
     Point moving = fixed;
     {
@@ -123,7 +123,7 @@ void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *
 static bool worldAt(__VN_Grafport *view, int x, int y, VN_Vector *point)
 {
     *point = view->camera->interest;
-    if (VN_screenToWorld(view, x, y, point, 0, 0) != 0)
+    if (VN_screenToWorld(view, x, y, point) != 0)
         return false;
 
     constexpr float farthest = 2.7222588e38f; // leaves room for later computations
@@ -153,7 +153,7 @@ static bool zoomTo(__VN_Grafport *view, VN_Irect part, int button)
     if (isPerspective || isPicture) {
         VN_dovCrop(view, part.xmin, part.xmax, part.ymin, part.ymax, button);
         if (!isPerspective)
-            VN_dovSetCamOrtho(view, !camera->pictureFit, button);
+            VN_dovSetCamOrtho(view);
         return true;
     }
 
@@ -189,6 +189,6 @@ void VN_mdlrectzoom(VN_Event *event)
 
     VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
     if (view->fastPlay.on)
-        VN_fastSetDirty(view, -1, 1);
+        VN_fastSetDirty(view);
     VN_windowGadjet(view, VN_PART_NONE, 1);
 }

@@ -8,7 +8,19 @@ struct __VN_GrafNode;
 struct __VN_Grafport;
 struct VN_GrafList;
 
-// Redraws the views, see core/model/view.h.
+// Redraws the views, see core/model/view.h. Only refresh/system.cpp does: whenever the program waits for the user, it
+// finds what has changed by hashes over everything that views show (refresh/shown_state.cpp). If you draw something
+// new, add it there.
+//
+// - Only the changed parts of the views are drawn (refresh/part.cpp). In a large mesh, only the surroundings of moved
+//   points are updated, if the code that moves them reports them through core/geometry/mesh_changes.h.
+// - Each view is drawn according to its kind and display type (refresh/view.cpp), its nodes one by one (draw_list.cpp,
+//   node_draw.cpp). Shaded views have a window of their own (refresh/shaded.cpp, draw/scene_draw.h). Marks for editing
+//   are drawn over the model (draw/overlay.h).
+// - Lines in the main window are drawn in colour planes (core/model/graflist/colour.h), so that a new selection can be
+//   drawn without redrawing the rest.
+// - To find the object below the pointer, the program draws the scene again into the few pixels around it
+//   (pick_node.cpp, pick_part.cpp).
 
 // ---- Deferred: views are marked, and drawn before the program waits for the next event
 

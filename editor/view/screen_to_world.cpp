@@ -40,7 +40,7 @@ static float snapped(float value, float step)
     return value - (rest > 0.5f * step ? rest - step : rest);
 }
 
-static bool isSomewhere(const VN_Vector &point)
+static bool isFinite(const VN_Vector &point)
 {
     return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
 }
@@ -69,7 +69,7 @@ int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float,
     const VN_Line ray = {line[0], line[1] - line[0]};
     const VN_Plane plane = {*point, camera.interest - camera.position};
     VN_Vector crossing = VN_linePlaneIntersection(&ray, &plane);
-    if (!isSomewhere(crossing)) {
+    if (!isFinite(crossing)) {
         const bool tooFar = std::max({line[1].x, line[1].y, line[1].z}) > 1e32f;
         VN_statusDisplayMessage(tooFar ? "No world coordinates here: is the far plane too far?"
                                        : "Cannot compute World Coordinates\n",

@@ -12,8 +12,8 @@ struct VN_Event;
 
 // The buffers that VN_windowSet chooses. FRONT_OFF turns the front buffer off and leaves the back buffer as it is.
 enum VN_DrawingMode : int32_t { VN_DRAWING_BACK, VN_DRAWING_FRONT_OFF, VN_DRAWING_BOTH };
-void VN_windowSet(int drawingMode, __VN_Grafport *unused); // VN_setGrafport makes the view current
-void VN_windowUnset();                                     // restores the buffers; VN_sysid becomes current
+void VN_windowSet(int drawingMode, __VN_Grafport *unused = nullptr); // VN_setGrafport makes the view current
+void VN_windowUnset(); // restores the buffers; VN_sysid becomes current
 
 void VN_getWindowViewport(__VN_Grafport *view); // computes view->viewport from frame, title bar and rulers
 
@@ -21,7 +21,7 @@ void VN_getWindowViewport(__VN_Grafport *view); // computes view->viewport from 
 
 // Finds the world point under a pixel, on the plane through *point that is parallel to the picture. Returns 0, or 1 if
 // there is none.
-int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float unused1, int unused2);
+int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float unused1 = 0, int unused2 = 0);
 
 // Return the world coordinates at the left and right, or bottom and top, edges of an orthographic view in x and y.
 void VN_windowLimitsHoriz(__VN_Grafport *view, VN_Vector *limits);

@@ -22,8 +22,12 @@ class DK_TimeSplineCanvas;
 class DK_Tool;
 struct DevKit;
 
-// A tool's panel and its picture, which is updated after each change. Frames are rendered while the user does nothing,
-// and a render is cancelled as soon as the user goes on, so that no click has to wait.
+// A tool's panel and its picture, which is updated after each change. Frames are rendered while the user does nothing.
+// Input that may change something cancels the render (DK_Tool::isUnwanted), so that no click has to wait; scrolling
+// doesn't (VkApp::userGoesOn).
+//
+// Rendered frames are kept with the state of the settings and files that they show. Session::isPresent compares these
+// states, to decide whether a kept frame can be shown or saved, and whether the visible one is outdated.
 class Session
 {
   public:

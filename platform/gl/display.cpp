@@ -940,7 +940,7 @@ void cursorChanged()
     if (!display.server || lost())
         return;
     int x, y;
-    pointerPlace(x, y);
+    pointerPosition(x, y);
     const Window *window = windowAt(x, y);
     const CursorShape none;
     const auto shape = screen().cursors.find(window ? window->cursor : 0);

@@ -18,6 +18,15 @@
 // nothing and queries return 0. Colours as words are 0xAABBGGRR; pictures and bitmaps start with their bottom row.
 // Matrices are float[4][4] for row vectors, with the translation in row 3; the newest transformation is applied first.
 // Wrong calls do no harm and are reported once on standard error.
+//
+// - Single lines, of any width and pattern: lines.cpp, which steps the pixels of all lines. Lines and points of meshes
+//   and surfaces, from arrays: point_arrays/.
+// - Triangles are transformed, lit and queued, then filled in bands of rows: triangle_queue.cpp, lighting.cpp,
+//   triangle_fill.cpp.
+// - Boxes and arcs: boxes.cpp. Text: text.cpp, glyphs.cpp. Transformation and clipping: vertices.cpp.
+// - Planes of colours, depths and pop-ups: buffers.cpp. Which window covers which: windows.cpp.
+// - Exchange with the X server: display.cpp, keyboard.h, queue.cpp. Several pixels for each pixel of the interface, on
+//   large displays: detail.h.
 namespace gl
 {
 

@@ -16,7 +16,7 @@ void feedCharacter(int character);
 void feedWindow(int device, int value); // events of windows
 void postEntry(int device, int value);  // also for devices that qdevice wasn't called for
 
-void pointerPlace(int &x, int &y);
+void pointerPosition(int &x, int &y);
 bool anyMouseButton();
 bool isDown(int device);
 int firstDown();    // a device that is down and has no release waiting, or 0

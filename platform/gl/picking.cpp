@@ -22,8 +22,8 @@ static void begin(short *buffer, int size, int pixels)
         return;
 
     int left, bottom, x, y;
-    screenPlace(*window, left, bottom);
-    pointerPlace(x, y);
+    screenPosition(*window, left, bottom);
+    pointerPosition(x, y);
     x -= left + pixels / 2;
     y -= bottom + pixels / 2;
     picking.box = {x, x + pixels - 1, y, y + pixels - 1};

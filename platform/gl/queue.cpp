@@ -255,7 +255,7 @@ void postEntry(int device, int value)
     input.waiting.push_back({device, value});
 }
 
-void pointerPlace(int &x, int &y)
+void pointerPosition(int &x, int &y)
 {
     x = input.x;
     y = input.y;

@@ -86,7 +86,7 @@ void changeRows(const Window &window, int low, int high)
     ++window.changes;
     window.differLow = std::min(window.differLow, std::max(low, 0));
     window.differHigh = std::max(window.differHigh, high);
-    if (!screenPlace(window, x, y))
+    if (!screenPosition(window, x, y))
         return;
     Screen &all = screen();
     all.changedLow = std::min(all.changedLow, y + low);
@@ -114,7 +114,7 @@ void wrongUse(const char *what)
 
 // ---- What is seen ----
 
-bool screenPlace(const Window &window, int &x, int &y)
+bool screenPosition(const Window &window, int &x, int &y)
 {
     x = y = 0;
     for (const Window *w = &window; w; w = screen().find(w->parent)) {
@@ -288,7 +288,7 @@ bool isFine(int y)
     return std::any_of(windows.begin(), windows.end(), [y](const auto &entry) {
         const Window &window = *entry.second;
         int left, low;
-        return window.detail > 1 && screenPlace(window, left, low) && y >= low && y < low + window.height;
+        return window.detail > 1 && screenPosition(window, left, low) && y >= low && y < low + window.height;
     });
 }
 

@@ -317,7 +317,7 @@ std::unique_lock<std::mutex> lockScreen(); // for calls that need no current win
 void wrongUse(const char *what); // reports each misuse once; works with or without the lock
 
 // The position of a window on the screen. Returns false if the window or a parent is hidden or not on the screen.
-bool screenPlace(const Window &window, int &x, int &y);
+bool screenPosition(const Window &window, int &x, int &y);
 Window *windowAt(int x, int y); // the topmost visible window there; null: none
 
 // One of the display rows that make up a screen row, and the display pixels across each screen pixel. By default the

@@ -4,7 +4,7 @@
 #include "platform/gl/call.h"
 #include "platform/gl/extent.h"
 #include "platform/gl/raster.h"
-#include "platform/gl/text_place.h"
+#include "platform/gl/text_position.h"
 
 // Raster fonts and text.
 namespace gl
@@ -113,7 +113,7 @@ static void setPosition(float x, float y, float z)
     window->textZ = static_cast<int>(spot.z);
 }
 
-bool textplace(int *x, int *y)
+bool textPosition(int *x, int *y)
 {
     noted(__func__);
     const LockedWindow window;

@@ -281,7 +281,7 @@ class Filler
         Float4 colour = {}, change = {}, inverse = {};
     };
 
-    // Mixes the four bytes of two words, two at a time; part: 0..256.
+    // Mixes the four bytes of two words, two at a time; weight: 0..256.
     static uint32_t mix(uint32_t a, uint32_t b, uint32_t weight)
     {
         const uint32_t even = ((a & 0xff00ff) * (256 - weight) + (b & 0xff00ff) * weight) >> 8 & 0xff00ff;

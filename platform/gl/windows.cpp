@@ -332,7 +332,7 @@ void getorigin(int *x, int *y)
     const LockedWindow window;
     int left = 0, bottom = 0;
     if (window)
-        screenPlace(*window, left, bottom);
+        screenPosition(*window, left, bottom);
     *x = left;
     *y = bottom;
 }
@@ -361,7 +361,7 @@ void screenspace()
     if (!window)
         return;
     int x, y;
-    screenPlace(*window, x, y);
+    screenPosition(*window, x, y);
     wholeViewport(*window);
     (window->viewing ? window->projection : window->stack.back()) =
         pixelMatrix(x, y, window->width, window->height);

@@ -43,7 +43,7 @@ uint32_t *DK_Image::getLine(int line)
 }
 
 // Reads the part of the frame that was rendered, which the renderer notes in the file's comment.
-static DK_IVector2 placeInFrame(const char *file)
+static DK_IVector2 positionInFrame(const char *file)
 {
     FILE *stream;
     VN_Picture picture;
@@ -67,7 +67,7 @@ int DK_Image::read(const char *file)
     if (!VN_pictureReadRGBA(file, &picture) || !picture.pixels)
         return 0;
 
-    const DK_IVector2 position = placeInFrame(file);
+    const DK_IVector2 position = positionInFrame(file);
     rect = {position, {position.x + picture.width, position.y + picture.height}};
     pixels.reset(picture.pixels);
     isCleared = filled = true;

@@ -14,7 +14,12 @@
 #include "plugin/panel/texture_page.h"
 
 // The tool's panel in the host. Each control changes the tool's settings at once, and the host's images are then out of
-// date. Text fields apply with Return or when the user leaves them, dialogs of the "Set" buttons with Ok.
+// date. Text fields apply with Return or when the user leaves them. Dialogs of the "Set" buttons edit a copy of the
+// settings (setting_pages.h), which Ok copies back.
+//
+// The panel is a library of its own, so that hosts that only render load no widgets. layout.cpp creates the widgets.
+// Projects and the host's command line use the same settings, by the keys in settings_text.cpp; setting_use.cpp tells
+// which settings have no effect in combination with the others.
 class LumacastGUI : public DK_ToolGUI, private VkComponent
 {
   public:

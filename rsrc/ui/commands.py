@@ -32,8 +32,8 @@ def source(menus, panels):
     lines = ['// Made of rsrc/ui/menus.txt and panels.txt by commands.py', '#include "editor/ui/menu/commands.h"']
     for panel in panels:
         rows = [f'    {{{group}, {menu}, {place}, "{command}"}},' for group, menu, place, command in panel_rows(menus, panel)]
-        lines += ['', f'static constexpr VN_CommandPlace {MODULES[panel.module]}[] = {{', *rows, '};']
-    return '\n'.join(lines + ['', f'const std::span<const VN_CommandPlace> vn_commandPlaces[] = {{{", ".join(MODULES)}}};']) + '\n'
+        lines += ['', f'static constexpr VN_CommandEntry {MODULES[panel.module]}[] = {{', *rows, '};']
+    return '\n'.join(lines + ['', f'const std::span<const VN_CommandEntry> vn_commandEntries[] = {{{", ".join(MODULES)}}};']) + '\n'
 
 
 def main():

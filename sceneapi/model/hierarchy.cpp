@@ -20,7 +20,7 @@ static void nameRelative(const QLN_Scene *scene, const QLN_Elem *element, __VN_M
 
 // The children of a parent except `without`, which may be null: returns their number and fills handles for as many as fit
 static int listChildren(const QLN_Scene *scene, const QLN_Elem *element, const __VN_Model *parent,
-                        const __VN_Model *without, int room, QLN_Elem *out)
+                        const __VN_Model *without, int room = 0, QLN_Elem *out = nullptr)
 {
     int count = 0;
     for (__VN_Model *child = parent->son; child; child = child->brother) {
@@ -72,7 +72,7 @@ int QLN_modelGetNbChildren(const QLN_Scene *scene, const QLN_Elem *element, int 
 
     *count = 0;
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
-        *count = listChildren(scene, element, model, nullptr, 0, nullptr);
+        *count = listChildren(scene, element, model, nullptr);
         return 0;
     });
 }
@@ -98,7 +98,7 @@ int QLN_modelGetNbSiblings(const QLN_Scene *scene, const QLN_Elem *element, int 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
         if (!model->father)
             return refuseRoot();
-        *count = listChildren(scene, element, model->father, model, 0, nullptr);
+        *count = listChildren(scene, element, model->father, model);
         return 0;
     });
 }

@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "core/anim/fcurve_types.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -251,7 +252,7 @@ TEST_F(SceneUpdate, PathsLeadModelsInTheSameStretchedGroup)
     VN_Vector end;
     VN_vectorMultiplyMatrix(&tip, path->gmat, &end, 1);
     EXPECT_TRUE(near(model->gtrs, end, 0.01f));
-    EXPECT_TRUE(near(vn_modelPlaceOnPath(model, path), tip, 0.01f));
+    EXPECT_TRUE(near(vn_modelPositionOnPath(model, path), tip, 0.01f));
 }
 
 TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)
@@ -269,6 +270,15 @@ TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)
         at(c.frame / VN_frameRate);
         EXPECT_NEAR(c.x, model->gtrs.x, 1e-3f) << c.frame;
     }
+
+    // Only one path counts.
+    __VN_Model *second = addPath("second", 4, 5);
+    vn_explicitPathTie(model, second, 10);
+    at(12 / VN_frameRate);
+    EXPECT_NEAR(10, model->gtrs.x, 1e-3f);
+    EXPECT_EQ("160 second", relations(vn_elementOf(model)));
+    vn_explicitPathTie(model, path, 10);
+    at(50 / VN_frameRate);
 
     // The relation may name a model that is no curve any more.
     VN_modelDeleteIDefinition(path, 0);

@@ -11,6 +11,8 @@
 #include "core/database/elemdict/elemhierarchy.h"
 #include "core/database/reldata.h"
 #include "core/database/scenefile/load_steps.h"
+#include "core/deform/fitting.h"
+#include "core/kinematics/algo_type.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "tests/anim/animated_scene.h"
@@ -187,6 +189,61 @@ TEST_F(UpdateList, NobodyTurnsByASurfaceThatIsMadeOfHim)
     }
 }
 
+// A quick look at what may depend on what clears most new relations. It may not overlook a cycle that a sort of the whole
+// scene finds, although chains and bent branches have dependencies that aren't stored.
+TEST_F(UpdateList, NoRelationClosesACycleUnseen)
+{
+    constexpr int ids[] = {VN_REL_POSITION_CONSTRAINT, VN_REL_BOUND_PLANE, VN_REL_EXTRUDED_SURFACE,
+                           VN_REL_EXTRACTED_CURVE, VN_REL_SURFACE_ZIP};
+    std::mt19937 random(7);
+    const auto below = [&](size_t end) { return random() % end; };
+    const int models = chapter(VN_CHAP_MODELS);
+    VN_SplFitting bend = {};
+    int circles = 0;
+    for (int scene = 0; scene < 1000; ++scene) {
+        std::vector<__VN_Model *> all;
+        const bool hasChain = below(4) == 0; // a root, a joint and a hand
+        for (size_t i = 0; i < 5; ++i) {
+            const bool isOfChain = hasChain && i < 3;
+            __VN_Model *father = i == 0      ? nullptr
+                                 : isOfChain ? all[i - 1]
+                                 : below(3)  ? all[below(i)]
+                                             : nullptr;
+            __VN_Model *model = addModel("m", father);
+            all.push_back(model);
+            if (father)
+                link(model, father);
+            if (isOfChain) {
+                model->type = i == 1 ? VN_MODELTYPE_JOINT : VN_MODELTYPE_NULL;
+                model->role = i == 0 ? VN_ALGO_CHAIN : i == 2 ? VN_ALGO_EFFECTOR : VN_ALGO_NONE;
+            }
+            model->branchSplFit = below(8) ? nullptr : &bend;
+        }
+        std::string before;
+        for (int i = 0; i < 6; ++i) {
+            const int from = vn_elementOf(all[below(all.size())])->index,
+                      to = vn_elementOf(all[below(all.size())])->index, id = ids[below(std::size(ids))];
+            if (from == to || !AnimatedScene::relate(VN_CHAP_MODELS, from, VN_CHAP_MODELS, to, id))
+                continue;
+            const bool closes = VN_elemdictCheckCycle(&VN_RD, dict);
+            const std::string added =
+                std::to_string(from) + " " + std::to_string(id) + " " + std::to_string(to);
+            const bool found = vn_elemdictClosesCycle(&VN_RD, dict, elem(VN_CHAP_MODELS, from));
+            EXPECT_TRUE(found || !closes) << added << " after " << before;
+            circles += closes;
+            if (found)
+                VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, models, models, from, to, id, 1, 0, -1);
+            else
+                before += added + ", ";
+        }
+        for (__VN_Model *model : all) {
+            model->branchSplFit = nullptr;
+            vn_elementOf(model)->deleteState = VN_ELEM_DELETED;
+        }
+    }
+    EXPECT_GT(circles, 100);
+}
+
 // Cycles are searched in one pass for all followers of an element, or once for each follower. Both must find the same
 // cycles, here in random scenes of hierarchies, some with joints or on planes.
 TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
@@ -194,10 +251,11 @@ TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
     std::mt19937 random(7);
     const auto below = [&](int end) { return int(random() % unsigned(end)); };
     const int chapterOfModels = chapter(VN_CHAP_MODELS);
-    const auto closes = [&](__VN_Model *follower, __VN_Model *leader, int id) {
+    const auto closes = [&](__VN_Model *follower, __VN_Model *leader, int id,
+                            const vn_ManyFollowers *followers = nullptr) {
         const int from = vn_elementOf(follower)->index;
         relate(follower, leader, id, 1000);
-        const bool found = vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(follower));
+        const bool found = vn_elemdictClosesCycle(&VN_RD, dict, vn_elementOf(follower), followers);
         VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapterOfModels, from, id, 1000);
         return found;
     };
@@ -229,7 +287,7 @@ TEST_F(UpdateList, ManyFollowersCloseTheSameCyclesAsOneByOne)
         {
             const vn_ManyFollowers followers(dict, {vn_elementOf(leader)});
             for (__VN_Model *follower : all)
-                actual.push_back(follower != leader && closes(follower, leader, ids[0]));
+                actual.push_back(follower != leader && closes(follower, leader, ids[0], &followers));
             for (__VN_Model *follower : all)
                 others += !followers.mayCloseCycle(vn_elementOf(follower));
         }
@@ -385,7 +443,8 @@ TEST_F(UpdateList, AnEvaluationLeavesNodesWhereTheyAreFound)
     __VN_Model *model = addModel("model");
     animate(model, VN_FCV_MODEL_TRANSLATION_X);
     VN_elemdictCreateDefaultDsc(dict);
-    fill(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_DENSITY), {{0, 0.5f}}); // the fog belongs to the scene's element
+    fill(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_DENSITY),
+         {{0, 0.5f}}); // the fog belongs to the scene's element
     ASSERT_EQ(1, sort());
     for (int i = 0; i < 2; ++i) {
         EXPECT_NE(nullptr, VN_edFindUpdateNode(&dict->updList, model, VN_ATTR_MODEL_TRANSLATION, nullptr));

@@ -45,7 +45,7 @@ class PolygonLimit
 
 TEST(MeshExtrude, TheNextMoveOpensTheWalls)
 {
-    MeshPtr mesh = makeCube();
+    MeshPtr mesh = makeBox({1, 1, 1});
     VN_meshUpdate(mesh.get());
     mesh->polygons[1].material = 2;
     mesh->polygons[1].nodes[2].u = 0.5f;
@@ -160,7 +160,7 @@ TEST(MeshExtrude, SelectedPolygonsMoveInTheirOwnFrames)
 TEST(MeshExtrude, AlongAPathEachStepIsScaledAboutThePolygonsCentre)
 {
     __VN_Model *model = VN_modelAllocate("cube");
-    VN_Mesh *mesh = makeCube().release();
+    VN_Mesh *mesh = makeBox({1, 1, 1}).release();
     mesh->polygons[1].flags = VN_POLYGON_SELECTED; // the top
     VN_meshUpdate(mesh);
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
@@ -192,7 +192,7 @@ TEST(MeshExtrude, AlongAPathEachStepIsScaledAboutThePolygonsCentre)
 
 TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
 {
-    MeshPtr cube = makeCube();
+    MeshPtr cube = makeBox({1, 1, 1});
     VN_meshUpdate(cube.get());
     cube->vertices[7].flags = VN_VERTEX_TAGGED;
     std::vector<int32_t> numbers(8);
@@ -227,7 +227,7 @@ TEST(MeshBevel, PicturesAndColoursStayWhereTheyWere)
     const auto cornerAt = [](const VN_Vector &p) {
         return 0x10u << ((p.x > 0.5f) + 2 * (p.y > 0.5f) + 4 * (p.z > 0.5f));
     };
-    MeshPtr cube = makeCube();
+    MeshPtr cube = makeBox({1, 1, 1});
     VN_meshUpdate(cube.get());
     for (int i = 0; i < cube->nbPolygons; ++i)
         for (int k = 0; k < cube->polygons[i].nbNodes; ++k) {
@@ -279,7 +279,7 @@ TEST(MeshExtrude, ThePolygonsEndWhereThePathDoes)
     constexpr int steps = 400;
     for (const int atPolygons : {0, 1}) {
         __VN_Model *model = VN_modelAllocate("cube");
-        VN_Mesh *mesh = makeCube().release();
+        VN_Mesh *mesh = makeBox().release();
         mesh->polygons[1].flags = VN_POLYGON_SELECTED; // the top
         VN_meshUpdate(mesh);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);

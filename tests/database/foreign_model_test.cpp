@@ -135,9 +135,6 @@ TEST_F(ForeignModels, AreFlatWhereTheirNormalsSaySo)
     }
 }
 
-// If a few polygons are turned the other way than their neighbours, they are turned back, whichever come first. Normals
-// in the file tell which side is outside, even against the majority. But normals that were computed from a turned
-// polygon turn with it.
 TEST_F(ForeignModels, AreFlatBesideAnotherSmoothingGroup)
 {
     for (const bool isHard : {true, false}) {
@@ -153,6 +150,9 @@ TEST_F(ForeignModels, AreFlatBesideAnotherSmoothingGroup)
     }
 }
 
+// If a few polygons are turned the other way than their neighbours, they are turned back, whichever come first. Normals
+// in the file tell which side is outside, even against the majority. But normals that were computed from a turned
+// polygon turn with it.
 TEST_F(ForeignModels, StayTheRightWayOutWhenAPolygonIsTurned)
 {
     const std::string top = "v 0 0 1\nv 1 0 1\nv 1 1 1\nv 0 1 1\n", base = corners.substr(0, 32) + top,

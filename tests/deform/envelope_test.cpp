@@ -32,14 +32,16 @@ namespace
 
 constexpr float pi = float(M_PI);
 
-// A chain along X with joints at 0, 1 and 2 and an effector at 3, and a mesh of loose points, which belongs to the
-// first joint
+// A chain that is moved and turned, with joints at 0, 1 and 2 along its X axis and an effector at 3, and a mesh of loose
+// points, which belongs to the first joint
 class Skin : public testing::Test
 {
   protected:
     void SetUp() override
     {
         root = add("arm", nullptr, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, 0);
+        root->trans = {5, -20, 7};
+        root->vrot = {0.3f, 1, -2};
         for (int i = 0; i < 3; ++i)
             joints[i] = add("joint", i ? joints[i - 1] : root, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, i ? 1 : 0);
         add("end", joints[2], VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, 1);
@@ -531,6 +533,7 @@ class Global : public Skin
         VN_modelCreateParentship(parts[0], parts[1]);
         VN_modelCreateParentship(parts[0], root);
         chain = root;
+        chain->trans = chain->vrot = {};
         root = parts[0];
         root->trans = {10, 0, 0};
         if (role == VN_ENV_RIGID)

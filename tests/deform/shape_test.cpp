@@ -19,6 +19,7 @@
 #include "core/geometry/primitive.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/transform/edited_points.h"
 #include "tests/deform/moving_geometry.h"
 
 class Shapes : public AnimatedScene
@@ -107,6 +108,34 @@ TEST_F(Shapes, EveryKindIsBlendedBetweenItsKeys)
                 << "kind " << kind << ": " << each.guards;
         }
     }
+}
+
+// While somebody models a new shape, other commands evaluate the scene at the same frame.
+TEST_F(Shapes, PointsWithoutAKeyStayUntilAnotherFrameOrKeyIsShown)
+{
+    __VN_Model *model = addShapes(MESH, {10, 20});
+    fcurve *keys =
+        fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_INTERPOLATION), {{0, 0}, {1, 1}});
+    model->shapeInterp = VN_SHAPES_LINEAR;
+    const float now = VN_frameToSec(VN_frameCurrent);
+    const auto place = [&] { return movedBy(MESH, model->data[0], model->orgdef); };
+    const auto moveBack = [&] {
+        vn_geometryKind(model->type)->transferPoints(model->orgdef, model->data[0]);
+        vn_pointsSettled(model);
+    };
+
+    at(now);
+    EXPECT_GE(place(), 10);
+    moveBack();
+    at(now);
+    EXPECT_EQ(0, place());
+    keys->keys[0].value = keys->keys[1].value = 1;
+    at(now);
+    EXPECT_NEAR(20, place(), 1e-3) << "the user edits the keys";
+    moveBack();
+    at(1);
+    at(now);
+    EXPECT_NEAR(20, place(), 1e-3);
 }
 
 TEST_F(Shapes, WeightsMixAllKeys)

@@ -102,7 +102,7 @@ static Numbers revolutionAboutACurve(float size)
 
 static MeshPtr cubeOf(float size)
 {
-    MeshPtr cube = makeCube();
+    MeshPtr cube = makeBox();
     for (int i = 0; i < cube->nbVertices; ++i)
         cube->vertices[i].position *= size;
     VN_meshUpdate(cube.get());

@@ -80,7 +80,7 @@ static MeshPtr makeSolid(int kind)
 {
     switch (kind) {
     case 0:
-        return makeCube();
+        return makeBox();
     case 1: // a concave prism
         return makePrism({{0, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 2}, {3, 2}, {3, 3}, {0, 3}}, {}, 2);
     case 2: // a frame
@@ -210,7 +210,7 @@ TEST(Boolean, CubesThatTouchOrLieFlushLeaveNothingBetweenThem)
     const auto turn = randomTurn(random);
     for (const bool turned : {false, true})
         for (const auto &c : cases) {
-            MeshPtr first = makeCube(), second = makeCube();
+            MeshPtr first = makeBox({1, 1, 1}), second = makeBox({1, 1, 1});
             const VN_Vector size = c.high - c.low;
             place(first.get(), [&](VN_Vector p) { return turned ? turn(p) : p; });
             place(second.get(), [&](VN_Vector p) {
@@ -283,7 +283,7 @@ TEST(Boolean, OperandsComeBackApart)
     VN_BoolSetup setup = {};
     setup.materialOffset = 2;
     setup.materialLimit = 2;
-    MeshPtr first = makeCube(), second = makeCube();
+    MeshPtr first = makeBox(), second = makeBox();
     place(second.get(), [](VN_Vector p) { return p + VN_Vector{0.5f, 0.5f, 0.5f}; });
     const struct {
         int mode, polygons, others;
@@ -457,7 +457,7 @@ TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
         std::vector<VN_Vector> positions;
         std::vector<std::vector<int>> polygons;
         for (const Box &box : c.boxes) {
-            const MeshPtr cube(makeCube());
+            const MeshPtr cube(makeBox({1, 1, 1}));
             const int first = int(positions.size());
             for (int i = 0; i < 8; ++i)
                 positions.push_back(cube->vertices[i].position * (box.high - box.low) +

@@ -37,7 +37,7 @@ static std::vector<csg_face *> facesOf(const MeshPtr &mesh)
 TEST(BooleanTree, ACutGoesThroughTheNeighboursEdgesToo)
 {
     const vn_BoolRun run(1);
-    std::vector<csg_face *> faces = facesOf(makeCube());
+    std::vector<csg_face *> faces = facesOf(makeBox({1, 1, 1}));
     csg_face *list = faces[0], *front, *back;
     vn_takeFace(list, faces[0]); // the face at z = 0
     vn_splitFace(makePlane(1, 0, 0, -0.5), faces[0], &front, &back);

@@ -12,20 +12,20 @@
 
 // ---- Whole meshes
 
-TEST(MeshMeasure, AUnitCubeAndASquareWithAHole)
+TEST(MeshMeasure, ABoxAndASquareWithAHole)
 {
-    MeshPtr cube = makeCube();
+    MeshPtr cube = makeBox();
     for (int i = 0; i < 8; ++i)
         cube->vertices[i].position += {10, 20, 30};
     VN_meshUpdate(cube.get());
 
     float volume, surface;
     VN_meshComputesVolumeSurface(cube.get(), &volume, &surface);
-    EXPECT_NEAR(volume, 1, 1e-4);
-    EXPECT_NEAR(surface, 6, 1e-5);
+    EXPECT_NEAR(volume, 1 * 2 * 3, 1e-3);
+    EXPECT_NEAR(surface, 2 * (2 + 3 + 6), 1e-5);
     VN_Vector centre;
     VN_meshCentroid(cube.get(), &centre);
-    EXPECT_LT(length(centre - VN_Vector{10.5f, 20.5f, 30.5f}), 1e-4f);
+    EXPECT_LT(length(centre - VN_Vector{10.5f, 21, 31.5f}), 1e-4f);
     EXPECT_EQ(VN_meshNbTriangles(cube.get()), 12);
     EXPECT_EQ(VN_meshPlanar(cube.get()), 1);
     cube->vertices[0].position.x -= 0.1f;
@@ -84,7 +84,7 @@ TEST(MeshMeasure, ACentroidGoesByAreaWhereverThePolygonLies)
 
 TEST(MeshTransform, AMirroredCubeIsRightOnceItsPolygonsAreTurned)
 {
-    MeshPtr mesh = makeCube();
+    MeshPtr mesh = makeBox();
     VN_meshUpdate(mesh.get());
     mesh->polygons[0].nodes[0].normal *= 3;
 
@@ -100,7 +100,7 @@ TEST(MeshTransform, AMirroredCubeIsRightOnceItsPolygonsAreTurned)
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
     float volume, surface;
     VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
-    EXPECT_NEAR(volume, 2, 1e-5);
+    EXPECT_NEAR(volume, 2 * 6, 1e-5);
 
     // Inverting the mesh twice restores it exactly.
     MeshPtr copy(VN_meshCopy(mesh.get()));

@@ -19,7 +19,7 @@ static const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {
 
 TEST(MeshOrder, ASoundMeshStaysAsItIs)
 {
-    MeshPtr cube = makeCube(), ordered = order(cube);
+    MeshPtr cube = makeBox(), ordered = order(cube);
     EXPECT_EQ(ordered->nbVertices, 8);
     for (int i = 0; i < 6; ++i)
         for (int k = 0; k < 4; ++k)

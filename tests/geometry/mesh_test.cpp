@@ -205,7 +205,7 @@ TEST(MeshLink, TwoCornersMakeALineThatBearsEverything)
 
 TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
 {
-    MeshPtr mesh = makeCube();
+    MeshPtr mesh = makeBox({1, 1, 1});
     VN_meshUpdate(mesh.get());
     EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
     ASSERT_EQ(mesh->nbEdges, 12);

@@ -300,7 +300,7 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
         EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
     }
 
-    MeshPtr cube = linked(makeCube());
+    MeshPtr cube = linked(makeBox());
     EXPECT_EQ(vn_addPolygonToMesh(cube.get(), {0, 1, 2}), VN_POLYGON_CLOSED);
 
     // Three sides of a pyramid, and a sheet that touches its top. A fourth side would close the ring round the top,
@@ -327,7 +327,7 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
     const auto any = [&](int count) { return int(random() % unsigned(count)); };
     int done[6] = {};
     for (int round = 0; round < 2000; ++round) {
-        MeshPtr mesh = linked(round % 2 ? makeGrid(4, 4) : makeCube());
+        MeshPtr mesh = linked(round % 2 ? makeGrid(4, 4) : makeBox());
         for (int step = 0; step < 40 && mesh->nbPolygons; ++step) {
             const int count = mesh->nbPolygons;
             for (int i = 0; i < count; ++i)

@@ -57,7 +57,7 @@ struct Rendered {
 
 TEST(MeshTriangles, HardEdgesPartTheVerticesSmoothOnesDoNot)
 {
-    MeshPtr mesh = makeCube();
+    MeshPtr mesh = makeBox();
     for (int i = 0; i < 6; ++i)
         for (int k = 0; k < 4; ++k)
             mesh->polygons[i].nodes[k].u = 0.25f;

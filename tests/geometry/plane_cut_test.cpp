@@ -35,7 +35,7 @@ TEST(PlaneCut, APieceOfACubeIsKept)
         {"what one leaves the other takes", {{1, 0, 0, -0.4}, {-1, 0, 0, 0.6}}, 0, 0, 0},
     };
     for (const auto &c : cases) {
-        MeshPtr cube = makeCube();
+        MeshPtr cube = makeBox({1, 1, 1});
         VN_meshUpdate(cube.get());
         const MeshPtr piece(VN_meshClipPlanes(cube.get(), int(c.planes.size()), c.planes.data()));
         ASSERT_EQ(piece != nullptr, c.polygons > 0) << c.what;
@@ -111,7 +111,7 @@ TEST(PlaneCut, ConcavePolygonsWithHolesFallIntoPieces)
 
 TEST(PlaneCut, AGridOfPlanesKeepsTheSurfaceWhole)
 {
-    MeshPtr cube = makeCube();
+    MeshPtr cube = makeBox();
     VN_meshUpdate(cube.get());
     const VN_Vector low = {0, 0, 0}, high = {1, 1, 1};
     for (const auto &[counts, polygons] :

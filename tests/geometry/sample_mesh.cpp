@@ -20,11 +20,11 @@ MeshPtr makeMesh(const std::vector<VN_Vector> &positions, const std::vector<std:
     return mesh;
 }
 
-MeshPtr makeCube()
+MeshPtr makeBox(VN_Vector size)
 {
     std::vector<VN_Vector> corners;
     for (int i = 0; i < 8; ++i)
-        corners.push_back({float(i & 1), float(i >> 1 & 1), float(i >> 2)});
+        corners.push_back({size.x * float(i & 1), size.y * float(i >> 1 & 1), size.z * float(i >> 2)});
     return makeMesh(corners,
                     {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
 }

@@ -14,8 +14,8 @@ using MeshPtr = std::unique_ptr<VN_Mesh, MeshDisposer>;
 // A mesh of polygons, given by the numbers of their vertices, with -1 before a hole
 MeshPtr makeMesh(const std::vector<VN_Vector> &positions, const std::vector<std::vector<int>> &polygons);
 
-MeshPtr makeCube();                      // from 0 0 0 to 1 1 1, six quadrilaterals that look outwards
-MeshPtr makeGrid(int columns, int rows); // unit squares in the XY plane that look along +Z
+MeshPtr makeBox(VN_Vector size = {1, 2, 3}); // from 0 0 0 to `size`, six quadrilaterals that look outwards
+MeshPtr makeGrid(int columns, int rows);     // unit squares in the XY plane that look along +Z
 
 // The number of edges without a polygon on one side, and of corners that couldn't be linked to an edge; 0 without a
 // mesh

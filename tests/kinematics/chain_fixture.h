@@ -6,12 +6,14 @@
 #include <vector>
 
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
-// A chain without a scene: a root, joints with bones of these lengths, and an effector
+// A chain without a scene: a root, joints with bones of these lengths, and an effector. The root is moved and turned;
+// places are those in its axes
 class Chain
 {
   public:
@@ -25,6 +27,8 @@ class Chain
             before = bone;
         }
         add(VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, {before, 0, 0});
+        root()->trans = {3, -5, 2};
+        root()->vrot = {0.4f, -0.7f, 1.1f};
         VN_modelUpdateSonState(nullptr, root(), 1);
     }
     ~Chain() { VN_modelDispose(&models[0], 0); }
@@ -33,8 +37,16 @@ class Chain
     __VN_Model *root() const { return models.front(); }
     __VN_Model *effector() const { return models.back(); }
     __VN_Model *joint(size_t i) const { return models[i + 1]; }
+    VN_Vector place(size_t i) const { return vn_pointInto(root(), joint(i)->gtrs); }
     size_t count() const { return models.size() - 2; }
-    VN_Vector end() const { return effector()->gtrs; }
+    VN_Vector end() const { return vn_pointInto(root(), effector()->gtrs); }
+
+    // For tests that compare with places and directions of the world
+    void standAtOrigin()
+    {
+        root()->trans = root()->vrot = {};
+        VN_modelUpdateSonState(nullptr, root(), 1);
+    }
 
     void bend(const std::vector<VN_Vector> &angles)
     {
@@ -48,7 +60,7 @@ class Chain
     // Moves the effector towards the goal and returns the remaining distance
     float reach(VN_Vector goal)
     {
-        VN_modelSolveInvKin(effector(), goal, 0);
+        VN_modelSolveInvKin(effector(), vn_pointOutOf(root(), goal), 0);
         return length(end() - goal);
     }
 

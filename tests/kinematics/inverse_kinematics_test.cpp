@@ -37,7 +37,7 @@ struct AnyChain {
         return bones;
     }
 
-    VN_Vector start() const { return chain.joint(0)->gtrs; }
+    VN_Vector start() const { return chain.place(0); }
 
     bool spatial;
     Chain chain;
@@ -113,11 +113,11 @@ TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
                                        float(count);
                 chain.reach(goal);
                 for (size_t i = 1; i < count && step > 0; ++i)
-                    ASSERT_LE(length(chain.joint(i)->gtrs - former[i]), 3 * length(goal - former[0]))
+                    ASSERT_LE(length(chain.place(i) - former[i]), 3 * length(goal - former[0]))
                         << count << " joints, spatial " << spatial << ", sheared " << sheared << ", step "
                         << step;
                 for (size_t i = 1; i < count; ++i)
-                    former[i] = chain.joint(i)->gtrs;
+                    former[i] = chain.place(i);
                 former[0] = goal;
             }
         }
@@ -163,7 +163,7 @@ TEST(InverseKinematics, AGoalBendsAChainAlikeWhereverItWasBefore)
             chain.reach(before);
             chain.reach(goal);
             for (size_t i = 1; i < 4; ++i) {
-                const VN_Vector position = chain.joint(i)->gtrs;
+                const VN_Vector position = chain.place(i);
                 if (first.size() < 3)
                     first.push_back(position);
                 else
@@ -235,8 +235,8 @@ TEST(InverseKinematics, ALimbBendsAsItPrefers)
     for (const float elbow : {0.5f, -0.5f}) {
         arm.joint(1)->invKin->prot.z = elbow;
         EXPECT_LE(arm.reach({3, 0, 0}), 1e-4f);
-        EXPECT_GT(arm.joint(1)->gtrs.y * -elbow, 0.5f);
-        EXPECT_NEAR(0, arm.joint(1)->gtrs.z, 1e-5);
+        EXPECT_GT(arm.place(1).y * -elbow, 0.5f);
+        EXPECT_NEAR(0, arm.place(1).z, 1e-5);
     }
 }
 
@@ -247,7 +247,7 @@ TEST(InverseKinematics, NoGoalBendsAKneeBackwards)
             Chain leg({2, 2}, true);
             leg.bend({{0, 0, 0}, {0, 0, knee}});
             leg.reach({distance, 0, 0});
-            ASSERT_LT(leg.joint(1)->gtrs.y, 0) << knee << ", " << distance;
+            ASSERT_LT(leg.place(1).y, 0) << knee << ", " << distance;
         }
 }
 
@@ -256,13 +256,14 @@ TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
 {
     for (const size_t count : {2, 3, 5}) {
         Chain chain(std::vector<float>(count, 1), false);
+        chain.standAtOrigin();
         const VN_Vector goal = {0.6f * float(count), 0, 0};
         __VN_Model *first = chain.joint(0);
 
         VN_invKinSetCnsPosition(first, VN_IKCNS_UP_VECTOR, {1, 0, 5}, 0);
         EXPECT_LE(chain.reach(goal), PRECISION * float(count));
-        EXPECT_NEAR(0, chain.joint(1)->gtrs.y, 1e-4); // it bends in the XZ plane
-        EXPECT_GT(std::fabs(chain.joint(1)->gtrs.z), 0.1f);
+        EXPECT_NEAR(0, chain.place(1).y, 1e-4); // it bends in the XZ plane
+        EXPECT_GT(std::fabs(chain.place(1).z), 0.1f);
         EXPECT_NEAR(1, first->invKin->upVectorDir.z / length(first->invKin->upVectorDir), 0.1);
 
         VN_invKinSetCnsPosition(first, VN_IKCNS_PREFERRED_AXIS, {0, 3, 0}, 0);
@@ -361,6 +362,7 @@ TEST(InverseKinematics, GoalsAreDroppedBelowWhatMoves)
 TEST(JointMove, AnEffectorTakesItsBoneAlong)
 {
     Chain chain({1, 1}, false);
+    chain.standAtOrigin();
     chain.root()->scal = {2, 2, 2};
     VN_modelUpdateSonState(nullptr, chain.root(), 1);
 
@@ -391,6 +393,7 @@ TEST(JointMove, TheNextJointStaysOrFollows)
 TEST(JointMove, MovesOfAnEffectorAddUpOnItsGoal)
 {
     Chain chain({1, 1}, false);
+    chain.standAtOrigin();
     VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, 0, 1);
     VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, 0, 0);
     EXPECT_EQ(4, chain.effector()->invKin->goal.x);
@@ -403,9 +406,8 @@ TEST(InverseKinematics, ClassicScalingLeavesUnscaledChainsAlone)
     VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
     for (const bool spatial : {false, true}) {
         Chain chain({1, 1, 1}, spatial);
-        chain.root()->trans = {5, 0, 0};
         chain.bend({{0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}});
-        EXPECT_LE(chain.reach({5, 1, 1}), 3 * PRECISION);
+        EXPECT_LE(chain.reach({0, 1, 1}), 3 * PRECISION);
     }
     VN_glbManip = settings;
 }

@@ -79,6 +79,18 @@ TEST(Overlap, OfARingHasNoCornersWithinItsFaces)
     EXPECT_EQ(onBox, cornersOn(floor));
 }
 
+TEST(Overlap, IsTheSameForSurfacesThatAreInsideOut)
+{
+    const VN_Vector corner = {1, 1, 1};
+    for (const auto &[body, ground] : {std::pair(1.0f, 1.0f), {-1, 1}, {1, -1}}) {
+        vn_ContactShape box = {vn_MeshPtr(VN_meshCube(corner * body, corner * -body))},
+                        floor = {vn_MeshPtr(VN_meshCube(corner * (9 * ground), corner * (-9 * ground)))};
+        vn_PlacedShape above = turnedBy({}, box);
+        above.matrix[3][1] = 9.9f;
+        EXPECT_NEAR(-8, vn_overlapOf(above, turnedBy({}, floor), 1e-5f).area.y, 0.01f) << body << ground;
+    }
+}
+
 TEST(Overlap, NothingTouchesAMeshWithoutPolygons)
 {
     vn_ContactShape body = block({1, 1, 1}), nothing = {vn_MeshPtr(meshOfFaces({}))};

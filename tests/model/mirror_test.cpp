@@ -89,6 +89,7 @@ TEST(Mirror, ABranchHasItsImageBehindThePlane)
 TEST(Mirror, TheImageOfAChainBendsTheOtherWay)
 {
     Chain chain({2, 1.5f, 1}, true);
+    chain.standAtOrigin();
     chain.bend({{0.1f, 0.4f, 0.5f}, {0, 0.3f, -0.7f}, {0, 0.2f, 0.5f}});
     const VN_Plane plane = {{1, 0, 0}, {1, 1, 0}};
     __VN_Model *image = VN_modelSymmetry(chain.root(), &plane, 1);

@@ -20,6 +20,7 @@ class Translation : public RenderedScene
     void SetUp() override
     {
         RenderedScene::SetUp();
+        modelsStandAlone = true; // so that each model is one object of the text
         VN_mentalRayInit(&VN_defaultControl.tracer);
         VN_defaultControl.tracer.mroutfrm = VN_defaultControl.jump = 0;
         VN_uniqueNameFlag = 0;

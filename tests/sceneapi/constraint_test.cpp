@@ -230,7 +230,7 @@ TEST_F(Constraints, PathsThatOthersLookAtLetGoOfTheirFollower)
 
 TEST_F(Constraints, ModelsBendAlongCurves)
 {
-    const QLN_Elem model = cube(), flat = cube(), curve = line(50), other1 = line(20);
+    const QLN_Elem model = plainCube(), flat = plainCube(), curve = line(50), other1 = line(20);
     QLN_DVector points[8];
     ASSERT_EQ(0, QLN_modelGetVertices(&other, &flat, QLN_GEOM_ORIGINAL, 0, 8, points));
     for (QLN_DVector &point : points)
@@ -259,7 +259,7 @@ TEST_F(Constraints, ModelsLieOverSurfaces)
                                  made(VN_MODELTYPE_PATCH, patch)};
     const QLN_Elem curve = line(10);
     for (const QLN_Elem &surface : surfaces) {
-        const QLN_Elem model = cube();
+        const QLN_Elem model = plainCube();
         EXPECT_EQ(4, qln_modelRelationCreatePtchDeform(&other, &curve, &model, 0));
         ASSERT_EQ(0, qln_modelRelationCreatePtchDeform(&other, &surface, &model, 0)) << said();
         EXPECT_EQ(4, qln_modelRelationCreatePtchDeform(&other, &surface, &model, 0));

@@ -154,7 +154,7 @@ TEST_F(Formulas, ThatCloseACircleAreNotTaken)
     EXPECT_EQ(4, create("etrny", "axle.etrnx"));
     EXPECT_EQ(-1, formula.elemid);
     EXPECT_EQ(4, QLN_expressionSetStrings(&other, &steady, 0, nullptr, nullptr, "axle.etrnx"));
-    EXPECT_FLOAT_EQ(3, record(wheel)->trans.z);
+    EXPECT_FLOAT_EQ(2 + 3, record(wheel)->trans.z);
 
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &wheel, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
     evaluate();

@@ -51,7 +51,7 @@ class InfiniteNumbers : public Models
 
 TEST_F(InfiniteNumbers, AreRefusedFromPrograms)
 {
-    QLN_Elem box = cube(), lamp = {}, made = {};
+    QLN_Elem box = plainCube(), lamp = {}, made = {};
     ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_POINT, &lamp)) << said();
     QLN_DVector corners[8] = {};
     corners[5].y = 1e99; // too large for a float

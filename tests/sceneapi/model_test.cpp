@@ -89,7 +89,7 @@ TEST_F(ModelHandles, FindTheirRelatives)
 
 TEST_F(ModelHandles, StayWhereTheyAreWhenTheyChangeParents)
 {
-    const QLN_Elem father = cube(), son = cube(), grandson = cube();
+    const QLN_Elem father = plainCube(), son = plainCube(), grandson = plainCube();
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &son, 1, 1, QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));
     ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father)) << said();
@@ -132,7 +132,7 @@ TEST_F(ModelHandles, GoWithAllBelowThem)
 
 TEST_F(ModelHandles, AreScaledTurnedAndMoved)
 {
-    const QLN_Elem model = cube();
+    const QLN_Elem model = plainCube();
     ASSERT_EQ(0, QLN_modelSetScaling(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {1, 0, 0.00005f, 0}));
     expectNear(1, -0.0001, 0.0001, size(model, QLN_COORDSYS_LOCAL));
     ASSERT_EQ(0, QLN_modelSetScaling(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {1, 0.5f, 3, 0}));
@@ -156,7 +156,7 @@ TEST_F(ModelHandles, AreScaledTurnedAndMoved)
     for (int i = 0; i < 16; ++i)
         EXPECT_NEAR(matrix[i / 4][i % 4], global[i / 4][i % 4], 1e-4) << i;
 
-    const QLN_Elem twin = cube();
+    const QLN_Elem twin = plainCube();
     ASSERT_EQ(0, QLN_modelSetMatrix(&other, &twin, 1, 1, QLN_COORDSYS_GLOBAL, global)) << said();
     expectNear(3, 0, -3, positionOf(twin, QLN_COORDSYS_LOCAL));
     expectNear(2, 1, 6, size(twin, QLN_COORDSYS_LOCAL));
@@ -165,7 +165,7 @@ TEST_F(ModelHandles, AreScaledTurnedAndMoved)
 
 TEST_F(ModelHandles, CanLeaveTheirChildrenOrTheirPointsBehind)
 {
-    const QLN_Elem father = cube(), son = cube();
+    const QLN_Elem father = plainCube(), son = plainCube();
     ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father));
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 0, QLN_COORDSYS_LOCAL, {4, 0, 0, 0}));
     expectNear(0, 0, 0, positionOf(son, QLN_COORDSYS_GLOBAL));

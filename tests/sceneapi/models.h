@@ -14,8 +14,18 @@
 class Models : public Scenes
 {
   protected:
-    // Makes a cube from -1 to 1.
+    // Makes a cube from -1 to 1 in its own axes, which are moved, turned and scaled unevenly.
     QLN_Elem cube()
+    {
+        const QLN_Elem made = plainCube();
+        EXPECT_EQ(0, QLN_modelSetScaling(&other, &made, 1, 1, QLN_COORDSYS_LOCAL, {2, 0.5f, 1.5f, 0}));
+        EXPECT_EQ(0, QLN_modelSetRotation(&other, &made, 1, 1, QLN_COORDSYS_LOCAL, {20, -40, 60, 0}));
+        EXPECT_EQ(0, QLN_modelSetTranslation(&other, &made, 1, 1, QLN_COORDSYS_LOCAL, {3, -5, 2, 0}));
+        return made;
+    }
+
+    // For tests that compare with places and sizes in the world
+    QLN_Elem plainCube()
     {
         static const QLN_DVector corners[] = {{-1, -1, -1, 1}, {1, -1, -1, 1}, {1, 1, -1, 1}, {-1, 1, -1, 1},
                                               {-1, -1, 1, 1},  {1, -1, 1, 1},  {1, 1, 1, 1},  {-1, 1, 1, 1}};

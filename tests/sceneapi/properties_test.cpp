@@ -236,7 +236,7 @@ TEST_F(Properties, OfTexturesHold)
                         ANIMATED(texture2D, RefMap, {0.26}, {0.27}),
                         ANIMATED(texture2D, Rotation, {30}, {90}),
                         ANIMATED(texture2D, SRotation, {10, 20, 30}, {40, 50, 60}),
-                        ANIMATED(texture2D, SScaling, {2, 3, 4}, {5, 6, 7}),
+                        ANIMATED(texture2D, SScaling, {1.5, 3, 4}, {5, 6, 7}),
                         ANIMATED(texture2D, STranslat, {0.1, 0.2, 0.3}, {0.4, -0.5, 0.6}),
                         FIXED(texture2D, Mapping, {2}, {3}),
                         FIXED(texture2D, Interpolate, {0}, {1}),
@@ -300,7 +300,7 @@ TEST_F(Properties, OfBodiesAreRefusedByOtherModels)
 
 TEST_F(Properties, OfBodiesHoldAndTellTheirMass)
 {
-    const QLN_Elem box = cube();
+    const QLN_Elem box = plainCube();
     ASSERT_TRUE(qln_inScene(&other, [&] { return vn_dynaConfigurationCheck(record(box)); }));
     keepApart(box, {ANIMATED(model, Elasticity, {0.1}, {0.2}), ANIMATED(model, StaticFriction, {0.3}, {0.4}),
                     ANIMATED(model, KineticFriction, {0.5}, {0.6}),

@@ -205,7 +205,8 @@ TEST_F(Related, NobodyRestsOnAPlaneThatHangsOnHim)
 // after it gets another curve, too.
 TEST_F(Related, SurfacesOfCurvesGoWithTheirGroupOnce)
 {
-    const QLN_Elem group = cube(), surfaces[] = {cube(), cube()}, lines[] = {line(), line(), line()};
+    const QLN_Elem group = plainCube(), surfaces[] = {plainCube(), plainCube()},
+                   lines[] = {line(), line(), line()};
     for (const QLN_Elem &member : {surfaces[0], surfaces[1], lines[0], lines[1], lines[2]})
         ASSERT_EQ(0, QLN_modelSetParent(&other, &member, &group)) << said();
     ASSERT_EQ(0, QLN_modelSetTranslation(&other, &lines[2], 1, 1, QLN_COORDSYS_LOCAL, {0, 4, 0, 0}));

@@ -122,24 +122,29 @@ TEST(Matrix, ScalingRotationTranslationInThatOrder)
 
 TEST(Matrix, PointsAreMovedAndDirectionsNot)
 {
-    const VN_Vector ten = {10, 0, 0};
+    const VN_Vector way = {10, -20, 30};
     Matrix m;
-    VN_matrixTranslation(&ten, m);
+    VN_matrixTranslation(&way, m);
 
     VN_Vector points[3] = {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}};
     VN_vectorMultiplyMatrix(points, m, points, 2);
-    expectVector(points[0], {11, 2, 3});
-    expectVector(points[1], {14, 5, 6});
+    expectVector(points[0], {11, -18, 33});
+    expectVector(points[1], {14, -15, 36});
     expectVector(points[2], {7, 8, 9}, "beyond the count");
 
     VN_Hvector direction = {1, 2, 3, 0};
     VN_hvectorMultiplyMatrix(&direction, m, &direction, 1);
-    EXPECT_EQ(direction.x, 1);
+    EXPECT_TRUE(direction.x == 1 && direction.y == 2 && direction.z == 3);
 
-    float corners[8][3] = {};
+    float corners[8][3];
+    for (int i = 0; i < 8; ++i)
+        std::ranges::copy(std::array{float(i), 10.0f * float(i), 100.0f}, corners[i]);
     VN_bboxMultiplyMatrix(corners, m, corners);
-    for (const auto &corner : corners)
-        EXPECT_EQ(corner[0] + corner[1] + corner[2], 10);
+    for (int i = 0; i < 8; ++i) {
+        EXPECT_EQ(corners[i][0], float(i) + way.x);
+        EXPECT_EQ(corners[i][1], 10 * float(i) + way.y);
+        EXPECT_EQ(corners[i][2], 100 + way.z);
+    }
 }
 
 TEST(Matrix, InverseExchangesRowsAndRefusesSingular)

@@ -278,7 +278,7 @@ TEST(MovedTogether, ByAGroup)
             expectFilm(
                 text, "joined", [&] { cart.join(); }, withGroup);
             expectFilm(
-                text, "frozen", [&] { vn_freezePlace(nodeOf(group)); }, [&] { return cart.start; });
+                text, "frozen", [&] { vn_freezeTransformation(nodeOf(group)); }, [&] { return cart.start; });
             VN_historyUndoRedo(0);
             expectFilm(
                 text, "keyed", [&] { cart.drive(); }, withGroup);
@@ -367,7 +367,7 @@ TEST(MovedTogether, ByAGroupThatStretches)
                   expectFilm(
                       text, "joined", [&] { cart.join(); }, asBefore);
                   expectFilm(
-                      text, "frozen", [&] { vn_freezePlace(nodeOf(cart.name)); }, asBefore);
+                      text, "frozen", [&] { vn_freezeTransformation(nodeOf(cart.name)); }, asBefore);
                   VN_historyUndoRedo(0);
                   expectFilm(
                       text, "left",

@@ -1012,7 +1012,7 @@ struct Walk : testing::Test {
         for (const auto &kind : kinds) {
             const Press marks = {kind.slot, {width / 2, -85}, {width * 3 / 4, -85}};
             std::vector<Press> copies = {marks};
-            vn_eachGadget(kind.kind, [&](const VN_Gadget &gadget, VN_GadgetPlace place) {
+            vn_eachGadget(kind.kind, [&](const VN_Gadget &gadget, VN_GadgetExtent place) {
                 if (place.x + place.width > width - 20)
                     return; // only visible in larger views
                 const Press press = {kind.slot, {place.x + place.width / 2, -10}};

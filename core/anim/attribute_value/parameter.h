@@ -30,6 +30,16 @@
 //         {VN_FCV_RIPPLE_HEIGHT, VN_FIELD(ripple, height), VN_FORM_FLOAT, shapeChanged, VN_CURVE_FROM_0},
 //     };
 //     static const vn_CurveRows driven(params);
+//
+// A new parameter also needs
+// - its number in core/anim/fcurve_types.h: a free one below VN_FCV_CUSTOM_VALUE, since files contain these numbers;
+// - its line in rsrc/Relations.rsrc, which gives it a name, a range and curves;
+// - for elements other than materials, a row in the scene API (such as sceneapi/light_properties.cpp);
+// - for materials and textures, its place in the list of settings (core/matter/settings_list.h);
+// - for the animation menus "Select", "Copy", "Reset" and "Save Key", its name behind the menu entry (`"Cone" of
+//   SPOT_CONE` in rsrc/ui/menus.txt). Parameters of other elements than materials and textures also need a line in
+//   core/anim/fcurve/parameter_list.cpp.
+// tests/walk/attributes_test.cpp then tests it without further work.
 
 enum class vn_FieldType : uint8_t { Float, Double, Int16, Int32, Int64, Text };
 

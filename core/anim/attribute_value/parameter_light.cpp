@@ -66,7 +66,7 @@ static light *ifSpot(light *lit)
 
 static light *ifArea(light *lit, int type)
 {
-    return vn_lightHasPlace(lit) && (lit->area || type == VN_FCV_AREA_LIGHT) ? lit : nullptr;
+    return vn_lightHasPosition(lit) && (lit->area || type == VN_FCV_AREA_LIGHT) ? lit : nullptr;
 }
 
 static VN_SunData *sunOf(light *lit)

@@ -26,7 +26,7 @@ static constexpr vn_Param<__VN_Model> placeParams[] = {
     {VN_FCV_MODEL_ROTATION_X, VN_FIELD(__VN_Model, vrot), VN_FORM_DEGREES},
     {VN_FCV_MODEL_TRANSLATION_X, VN_FIELD(__VN_Model, trans)},
 };
-static const vn_CurveRows drivenPlace(placeParams);
+static const vn_CurveRows drivenPosition(placeParams);
 
 namespace
 {
@@ -53,7 +53,7 @@ static const Placement *placementOf(int type)
     return nullptr;
 }
 
-static VN_Vector localPlace(const __VN_Model *model, vn_Field field)
+static VN_Vector localPosition(const __VN_Model *model, vn_Field field)
 {
     auto component = [=](int i) { return float(vn_fieldNumber(model, field, i)); };
     return {component(0), component(1), component(2)};
@@ -62,7 +62,7 @@ static VN_Vector localPlace(const __VN_Model *model, vn_Field field)
 static VN_Vector valueOf(const Placement &placement, const __VN_Model *model, int coordSys)
 {
     if (coordSys != QLN_COORDSYS_GLOBAL)
-        return localPlace(model, placement.row.field);
+        return localPosition(model, placement.row.field);
     if (placement.row.type != VN_FCV_MODEL_ROTATION_X)
         return placement.row.type == VN_FCV_MODEL_SCALING_X ? model->gscl : model->gtrs;
 

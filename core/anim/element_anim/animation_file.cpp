@@ -88,8 +88,8 @@ static void nameFile(VN_ElemDict *dict, __VN_Elem *file, const char *prefix, con
 {
     setNames(file, prefix, nullptr);
     std::string name = fileName(ownerName, relid);
-    if (VN_elemdictFindElemByPrjName(dict, chapters::animation, file, file->listNode->prefix, name.c_str(),
-                                     nullptr, -1, 0) >= 0)
+    if (VN_elemdictFindElemByPrjName(dict, chapters::animation, file, file->listNode->prefix, name.c_str()) >=
+        0)
         name = VN_elemdictGetNewName(dict, chapters::animation, name.c_str());
     setNames(file, nullptr, name.c_str());
 }
@@ -188,8 +188,7 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
 
         VN_HierAnim *anim = VN_hieranimAllocate(chapter);
         VN_DbListNode *node = VN_dbListNodeAllocate();
-        const int added =
-            anim && node ? VN_elemdictAddElem(dict, chapters::animation, node, anim, nullptr, 0, -1) : -1;
+        const int added = anim && node ? VN_elemdictAddElem(dict, chapters::animation, node, anim) : -1;
         file = VN_elemdictGetElem(dict, chapters::animation, added);
         if (!file) {
             if (anim)
@@ -287,13 +286,13 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
 
     forEachMember(dict, file, [&](__VN_Elem *curve) {
         fcurve *fcv = vn_curveOf(curve);
-        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapters::animation, curve, curve->index);
         VN_fcurveRemove(&fcv);
     });
 
     // The caller is deleting the node, so it isn't removed here.
     VN_HierAnim *anim = vn_animationOf(file);
-    VN_elemdictSetDeleteElem(dict, chapters::animation, file, file->index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapters::animation, file, file->index);
     VN_hieranimDispose(anim);
     free(anim);
     vn_elemlistHierChanged(animationList(dict));
@@ -311,7 +310,7 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
     if (!elem || !former)
         return 0;
 
-    __VN_Elem *file = vn_edFindOrAddAnimFile(elem, chapter, 0, nullptr);
+    __VN_Elem *file = vn_edFindOrAddAnimFile(elem, chapter, 0);
     if (!file || file == former)
         return 0;
 
@@ -344,7 +343,7 @@ int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode 
     if (!former || !VN_edIsElementAnimated(dict, chapter, newElem, 1, 0))
         return 0;
 
-    __VN_Elem *file = vn_edFindOrAddAnimFile(newElem, chapter, 0, nullptr);
+    __VN_Elem *file = vn_edFindOrAddAnimFile(newElem, chapter, 0);
     if (!file || file == former)
         return 0;
 

@@ -164,8 +164,7 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pos
     int file = -1;
     vn_edFindOrAddAnimFile(elem, chapter, 0, &file);
 
-    const int added =
-        VN_elemdictAddElem(dict, chapters::animation, newListNode(elem, fcv), fcv, nullptr, 0, -1);
+    const int added = VN_elemdictAddElem(dict, chapters::animation, newListNode(elem, fcv), fcv);
     __VN_Elem *curve = VN_elemdictGetElem(dict, chapters::animation, added);
     if (!curve)
         return -1;
@@ -175,7 +174,7 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pos
     int relid, group, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, fcv->type, &relid, &group, &rule, &component);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter, chapters::animation, index, added, relid, rule,
-                                     position > 0 ? position : component, nullptr, 1);
+                                     position > 0 ? position : component);
 
     vn_elemlistHierChanged(&dict->chapters[chapters::animation]);
     VN_dopeFlagsSet(1, 0, 1, 1);

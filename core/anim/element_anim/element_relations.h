@@ -92,7 +92,7 @@ void vn_modelPartSaveHistory(VN_ElemDict *dict, const __VN_Elem *part, int chapt
 
 // The animation file of an element's hierarchy, which is made if it is missing. Null: the chapter has none, or
 // `onlyIfAnimated` is set and nothing is animated. `index` may be null.
-__VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index);
+__VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index = nullptr);
 
 // Frees the curves of all parameters that elements of this chapter can have
 void vn_edFcvRemoveAll(void *data, int chapter);

@@ -348,17 +348,17 @@ static int numberOf(const vn_ExpToken &token, vn_ExpNames *names)
     return next;
 }
 
-vn_ExpTree vn_expReadParameter(const vn_ExpToken &token, VN_ChapKind kind, vn_ExpPlace place,
+vn_ExpTree vn_expReadParameter(const vn_ExpToken &token, VN_ChapKind kind, vn_ExpRole role,
                                vn_ExpNames *names, vn_ExpFault *fault)
 {
     if (kind == VN_CHAP_SETUP_CHANNELS)
-        return readChannel(token, place == vn_ExpPlace::Target, fault);
+        return readChannel(token, role == vn_ExpRole::Target, fault);
 
     vn_ExpTree tree = vn_expNewLeaf(VN_EXPNOP_ARG);
     VN_ExpArgNode *arg = tree->leaf->data.arg;
     if (!ParameterReader(token, kind, *names, arg, fault).read())
         return nullptr;
-    if (arg->fcvType == 0 && place != vn_ExpPlace::Argument) {
+    if (arg->fcvType == 0 && role != vn_ExpRole::Argument) {
         *fault = {"A function curve must be specified", token.element};
         return nullptr;
     }

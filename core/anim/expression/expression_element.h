@@ -23,7 +23,7 @@ struct vn_ExpFault {
 };
 
 // The part of the formula in which the parameter stands
-enum class vn_ExpPlace { Target, Source, Argument };
+enum class vn_ExpRole { Target, Source, Argument };
 
 extern int vn_expNewObjectsOnly; // set by VN_expCheckNewObjOnly
 
@@ -32,7 +32,7 @@ extern int vn_expNewObjectsOnly; // set by VN_expCheckNewObjOnly
 int vn_expFindElement(int chapter, const std::string &reference);
 
 // Null: `*fault` has the reason
-vn_ExpTree vn_expReadParameter(const vn_ExpToken &token, VN_ChapKind kind, vn_ExpPlace place,
+vn_ExpTree vn_expReadParameter(const vn_ExpToken &token, VN_ChapKind kind, vn_ExpRole role,
                                vn_ExpNames *names, vn_ExpFault *fault);
 
 // Sets the element of a parameter, and finds its cluster by the stored name

@@ -49,11 +49,9 @@ static int addElement(VN_ElemDict *dict, VN_Expression *expression, const char *
 {
     const int chapter = chapterOf(VN_CHAP_EXPRESSIONS);
     if (VN_elemlistCountValidElems(&dict->chapters[chapter]) == 0)
-        VN_elemdictAddElem(dict, chapter, vn_dbListNodeNamed(nullptr, "express_file"), nullptr, nullptr, 0,
-                           -1);
+        VN_elemdictAddElem(dict, chapter, vn_dbListNodeNamed(nullptr, "express_file"));
 
-    const int index =
-        VN_elemdictAddElem(dict, chapter, vn_dbListNodeNamed(nullptr, name), expression, nullptr, 0, -1);
+    const int index = VN_elemdictAddElem(dict, chapter, vn_dbListNodeNamed(nullptr, name), expression);
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
         elem->hierLevel = 1;
     return index;
@@ -89,7 +87,7 @@ int VN_edDisposeExpression(int index)
         freeExpression(elem);
         vn_elemdictFreeElement(dict, chapter, index);
     } else { // its file couldn't be read, so undo needs the element itself
-        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 0);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
     }
 
     VN_ElemList *list = &dict->chapters[chapter];

@@ -49,7 +49,7 @@ class Order
                 place(other);
         // An expression that sets one axis in the world keeps the others, which depend on the father and on the
         // element's own animation.
-        order.push_back({run.first, drives(run, isPlace) || readsOwn(run, isPlace),
+        order.push_back({run.first, drives(run, isInWorld) || readsOwn(run, isInWorld),
                          drives(run, isTurn) || readsOwn(run, isTurn)});
     }
 
@@ -64,12 +64,12 @@ class Order
     {
         const auto *driven = static_cast<const VN_ExprRelData *>(relations->rels[other.first]->data);
         return driven && readsOwn(run, [=](const VN_ExprRelData &data) {
-                   return data.fcvType == driven->fcvType || isPlace(data);
+                   return data.fcvType == driven->fcvType || isInWorld(data);
                });
     }
 
     // A value in the world, which changes with everything that moves the element
-    static bool isPlace(const VN_ExprRelData &data) { return data.fcvType == 0 || data.access.first == 1; }
+    static bool isInWorld(const VN_ExprRelData &data) { return data.fcvType == 0 || data.access.first == 1; }
 
     static bool isTurn(const VN_ExprRelData &data)
     {

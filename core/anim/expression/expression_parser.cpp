@@ -34,21 +34,21 @@ class Parser
     }
 
     // Null: fault() has the reason.
-    vn_ExpTree variable() { return whole(operand(0)); }
+    vn_ExpTree variable() { return complete(operand(0)); }
 
     vn_ExpTree statement()
     {
         vn_ExpTree target;
         int assignment = VN_EXPNODE_ASSIGN;
         if (!isOperator(VN_EXPNODE_ASSIGN)) {
-            target = parameter(vn_ExpPlace::Target);
+            target = parameter(vn_ExpRole::Target);
             assignment = token.kind == VN_EXPTOKEN_OPERATOR ? token.number : 0;
             if (!target || assignment < VN_EXPNODE_ASSIGN || assignment > VN_EXPNODE_DIV_ASSIGN)
                 return syntaxError();
         }
         take();
 
-        vn_ExpTree source = whole(operand(0));
+        vn_ExpTree source = complete(operand(0));
         return source ? vn_expNewNode(assignment, std::move(target), std::move(source)) : nullptr;
     }
 
@@ -78,7 +78,7 @@ class Parser
         return true;
     }
 
-    vn_ExpTree whole(vn_ExpTree tree)
+    vn_ExpTree complete(vn_ExpTree tree)
     {
         return tree && token.kind != VN_EXPTOKEN_END ? syntaxError() : std::move(tree);
     }
@@ -197,7 +197,7 @@ class Parser
             return nameOrCall();
         case VN_EXPTOKEN_ENUM:
         case VN_EXPTOKEN_PARAMETER:
-            return parameter(nbOpenCalls > 0 ? vn_ExpPlace::Argument : vn_ExpPlace::Source);
+            return parameter(nbOpenCalls > 0 ? vn_ExpRole::Argument : vn_ExpRole::Source);
         default:
             return syntaxError();
         }
@@ -229,13 +229,13 @@ class Parser
     }
 
     // The kind of an element may stand before it: "CAM main.fov". Without an element, this word is an enumerated value.
-    vn_ExpTree parameter(vn_ExpPlace place)
+    vn_ExpTree parameter(vn_ExpRole role)
     {
         VN_ChapKind kind = VN_CHAP_MODELS;
         if (token.kind == VN_EXPTOKEN_ENUM) {
             const vn_ExpToken value = token;
             take();
-            if (token.kind != VN_EXPTOKEN_PARAMETER && place != vn_ExpPlace::Target)
+            if (token.kind != VN_EXPTOKEN_PARAMETER && role != vn_ExpRole::Target)
                 return enumeration(value);
 
             const char *code = VN_enmdictEnumCodeGetByValue(&VN_EVD, value.pair[0], value.pair[1]);
@@ -243,14 +243,14 @@ class Parser
             if (chapterKind < 0)
                 return refuse(code ? "Invalid Chapter Id" : "", value.text);
             kind = VN_ChapKind(chapterKind);
-            if (place != vn_ExpPlace::Target)
+            if (role != vn_ExpRole::Target)
                 cutDifference(kind);
         }
         if (token.kind != VN_EXPTOKEN_PARAMETER)
             return syntaxError();
 
         vn_ExpFault wrong;
-        vn_ExpTree tree = vn_expReadParameter(token, kind, place, names, &wrong);
+        vn_ExpTree tree = vn_expReadParameter(token, kind, role, names, &wrong);
         if (!tree)
             return refuse(wrong.message, wrong.location);
         take();

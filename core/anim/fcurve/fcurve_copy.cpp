@@ -22,7 +22,7 @@ void VN_fcurveTransfer(const fcurve *from, fcurve *to)
         copy.keys = nullptr;
         copy.changed = to->changed;
         copy.aux = nullptr;
-        copy.heldPlace = nullptr;
+        copy.heldPosition = nullptr;
         copy.displaced = nullptr;
         copy.nbDisplaced = 0;
         if (!vn_fcurveSetKeys(&copy, from->keys, from->nbKeys))
@@ -107,7 +107,7 @@ int VN_fcvSimplePasteInsert(const fcurve *from, fcurve *to, float start, float e
         if (!entered)
             return 0;
         entered->time = key.time * scale + start;
-        VN_fcurveAddKeyAfter(to, entered, 0, 0, 1);
+        VN_fcurveAddKeyAfter(to, entered);
     }
     return 1;
 }

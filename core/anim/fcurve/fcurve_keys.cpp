@@ -80,7 +80,7 @@ static bool mayReplace(const VN_Fcvkey &key)
 
 int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key)
 {
-    return VN_fcurveAddKeyAfter(fcv, key, 0, 1, 1);
+    return VN_fcurveAddKeyAfter(fcv, key, 0, 1);
 }
 
 int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int setTime)
@@ -249,7 +249,7 @@ void VN_fkeySetTime(VN_Fcvkey *key, float time)
 
     // If the key is refused, it goes back to its former time, where no other key is.
     if (VN_fcurveAddKey(fcv, moved) < 0)
-        VN_fcurveAddKeyAfter(fcv, VN_fkeyCopy(&former), 0, 0, 1);
+        VN_fcurveAddKeyAfter(fcv, VN_fkeyCopy(&former));
 }
 
 void VN_fkeySetValue(VN_Fcvkey *key, float value)

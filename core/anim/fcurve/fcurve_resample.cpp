@@ -62,14 +62,14 @@ static bool isRedundant(const VN_Fcvkey &a, const VN_Fcvkey &b, const VN_Fcvkey 
         return a.interp == b.interp && std::fabs(a.value - b.value) < tolerance;
 
     constexpr float STEP = 0.03f;
-    const float off = hermite(a, c, b.time) - b.value;
-    if (!(std::fabs(off) < tolerance))
+    const float difference = hermite(a, c, b.time) - b.value;
+    if (!(std::fabs(difference) < tolerance))
         return false;
 
     // Between two keys the difference is a cubic that is level at the outer key. If its Bezier points are within the
     // tolerance, the whole cubic is, and long stretches needn't be checked again for each key.
     const auto keeps = [&](const VN_Fcvkey &from, const VN_Fcvkey &to, float innerSlope, float width) {
-        const float handle = off + (hermiteSlope(a, c, b.time) - innerSlope) * width / 3;
+        const float handle = difference + (hermiteSlope(a, c, b.time) - innerSlope) * width / 3;
         if (std::fabs(handle) < tolerance)
             return true;
         for (int i = 1, count = int((to.time - from.time) / STEP); i <= count; ++i) {

@@ -14,11 +14,11 @@
 // next search starts at that segment.
 
 // Times that are closer than this are equal.
-static constexpr double instant = 1e-5;
+static constexpr double timeTolerance = 1e-5;
 
 static bool coincide(float a, float b)
 {
-    return fabs(double(a) - double(b)) < instant;
+    return fabs(double(a) - double(b)) < timeTolerance;
 }
 
 // --- finding the segment
@@ -48,14 +48,14 @@ static float intoPeriod(float time, float first, float last)
 
     // At the border of two periods, the end of the first one counts.
     const float moved = movedBy(periods);
-    return moved > first + instant && moved < last ? moved : last;
+    return moved > first + timeTolerance && moved < last ? moved : last;
 }
 
 // Tells where a time lies. For a cycling curve, first moves it between the keys.
 static CurvePart locate(const fcurve *fcv, float *time)
 {
     const float first = fcv->keys[0].time, last = fcv->keys[fcv->nbKeys - 1].time;
-    const bool canCycle = fabs(double(last) - double(first)) > instant;
+    const bool canCycle = fabs(double(last) - double(first)) > timeTolerance;
 
     if (*time < first) {
         if (fcv->preExtrap < VN_EXTRAP_CONSTANT || fcv->preExtrap > VN_EXTRAP_CYCLE) {
@@ -86,7 +86,7 @@ static int reachedKey(fcurve *fcv, float time)
 {
     const VN_Fcvkey *keys = fcv->keys;
     const int count = fcv->nbKeys;
-    const double limit = double(time) + instant;
+    const double limit = double(time) + timeTolerance;
     const auto reached = [&](const VN_Fcvkey &key) { return double(key.time) <= limit; };
 
     int at = fcv->segment;
@@ -108,7 +108,7 @@ static bool begin(fcurve *fcv, float *time, bool activeRange)
 
     if (activeRange && !fcv->active)
         *time = 0.0f;
-    else if (activeRange && fabs(double(fcv->rangeStart) - double(fcv->rangeEnd)) > instant)
+    else if (activeRange && fabs(double(fcv->rangeStart) - double(fcv->rangeEnd)) > timeTolerance)
         *time = *time < fcv->rangeStart ? fcv->rangeStart : *time > fcv->rangeEnd ? fcv->rangeEnd : *time;
     if (!isfinite(*time))
         return false;

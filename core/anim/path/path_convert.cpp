@@ -107,9 +107,9 @@ static void leaveOutPauses(ItemMovement &movement, int from)
 {
     const std::vector<VN_Vector> &points = movement.points;
     size_t first = 0, last = points.size() - 1;
-    while (first < size_t(movement.first - from) && vn_isSamePlace(points[first + 1], points.front()))
+    while (first < size_t(movement.first - from) && vn_isSamePosition(points[first + 1], points.front()))
         ++first;
-    while (last > size_t(movement.last - from) && vn_isSamePlace(points[last - 1], points.back()))
+    while (last > size_t(movement.last - from) && vn_isSamePosition(points[last - 1], points.back()))
         --last;
     movement.first = from + int(first);
     movement.points = {points.begin() + ptrdiff_t(first), points.begin() + ptrdiff_t(last) + 1};

@@ -54,8 +54,8 @@ bool vn_placeOnPath(const VN_PathItem &item, float percentage, VN_Vector *positi
 // it is simulated. "Plot, Translation" makes such curves
 bool vn_leavesPath(const __VN_Model *model, const fcurve *translation, float time);
 
-// Where an item is put instead of on its path; see fcurve::heldPlace
-struct vn_HeldPlace {
+// Where an item is put instead of on its path; see fcurve::heldPosition
+struct vn_HeldPosition {
     VN_PathItem item;
     VN_Vector position;
 };
@@ -97,7 +97,7 @@ std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all items on 
 std::vector<fcurve *> vn_pathTimings(__VN_Model *path);      // of all items on this path, found by relations
 std::set<const __VN_Model *> vn_keyedPaths();                // paths with path keys
 bool vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);     // links keys to points; false: too few points
-bool vn_isSamePlace(VN_Vector a, VN_Vector b);               // equal except for rounding errors
+bool vn_isSamePosition(VN_Vector a, VN_Vector b);            // equal except for rounding errors
 
 // ---- Explicit curves of the position
 

@@ -160,15 +160,15 @@ class NurbsPath
     __VN_NurbsCrv *curve;
 };
 
-// The place to which a key moves its item. On a closed path it may be reached after several rounds
-struct KeyPlace {
+// The position on the path to which a key moves its item. On a closed path it may be reached after several rounds
+struct KeyPosition {
     double rounds, factor;
 };
 
-// A path curve with the places of its keys
+// A path curve with the positions of its keys
 struct Timing {
     fcurve *fcv;
-    std::vector<KeyPlace> places;
+    std::vector<KeyPosition> keyPositions;
 };
 
 } // namespace
@@ -176,7 +176,7 @@ struct Timing {
 // --- existing keys
 
 template <class Path>
-static KeyPlace placeOf(Path &path, double percent, double total)
+static KeyPosition keyPositionOf(Path &path, double percent, double total)
 {
     const double rounds = percent < 0.0 || percent > 100.0 ? std::floor(percent / 100.0) : 0.0;
     const double rest = percent - 100.0 * rounds;
@@ -199,9 +199,9 @@ static std::vector<Timing> timingsAlong(Path &path, fcurve *own, const std::vect
     std::vector<Timing> timings = {{own, {}}};
     for (fcurve *fcv : others)
         timings.push_back({fcv, {}});
-    for (auto &[fcv, places] : timings)
+    for (auto &[fcv, keyPositions] : timings)
         for (int i = 0; i < fcv->nbKeys; ++i)
-            places.push_back(placeOf(path, fcv->keys[i].value, total));
+            keyPositions.push_back(keyPositionOf(path, fcv->keys[i].value, total));
     return timings;
 }
 
@@ -211,10 +211,10 @@ static void renewPercents(Path &path, const std::vector<Timing> &timings, double
 {
     const double total = path.length();
     const float perFormer = total > 0.0 && former > 0.0 ? float(former / total) : 1.0f;
-    for (const auto &[fcv, places] : timings) {
-        for (size_t i = 0; i < places.size(); ++i) {
+    for (const auto &[fcv, keyPositions] : timings) {
+        for (size_t i = 0; i < keyPositions.size(); ++i) {
             VN_Fcvkey &key = fcv->keys[i];
-            const auto [rounds, factor] = places[i];
+            const auto [rounds, factor] = keyPositions[i];
             const double fraction = factor >= path.end() ? 1.0 : path.distanceTo(factor) / total;
             key.value = total > 0 ? float(100.0 * (rounds + fraction)) : 0.0f;
             if (key.slopeFlags & VN_SLOPE_SET_BY_USER) {
@@ -229,7 +229,7 @@ static void renewPercents(Path &path, const std::vector<Timing> &timings, double
 
 // --- a new key
 
-bool vn_isSamePlace(VN_Vector a, VN_Vector b)
+bool vn_isSamePosition(VN_Vector a, VN_Vector b)
 {
     const auto largest = [](VN_Dvector v) {
         return std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)});
@@ -267,8 +267,8 @@ static bool keyWhereItStands(Path &path, fcurve *fcv, const VN_Vector &position,
     if (fcv->nbKeys < 1)
         return false;
     const float percent = VN_fcurveFrameValue(fcv, VN_frameCurrent);
-    const double factor = placeOf(path, percent, path.length()).factor;
-    if (!vn_isSamePlace(toFloat(path.value(factor)), position))
+    const double factor = keyPositionOf(path, percent, path.length()).factor;
+    if (!vn_isSamePosition(toFloat(path.value(factor)), position))
         return false;
 
     const float time = VN_frameToSec(VN_frameCurrent);
@@ -315,9 +315,9 @@ template <class Path>
 static std::vector<VN_Dvector> placesOfOthers(Path &path, const Timing &own)
 {
     std::vector<VN_Dvector> positions;
-    for (size_t i = 0; i < own.places.size(); ++i)
+    for (size_t i = 0; i < own.keyPositions.size(); ++i)
         if (VN_fkeyFrame(own.fcv->keys + i) != VN_frameCurrent)
-            positions.push_back(path.value(own.places[i].factor));
+            positions.push_back(path.value(own.keyPositions[i].factor));
     return positions;
 }
 
@@ -329,11 +329,11 @@ static void tellWhatMoved(Path &path, const Timing &own, const std::vector<VN_Dv
 {
     const double total = path.length(), most = 0.001 * total;
     const auto isSame = [=](VN_Dvector a, VN_Dvector b) {
-        return length(a - b) <= most || vn_isSamePlace(toFloat(a), toFloat(b));
+        return length(a - b) <= most || vn_isSamePosition(toFloat(a), toFloat(b));
     };
     const double percent = VN_fcurveFrameValue(own.fcv, VN_frameCurrent);
     const char *here =
-        total == 0 || isSame(path.value(placeOf(path, percent, total).factor), toDouble(position))
+        total == 0 || isSame(path.value(keyPositionOf(path, percent, total).factor), toDouble(position))
             ? ""
             : "The path only passes near this place. ";
     const char *others = isShared ? "The path has changed for all that follow it."
@@ -358,7 +358,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
     const std::vector<VN_Dvector> former = placesOfOthers(path, timings.front());
     const int last = path.points() - 1;
     NewPoint at = {last, path.lastPoint(), HUGE_VAL, 0.0};
-    if (last >= 0 && vn_isSamePlace(toFloat(path.point(last)), position)) {
+    if (last >= 0 && vn_isSamePosition(toFloat(path.point(last)), position)) {
         // the path already ends there
     } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {
         at = path.addFirst(position);
@@ -367,7 +367,7 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
         const double percent = key               ? key->value
                                : fcv->nbKeys < 2 ? 100.0
                                                  : VN_fcurveFrameValue(fcv, VN_frameCurrent);
-        const double factor = placeOf(path, percent, total).factor;
+        const double factor = keyPositionOf(path, percent, total).factor;
         if (movesItsPoint(path, fcv, key, factor, position)) {
             renewPercents(path, timings, total);
             tellWhatMoved(path, timings.front(), former, position, isShared);
@@ -379,15 +379,15 @@ static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int l
     const int points = path.points();
     const bool isLonger = at.point == 0 || at.point == points - 1;
     for (Timing &timing : timings)
-        for (KeyPlace &key : timing.places)
+        for (KeyPosition &key : timing.keyPositions)
             if (key.factor > at.from)
                 key.factor += at.growth;
 
-    std::vector<KeyPlace> &own = timings.front().places;
+    std::vector<KeyPosition> &own = timings.front().keyPositions;
     const int slot = addKey(path, fcv, 0, link ? at.point : -1);
     if (slot >= 0) {
         if (size_t(fcv->nbKeys) > own.size())
-            own.insert(own.begin() + slot, KeyPlace{});
+            own.insert(own.begin() + slot, KeyPosition{});
         own[size_t(slot)] = {0.0, at.factor};
     }
     renewPercents(path, timings, total);

@@ -76,7 +76,7 @@ void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b,
         const VN_ElemList &list = dict->chapters[chapter];
         for (__VN_Elem *elem : vn_liveElements(list))
             if (elem->data && elem->workFlag)
-                VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, oper, nullptr, a, b, c, 0, 0);
+                VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, oper, nullptr, a, b, c);
     }
 }
 

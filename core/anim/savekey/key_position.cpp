@@ -103,7 +103,7 @@ bool vn_mayKeyOnPath(void *record, VN_GrafType type)
 }
 
 // The present position of the item. A joint can still have the goal of its keys after the user has moved its hand
-static VN_Vector placeToKey(const VN_PathItem &item)
+static VN_Vector positionToKey(const VN_PathItem &item)
 {
     return item.model && vn_isChainJoint(item.model)
                ? vn_placementInKeys(item.model, VN_ATTR_MODEL_TRANSLATION)
@@ -112,7 +112,7 @@ static VN_Vector placeToKey(const VN_PathItem &item)
 
 // Converts the position to the path's own curve, without what deformers add there to the curve as shown. If the item is
 // where its curve puts it, this point is returned, since a conversion through the world adds rounding errors
-static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *percents)
+static VN_Vector positionOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *percents)
 {
     VN_Vector point, own, bend = {};
     float distance;
@@ -124,13 +124,13 @@ static VN_Vector placeOnPath(const VN_PathItem &item, __VN_Model *path, fcurve *
         else
             VN_vectorMultiplyMatrix(&position, path->gmat, &position, 1);
         vn_pathPointAt(path, path, percent, &distance, &own);
-        if (vn_isSamePlace(position, placeToKey(item)))
+        if (vn_isSamePosition(position, positionToKey(item)))
             return own;
         bend = point - own;
     }
     if (item.model) {
         vn_notePositionKeyed(item.model);
-        return vn_modelPlaceOnPath(item.model, path) - bend;
+        return vn_modelPositionOnPath(item.model, path) - bend;
     }
 
     float intoPath[4][4];
@@ -160,7 +160,7 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
     if (vn_historyClusterIsOpen())
         VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
                                     VN_GEOTARGET_GEOMETRY);
-    VN_Vector position = placeOnPath(item, path, percents);
+    VN_Vector position = positionOnPath(item, path, percents);
     if (VN_Spline *spline = vn_pathSpline(path))
         VN_pathAddKeyPct(spline, percents, &position, link);
     else

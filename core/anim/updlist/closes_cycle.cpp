@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/anim/updlist/many_followers.h"
+#include "core/anim/updlist/relation_traits.h"
 #include "core/anim/updlist/updlist_sort.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -14,29 +15,17 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 
-// Whether a model has a dependency that isn't stored as a relation, and that may include any other part of its
-// hierarchy: see VN_dbCheckExtraUnToldRelation
-static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
+// Whether a model is related to other models of its hierarchy without a stored relation
+static bool ordersTree(const __VN_Elem *elem, __VN_Model *model)
 {
-    if (model->type == VN_MODELTYPE_JOINT || model->role != VN_ALGO_NONE || model->envRole ||
-        model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0 ||
-        model->waves)
+    if (vn_modelOrdersTree(model))
         return true;
     if (elem)
-        for (VN_ARelation &relation : vn_relations(elem->forward))
-            switch (relation.id) {
-            case VN_REL_BOUND_PLANE:
-            case VN_REL_PIVOT_PLANE:
-            case VN_REL_EXTRUDED_SURFACE:
-            case VN_REL_REVOLVED_SURFACE:
-            case VN_ATTR_BRANCH_VISIBLE:
+        for (const VN_ARelation &relation : vn_relations(elem->forward))
+            if (vn_relationIs(relation.id, VN_ORDERS_TREE))
                 return true;
-            default:
-                break;
-            }
     return false;
 }
 
@@ -47,7 +36,7 @@ static std::vector<const __VN_Elem *> orderedTree(__VN_Model *root)
     bool isOrdered = false;
     for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
         const __VN_Elem *elem = vn_elementOf(node);
-        isOrdered |= ordersHierarchy(elem, node);
+        isOrdered = isOrdered || ordersTree(elem, node);
         if (elem)
             tree.push_back(elem);
     }
@@ -127,15 +116,13 @@ static bool isMadeOf(VN_ElemDict *dict, const __VN_Elem *shape, const __VN_Elem 
 static bool turnsByItself(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     for (const VN_ARelation &relation : vn_relations(elem->forward))
-        if (relation.id == VN_REL_NORMAL_CONSTRAINT || relation.id == VN_REL_TANGENT_CONSTRAINT)
+        if (vn_relationIs(relation.id, VN_FOLLOWS_SHAPE))
             if (const __VN_Elem *shape =
                     relation.chapter == chapters::models ? vn_liveTarget(dict, &relation) : nullptr;
                 shape && isMadeOf(dict, shape, elem))
                 return true;
     return false;
 }
-
-static thread_local const vn_ManyFollowers *manyFollowers = nullptr;
 
 // Also includes hierarchies with implicit dependencies, since a constraint may change these.
 vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Elem *> followed)
@@ -146,12 +133,6 @@ vn_ManyFollowers::vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Ele
                 std::ranges::copy(orderedTree(model), std::back_inserter(followed));
         sources = listLinked(dict, std::move(followed), &__VN_Elem::forward);
     }
-    manyFollowers = this;
-}
-
-vn_ManyFollowers::~vn_ManyFollowers()
-{
-    manyFollowers = nullptr;
 }
 
 // Checks the stored relations of one element for cycles. A model on a plane waits for all that hangs on it, and there
@@ -159,12 +140,13 @@ vn_ManyFollowers::~vn_ManyFollowers()
 static bool isSound(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
 {
     return !isModel(dict, changed) ||
-           (!turnsByItself(dict, changed) && !vn_needsOwnPlace(reldict, dict, changed));
+           (!turnsByItself(dict, changed) && !vn_needsOwnPosition(reldict, dict, changed));
 }
 
-bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
+bool vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed,
+                            const vn_ManyFollowers *followers)
 {
-    if (manyFollowers && !manyFollowers->mayCloseCycle(changed))
+    if (followers && !followers->mayCloseCycle(changed))
         return false;
     const ElemSet dependants = listLinked(dict, {changed}, &__VN_Elem::backward);
     for (VN_ARelation &relation : vn_relations(changed->forward)) {

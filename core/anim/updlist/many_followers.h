@@ -7,14 +7,12 @@
 struct VN_ElemDict;
 struct __VN_Elem;
 
-// Speeds up adding relations from thousands of elements to the same few, and to no others. While an object of this
-// class lives, vn_elemdictClosesCycle only checks elements on which those few depend; no others can close a cycle.
+// Speeds up adding relations from thousands of elements to the same few, and to no others: vn_elemdictClosesCycle then
+// only checks elements on which those few depend, since no others can close a cycle.
 class vn_ManyFollowers
 {
   public:
     vn_ManyFollowers(VN_ElemDict *dict, std::vector<const __VN_Elem *> followed);
-    ~vn_ManyFollowers();
-    vn_ManyFollowers(const vn_ManyFollowers &) = delete;
 
     bool mayCloseCycle(const __VN_Elem *follower) const { return !sources || sources->contains(follower); }
 

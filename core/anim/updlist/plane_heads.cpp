@@ -31,7 +31,7 @@ const __VN_Elem *vn_PlaneHeads::rootOf(int chapter, int index) const
     return root ? root : elem;
 }
 
-static bool hasPlace(int chapter)
+static bool hasPosition(int chapter)
 {
     return chapter == chapters::models || chapter == chapters::cameras || chapter == chapters::lights ||
            chapter == chapters::waves;
@@ -44,7 +44,7 @@ bool vn_PlaneHeads::isHeld(const VN_UpdNode &node, const __VN_Elem *head) const
         return vn_movesByGoal(vn_modelOf(&node));
     return vn_relationIs(node.relation, VN_HOLDS_PARTS) ||
            std::ranges::any_of(std::span(node.inputs, size_t(node.nbInputs)), [&](const VN_UpdElem &input) {
-               return hasPlace(input.chapter) && rootOf(input.chapter, input.element) != head;
+               return hasPosition(input.chapter) && rootOf(input.chapter, input.element) != head;
            });
 }
 

@@ -2,7 +2,8 @@
 
 #include "core/database/relation_types.h"
 
-// What is special about a type of relation when a scene is sorted for its evaluation (updlist_sort.cpp)
+// What is special about a type of relation when a scene is sorted for its evaluation (updlist_sort.cpp), or searched
+// for cycles (closes_cycle.cpp)
 enum vn_RelationTrait {
     // What it needs besides the group to which it leads (group_needs.cpp)
     VN_READS_SHAPE = 1 << 0,     // the shape of that model
@@ -12,7 +13,9 @@ enum vn_RelationTrait {
     VN_ONLY_PLACES = 1 << 2, // before those that turn the model
     VN_TURNS = 1 << 3,       // turns the model towards something, so the model has to be placed first
 
-    VN_HOLDS_PARTS = 1 << 4 // a part of a model on a plane doesn't simply move with the model if it has this
+    VN_HOLDS_PARTS = 1 << 4, // a part of a model on a plane doesn't simply move with the model if it has this
+    VN_ORDERS_TREE = 1 << 5, // relates the models of its hierarchy to each other (implicit_relations.cpp)
+    VN_FOLLOWS_SHAPE = 1 << 6 // the shape turns the model, so it may not be made from the model
 };
 
 constexpr int vn_traitsOf(int relation)
@@ -20,14 +23,20 @@ constexpr int vn_traitsOf(int relation)
     switch (relation) {
     case VN_REL_NODE_LATTICE: // has its keys there
     case VN_REL_BRANCH_LATTICE:
-    case VN_REL_BOUND_PLANE: // a boat stands on the present shape of the sea
-    case VN_REL_PIVOT_PLANE:
     case VN_REL_EXPLICIT_PATH:
         return VN_READS_SHAPE;
+    case VN_REL_BOUND_PLANE: // a boat stands on the present shape of the sea
+    case VN_REL_PIVOT_PLANE:
+        return VN_READS_SHAPE | VN_ORDERS_TREE;
+    case VN_REL_EXTRUDED_SURFACE:
+    case VN_REL_REVOLVED_SURFACE:
+    case VN_ATTR_BRANCH_VISIBLE:
+        return VN_ORDERS_TREE;
     case VN_REL_NORMAL_CONSTRAINT:
-        return VN_READS_SHAPE | VN_TURNS;
-    case VN_REL_DIRECTION_CONSTRAINT:
+        return VN_READS_SHAPE | VN_TURNS | VN_FOLLOWS_SHAPE;
     case VN_REL_TANGENT_CONSTRAINT:
+        return VN_TURNS | VN_FOLLOWS_SHAPE;
+    case VN_REL_DIRECTION_CONSTRAINT:
         return VN_TURNS;
     case VN_REL_CLUSTER_CONSTRAINT:
         return VN_ONLY_PLACES;

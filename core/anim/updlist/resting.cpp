@@ -77,7 +77,7 @@ static bool isHolder(int relation)
     return std::ranges::find(holders, relation) != std::end(holders);
 }
 
-bool vn_startsFromOwnPlace(const VN_UpdNode &node)
+bool vn_startsFromOwnPosition(const VN_UpdNode &node)
 {
     const __VN_Model *model = vn_modelOf(&node);
     return isHolder(node.relation) && model && !vn_movesByGoal(model);

@@ -379,7 +379,7 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
 void VN_sceneUpdate(float time)
 {
     if (evaluationEnabled)
-        VN_sceneUpdateItems(time, !VN_updateSelection, nullptr, 0);
+        VN_sceneUpdateItems(time);
 }
 
 void VN_sceneFrameUpdate(int frame)

@@ -192,9 +192,9 @@ void vn_parameterInTurn(vn_Parameter *parameter)
     int relation, group, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, parameter->fcvType, &relation, &group, &rule, &component);
     const auto *model = static_cast<const __VN_Model *>(parameter->record);
-    const bool isPlace = relation == VN_ATTR_MODEL_SCALING || relation == VN_ATTR_MODEL_ROTATION ||
-                         relation == VN_ATTR_MODEL_TRANSLATION;
-    if (!isPlace || vn_movesByGoal(model) || vn_isSimulated(model))
+    const bool isTransformation = relation == VN_ATTR_MODEL_SCALING || relation == VN_ATTR_MODEL_ROTATION ||
+                                  relation == VN_ATTR_MODEL_TRANSLATION;
+    if (!isTransformation || vn_movesByGoal(model) || vn_isSimulated(model))
         return;
     parameter->target = vn_curveTarget(relation, parameter->fcvType);
     if (parameter->target)

@@ -185,9 +185,9 @@ static Items gather(const VN_UpdNode *node, const __VN_Model *model, float time)
         items.location = *location;
         items.locations += *location;
         if (node->relation == VN_REL_DIRECTION_CONSTRAINT) {
-            const VN_Vector away = *location - model->gtrs;
-            const float distance = length(away) > SHORTEST_DIRECTION ? length(away) : 1.0f;
-            items.directions += VN_Vector{away.x / distance, away.y / distance, away.z / distance};
+            const VN_Vector offset = *location - model->gtrs;
+            const float distance = length(offset) > SHORTEST_DIRECTION ? length(offset) : 1.0f;
+            items.directions += VN_Vector{offset.x / distance, offset.y / distance, offset.z / distance};
         } else if (node->relation == VN_REL_ORIENTATION_CONSTRAINT) {
             readRotation(input, type, &rotation);
             items.rotations += rotation;

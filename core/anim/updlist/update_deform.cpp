@@ -13,6 +13,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
+#include "core/deform/unkeyed_points.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
@@ -73,8 +74,10 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
     if (!lattices || last < 0)
         return;
     *post = postOf(isBranch);
-    if (last < 1 || !VN_edFindFcv(elem, VN_RELGR_GEOM,
-                                  isBranch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS))
+    if (last < 1 ||
+        !VN_edFindFcv(elem, VN_RELGR_GEOM,
+                      isBranch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS) ||
+        vn_hasUnkeyedPoints(model, vn_evaluatedTime()))
         return;
 
     // The value k - 1 shows key k, counted from 1.

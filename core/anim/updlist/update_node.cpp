@@ -111,7 +111,7 @@ int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime)
         inactive += !input.active;
         if (input.activation && VN_fcurveIntegerValue(input.activation, time, 0, 1) < 1) {
             float switchTime;
-            VN_activationFcvCheckTime(input.activation, time, &switchTime, 1);
+            VN_activationFcvCheckTime(input.activation, time, &switchTime);
             *localTime = std::min(*localTime, switchTime);
         }
     }
@@ -205,7 +205,7 @@ static void symmetry(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 
 static void plane(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    vn_animModelPlaneConstrUpdate(node, time, -1, nullptr);
+    vn_animModelPlaneConstrUpdate(node, time);
 }
 
 // A pivot only acts on models that the user moves or plots.

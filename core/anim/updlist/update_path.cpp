@@ -50,7 +50,7 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
     VN_vectorMultiplyMatrix(point, inverse, point, 1);
 }
 
-VN_Vector vn_modelPlaceOnPath(const __VN_Model *model, const __VN_Model *path)
+VN_Vector vn_modelPositionOnPath(const __VN_Model *model, const __VN_Model *path)
 {
     float back[4][4];
     VN_Vector point;
@@ -111,7 +111,7 @@ static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float
         *data = {1, curve && curve->data.object == path, percentage, distance, point};
 }
 
-static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, __VN_Model *path, float percentage)
+static void vn_pathPositionAtPercentage(int relation, __VN_Elem *elem, __VN_Model *path, float percentage)
 {
     __VN_Model *model = relation == VN_REL_MODEL_PATH  ? vn_modelOf(elem)
                         : relation == VN_REL_WAVE_PATH ? VN_waveGetIconModel(vn_waveOf(elem))
@@ -185,8 +185,8 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
         if (vn_leavesPath(model, elem ? VN_edFindFcv(elem, node->group, translation) : nullptr, time))
             return;
     }
-    vn_pathPlaceAtPercentage(node->relation, elem, path, VN_fcurveValue(percentage, time, 1));
-    if (const vn_HeldPlace *held = percentage->heldPlace)
+    vn_pathPositionAtPercentage(node->relation, elem, path, VN_fcurveValue(percentage, time, 1));
+    if (const vn_HeldPosition *held = percentage->heldPosition)
         vn_placeAt(held->item, held->position);
 }
 
@@ -216,5 +216,5 @@ void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFc
     const __VN_Elem *path = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, relation,
                                                        chapters::models, nullptr, nullptr);
     if (path && path->data)
-        vn_pathPlaceAtPercentage(relation, elem, vn_modelOf(path), pathFcv->lastValue);
+        vn_pathPositionAtPercentage(relation, elem, vn_modelOf(path), pathFcv->lastValue);
 }

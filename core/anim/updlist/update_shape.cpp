@@ -11,6 +11,7 @@
 #include "core/deform/key_series.h"
 #include "core/deform/move_points.h"
 #include "core/deform/shape.h"
+#include "core/deform/unkeyed_points.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -51,7 +52,7 @@ static bool blendShapes(__VN_Model *model, float time)
 void animShapeUpdate(VN_UpdNode *node, float time)
 {
     __VN_Model *model = vn_modelOf(node);
-    if (!model || !model->data || model->nbdef < 2)
+    if (!model || !model->data || model->nbdef < 2 || vn_hasUnkeyedPoints(model, time))
         return;
 
     model->curdef = 0;
@@ -72,7 +73,7 @@ void animShapeUpdate(VN_UpdNode *node, float time)
 void vn_animClusterUpdate(VN_UpdNode *node, float time)
 {
     __VN_Model *model = vn_modelOf(node);
-    if (!model || model->nbdef < 1)
+    if (!model || model->nbdef < 1 || vn_hasUnkeyedPoints(model, time))
         return;
 
     {

@@ -41,7 +41,7 @@ struct VN_UpdIndex {
     int32_t firstModel = 0; // index in MODELS of the first entry of `models`
     std::vector<VN_UpdModel> models;
     std::vector<char> fatherMoved; // for each node: the model's father has moved, so the node moves the model
-    std::vector<int32_t> starts;   // nodes for which vn_startsFromOwnPlace is true
+    std::vector<int32_t> starts;   // nodes for which vn_startsFromOwnPosition is true
     std::vector<int32_t> switches; // nodes that start and end simulations
     std::unordered_map<int32_t, VN_UpdCarried> carried; // by the number in VN_UpdNode::carrier
 
@@ -64,7 +64,7 @@ inline bool vn_isPlane(const VN_UpdNode &node)
 }
 
 // Whether the node moves a model away from the place that the user gave it, and starts there again in each frame
-bool vn_startsFromOwnPlace(const VN_UpdNode &node);
+bool vn_startsFromOwnPosition(const VN_UpdNode &node);
 
 VN_UpdIndex *vn_updlistIndex(VN_UpdList *list); // made if it is missing
 void vn_updlistDropIndex(VN_UpdList *list);

@@ -181,7 +181,7 @@ struct GroupSteps {
         if (first < 0)
             return;
         for (const vn_ExprRun &run : vn_exprOrder(relations, first, end, group.chapter, group.elem->index)) {
-            if (run.readsOwnPlace && group.placesModel())
+            if (run.readsOwnPosition && group.placesModel())
                 add(VN_UPD_MODEL_MATRICES);
             if (run.isAboutTurns)
                 addTurners();
@@ -463,7 +463,7 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
     return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
 }
 
-bool vn_needsOwnPlace(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *model)
+bool vn_needsOwnPosition(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *model)
 {
     return !Sort{reldict, dict, &dict->localUpdList, true}.element(chapters::models, model, VN_RELGR_TRANSFO);
 }

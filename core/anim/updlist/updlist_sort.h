@@ -43,4 +43,4 @@ inline __VN_Elem *vn_liveTarget(VN_ElemDict *dict, const VN_ARelation *rel)
 }
 
 // Whether the stored relations that place a model lead back to it
-bool vn_needsOwnPlace(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *model);
+bool vn_needsOwnPosition(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *model);

@@ -8,7 +8,7 @@ struct VN_Dvector;
 
 constexpr double VN_CORNER_GAP = 0.0001; // ends of curves that are closer than this meet
 
-inline double vn_apart(VN_Dvector a, VN_Dvector b)
+inline double vn_distanceBetween(VN_Dvector a, VN_Dvector b)
 {
     return length(b - a);
 }

@@ -46,8 +46,8 @@ static void orient(const Borders &borders)
     for (int turned = 0; turned < 16; ++turned) {
         const auto start = [&](int i) { return ends[i][turned >> i & 1]; };
         const auto end = [&](int i) { return ends[i][~turned >> i & 1]; };
-        const double gaps = vn_apart(start(0), start(1)) + vn_apart(end(1), start(2)) +
-                            vn_apart(end(2), end(3)) + vn_apart(start(3), end(0));
+        const double gaps = vn_distanceBetween(start(0), start(1)) + vn_distanceBetween(end(1), start(2)) +
+                            vn_distanceBetween(end(2), end(3)) + vn_distanceBetween(start(3), end(0));
         if (gaps < least) {
             least = gaps;
             best = turned;
@@ -68,7 +68,7 @@ static VN_Dvector positionOf(const VN_NurbsPoint &point)
 static void join(VN_NurbsPoint &a, VN_NurbsPoint &b)
 {
     const VN_Dvector atA = positionOf(a), atB = positionOf(b);
-    if (!(vn_apart(atA, atB) > VN_CORNER_GAP) && a.w == b.w)
+    if (!(vn_distanceBetween(atA, atB) > VN_CORNER_GAP) && a.w == b.w)
         return;
 
     const double weight = (a.w + b.w) / 2;

@@ -112,7 +112,7 @@ static void order(std::array<Border, 4> &borders)
         double least = HUGE_VAL;
         for (int i = index; i < 4; ++i)
             for (bool end : {false, true}) {
-                const double distance = vn_apart(corner, end ? borders[i].end : borders[i].start);
+                const double distance = vn_distanceBetween(corner, end ? borders[i].end : borders[i].start);
                 if (distance < least) {
                     least = distance;
                     nearest = i;
@@ -124,7 +124,8 @@ static void order(std::array<Border, 4> &borders)
         std::swap(borders[index], borders[nearest]);
     }
 
-    if (vn_apart(borders[1].end, borders[3].end) < vn_apart(borders[1].end, borders[3].start))
+    if (vn_distanceBetween(borders[1].end, borders[3].end) <
+        vn_distanceBetween(borders[1].end, borders[3].start))
         reverse(borders[3]);
 }
 
@@ -169,7 +170,7 @@ static void moveEnds(Border &border, VN_Dvector atStart, VN_Dvector atEnd)
 static void closeCorners(std::array<Border, 4> &borders)
 {
     const auto toMiddle = [](VN_Dvector from, VN_Dvector other) {
-        return vn_apart(from, other) > VN_CORNER_GAP ? 0.5 * (other - from) : VN_Dvector{};
+        return vn_distanceBetween(from, other) > VN_CORNER_GAP ? 0.5 * (other - from) : VN_Dvector{};
     };
     const Border &first = borders[0], &left = borders[1], &right = borders[2], &last = borders[3];
     const VN_Dvector moves[4][2] = {

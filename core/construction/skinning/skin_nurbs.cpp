@@ -212,7 +212,7 @@ static vn_NurbsSrfPtr closedThroughThree(const std::vector<__VN_NurbsCrv *> &sec
     VN_NurbsDir &across = srf->vDir;
     const double middle = (across.knots[0] + across.knots[1]) / 2, round = across.knots[3] - across.knots[0];
     for (double u : {middle, middle + round})
-        if (!vn_nurbsSrfInsert(srf.get(), &u, 1, 1, nullptr))
+        if (!vn_nurbsSrfInsert(srf.get(), &u, 1, 1))
             return nullptr;
 
     across.noPoints /= 2;

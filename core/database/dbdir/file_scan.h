@@ -34,5 +34,5 @@ struct FoundFile {
     const struct stat &status;
 };
 
-// Calls found() in the order of the names. Directories whose name begins with "." are skipped.
+// Calls visit(file) in the order of the names. Directories whose name begins with "." are skipped.
 void scanFiles(const FileScan &scan, const std::function<void(const FoundFile &)> &visit);

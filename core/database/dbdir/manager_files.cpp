@@ -343,7 +343,7 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
         VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)
-        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_TRANSFER_FAILED, failed, 0, nullptr); });
+        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_TRANSFER_FAILED, failed); });
     if (done == 0)
         return VN_DBM_TRANSFER_FAILED;
     snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", done, sl->name, copy ? "copied" : "moved");

@@ -90,7 +90,7 @@ std::vector<std::string> vn_dbFramesOf(const std::string &picture)
 bool vn_dbMConfirmed(int code, int number1, int number2)
 {
     constexpr int ok = 1;
-    return VN_dbtStandalone || VN_dbMRequest2(code, number1, number2, 0) == ok;
+    return VN_dbtStandalone || VN_dbMRequest2(code, number1, number2) == ok;
 }
 
 int vn_dbAskAbout(const std::string &about, const std::function<int()> &question)

@@ -77,8 +77,7 @@ class Description
         VN_DbListNode *node = VN_dbScnGetListNode(picked->listNode->fullName, nullptr, 1);
         VN_strSet(&node->subdir, picked->listNode->subdir);
         scene =
-            VN_elemdictGetElem(&dict, chapters::scenes,
-                               VN_elemdictAddElem(&dict, chapters::scenes, node, nullptr, nullptr, 0, -1));
+            VN_elemdictGetElem(&dict, chapters::scenes, VN_elemdictAddElem(&dict, chapters::scenes, node));
         whole = VN_elemdictExpandDscFile(db, &dict, &VN_RD, 0, scene, 0);
 
         VN_elemdictUpdateHierInfo(&dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
@@ -167,7 +166,7 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
         return {};
     if (op.del) {
         if (!VN_dbtStandalone)
-            vn_dbMRequest(VN_DBM_PICTURES_STAY, count, 0, nullptr);
+            vn_dbMRequest(VN_DBM_PICTURES_STAY, count);
         return {};
     }
 
@@ -181,7 +180,7 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
     }
 
     enum { COPY, COPY_ALL, LEAVE };
-    const int answer = !VN_dbtStandalone ? VN_dbMRequest2(VN_DBM_ASK_TAKE_PICTURES, count, 0, 0)
+    const int answer = !VN_dbtStandalone ? VN_dbMRequest2(VN_DBM_ASK_TAKE_PICTURES, count)
                        : op.pictures     ? COPY_ALL
                                          : LEAVE;
     if (answer == LEAVE)
@@ -202,7 +201,7 @@ static std::vector<VN_DbListNode *> choosePictures(const Operation &op, Descript
             const auto question = [&] {
                 snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
                          (directory + VN_shortName(node->subdir)).c_str());
-                return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE, 0, 0, 0);
+                return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_PICTURE);
             };
             replaces = vn_dbAskAbout(copies->namesakes(node->subdir, true), question) == yes;
         }
@@ -230,7 +229,7 @@ static void copyPictures(const Operation &op, const std::vector<VN_DbListNode *>
     }
     VN_dialogInProgressClose();
     if (failed > 0 && !VN_dbtStandalone)
-        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_PICTURES_FAILED, failed, count, nullptr); });
+        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_PICTURES_FAILED, failed, count); });
 }
 
 // --- questions
@@ -435,7 +434,7 @@ static int askAboutFiles(Operation &op, Plan &plan, GivenNames &names)
         const int movable = plan.movable(), kept = plan.kept();
         if (movable == 0 && !(VN_dbtStandalone && op.del && op.sceneOnly)) {
             if (!VN_dbtStandalone)
-                vn_dbMRequest(VN_DBM_SCENE_STILL_USED, 0, 0, nullptr);
+                vn_dbMRequest(VN_DBM_SCENE_STILL_USED);
             return op.cancelled();
         }
         const auto question = [&] {
@@ -506,7 +505,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     VN_dialogInProgressClose();
 
     if (failed > 0 && !VN_dbtStandalone)
-        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_SCENE_FAILED, failed, 0, nullptr); });
+        LockWhenWriting::tell([=] { vn_dbMRequest(VN_DBM_SCENE_FAILED, failed); });
     if (failed > 0)
         return VN_DBM_SCENE_FAILED;
     if (sceneOnly)

@@ -137,7 +137,7 @@ bool LockWhenWriting::takeAll()
             return true;
         const uint64_t asked = stateOfLock(db);
         constexpr int no = 1;
-        if (asked && VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK, 0, 0, 0) == no)
+        if (asked && VN_dbMRequest2(VN_DBM_ASK_OVERRIDE_LOCK) == no)
             return false;
         overridden = asked; // only this lock is overridden, not one that was taken later
         waited = 0;

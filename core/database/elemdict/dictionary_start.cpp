@@ -84,7 +84,7 @@ __VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict)
         VN_strSet(&node->prefix, "");
         VN_strSet(&node->name, "no_name");
         node->fullName = VN_dbFormatFullName(node);
-        VN_elemdictAddElem(dict, chapters::scenes, node, nullptr, nullptr, 0, -1);
+        VN_elemdictAddElem(dict, chapters::scenes, node);
     }
     return VN_elemdictGetElem(dict, chapters::scenes, 0);
 }
@@ -181,7 +181,7 @@ void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict)
 
 static void freeElement(VN_ElemDict *dict, int chapter, int index)
 {
-    VN_elemdictSetDeleteElem(dict, chapter, dict->chapters[chapter].elems[index], index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapter, dict->chapters[chapter].elems[index], index);
 }
 
 void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)

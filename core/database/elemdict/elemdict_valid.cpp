@@ -133,7 +133,7 @@ bool DictCheck::groups(int chapter, int index)
 
 // The element index that an object stores, or -1 if this kind of object has none. The interest of a light has its own
 // element, but not its own object.
-static int placeKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
+static int indexKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
 {
     switch (kind) {
     case VN_CHAP_MODELS:
@@ -158,7 +158,7 @@ bool DictCheck::object(int chapter, int index)
     if (elem->deleteState != VN_ELEM_LIVE || !elem->data.object)
         return true;
 
-    const int kept = placeKeptBy(vn_chapterKind(chapter), elem);
+    const int kept = indexKeptBy(vn_chapterKind(chapter), elem);
     if (kept != -1 && kept != index)
         return fault(chapter, index, "stands for an object that takes itself for element %d", kept);
     if (elem->grafNode && elem->grafNode->data != elem->data.object)

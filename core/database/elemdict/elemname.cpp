@@ -160,9 +160,8 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
     const bool samePrefix = newPrefix ? vn_textsEqual(node->prefix, newPrefix) : vn_textIsEmpty(node->prefix);
     // Elements outside of the scene describe a file to be written, which may replace one of the scene.
     const bool isInScene = elem->index >= 0;
-    const bool taken =
-        isInScene && VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
-                                                  newName ? newName : node->name, nullptr, -1, 0) >= 0;
+    const bool taken = isInScene && VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
+                                                                 newName ? newName : node->name) >= 0;
     if (!taken && !(samePrefix && vn_textsEqual(node->name, newName)))
         rename(dict, chapter, elem, newPrefix, newName);
 
@@ -294,8 +293,7 @@ int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter)
 
     char *prefix = nullptr, *own = nullptr;
     VN_splitElementName(name, &prefix, &own);
-    const int index =
-        own ? VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, own, nullptr, -1, 0) : -1;
+    const int index = own ? VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, own) : -1;
     free(prefix);
     free(own);
     return index;

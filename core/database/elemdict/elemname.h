@@ -21,7 +21,8 @@ int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *ski
 
 // prefix null: the name has no prefix
 int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *prefix,
-                                 const char *name, const char *unused, int root, int loadedOnly);
+                                 const char *name, const char *unused = nullptr, int root = -1,
+                                 int loadedOnly = 0);
 
 // The element with the name "prefix-name"
 int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter);

@@ -21,9 +21,9 @@ class FileRows
     template <class Take>
     bool read(Take take) const
     {
-        constexpr int64_t piece = 8192;
+        constexpr int64_t batchSize = 8192;
         std::atomic<bool> isRead = true;
-        VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        VN_parallelFor(count, batchSize, [&](int64_t first, int64_t last) {
             std::vector<unsigned char> bytes(size_t(last - first) * size);
             if (!readAt(start + first * int64_t(size), bytes.data(), bytes.size())) {
                 isRead = false;

@@ -300,7 +300,7 @@ bool VN_lightWriteBinaryFile(const char *name, float version, light *lig)
 {
     ElementOutput target(name, ".lig");
     return target.file() && vn_newheaderBinaryWrite(target.file(), lightMagic, version, nullptr) &&
-           VN_lightBinaryWrite(target.file(), lig, nullptr) && target.keep(false);
+           VN_lightBinaryWrite(target.file(), lig) && target.keep(false);
 }
 
 light *VN_lightReadBinaryFile(const char *name)

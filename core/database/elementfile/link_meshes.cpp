@@ -16,9 +16,9 @@
 
 static void dropStrayPolygons(VN_Mesh *mesh)
 {
-    constexpr int64_t piece = 2048;
-    const std::vector<size_t> strays =
-        vn_sumByPiece(mesh->nbPolygons, piece, [&](int64_t i) { return isStray(mesh, mesh->polygons[i]); });
+    constexpr int64_t batchSize = 2048;
+    const std::vector<size_t> strays = vn_sumByBatch(
+        mesh->nbPolygons, batchSize, [&](int64_t i) { return isStray(mesh, mesh->polygons[i]); });
     if (strays.back() == 0)
         return;
 
@@ -163,8 +163,8 @@ void vn_LinkMeshesTogether::now()
 
 void vn_LinkMeshesTogether::nowIfMany()
 {
-    constexpr int64_t many = 1 << 18; // number of polygons
-    if (nbWaitingPolygons > many)
+    constexpr int64_t manyPolygons = 1 << 18;
+    if (nbWaitingPolygons > manyPolygons)
         now();
 }
 
@@ -192,10 +192,10 @@ void vn_LinkMeshesTogether::needPoints(const void *mesh)
 
 void vn_linkReadMesh(VN_Mesh *mesh, vn_StoredEdges *edges, bool hasNormals, bool hasStrays)
 {
-    constexpr int small = 1 << 14; // number of polygons
+    constexpr int fewPolygons = 1 << 14;
     StoredLinks stored = {mesh, edges ? std::move(*edges) : vn_StoredEdges(), edges != nullptr, hasNormals,
                           hasStrays};
-    const bool isLarge = mesh->nbPolygons > small;
+    const bool isLarge = mesh->nbPolygons > fewPolygons;
     if (!waiting || isLarge)
         return link(stored, isLarge);
 
@@ -242,7 +242,7 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
         !laidOutAsToday(in, RECORD_EDGE) || !arePolygonsAsToday(in, &bytes->withFlags))
         return false;
 
-    constexpr int64_t heads = 2 + 4 + 4; // size of flags, crease angle and number of vertices
+    constexpr int64_t headSize = 2 + 4 + 4; // flags, crease angle and number of vertices
     const unsigned char *at = file.data(), *end = at + file.size();
     const auto passRow = [&](int64_t count, size_t size) {
         if (count < 0 || (end - at) / int64_t(size) < count)
@@ -251,7 +251,7 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
         return true;
     };
     const auto number = [&] { return end - at >= 4 ? takeNumber<int32_t>(at) : -1; };
-    if (end - at < heads)
+    if (end - at < headSize)
         return false;
 
     const auto flags = takeNumber<uint16_t>(at);

@@ -158,12 +158,12 @@ static void readCorners(MeshReader &reader, VN_Polygon &polygon)
 }
 
 // The positions of polygons in the file. These have any number of corners, so every 2048th position is stored
-class PolygonPlaces
+class PolygonOffsets
 {
   public:
-    static constexpr int64_t piece = 2048;
+    static constexpr int64_t batchSize = 2048;
 
-    PolygonPlaces(const RecordReader &in, int64_t count, bool withFlags)
+    PolygonOffsets(const RecordReader &in, int64_t count, bool withFlags)
         : withFlags(withFlags), count(count), rows(in, count, 4)
     {
         // Usually all polygons have as many corners as the first; read() detects others.
@@ -193,7 +193,7 @@ class PolygonPlaces
                 if (at + 2 > to || !rows.readAt(from, window.data(), size_t(to - from)))
                     return false;
             }
-            if (i % piece == 0)
+            if (i % batchSize == 0)
                 starts.push_back({at, corners});
             const int own = cornersAt(window.data() + (at - from));
             at += bytesOf(own);
@@ -209,7 +209,7 @@ class PolygonPlaces
     bool read(Take take) const
     {
         std::atomic<bool> isSound = true;
-        VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        VN_parallelFor(count, batchSize, [&](int64_t first, int64_t last) {
             const Start from = startOf(first), to = startOf(last);
             std::vector<unsigned char> bytes(size_t(to.offset - from.offset));
             if (!rows.readAt(from.offset, bytes.data(), bytes.size()))
@@ -244,7 +244,7 @@ class PolygonPlaces
     {
         if (starts.empty())
             return {rows.start + polygon * bytesOf(nbCorners), polygon * nbCorners};
-        return starts[size_t((polygon + piece - 1) / piece)];
+        return starts[size_t((polygon + batchSize - 1) / batchSize)];
     }
 
     int64_t count;
@@ -254,12 +254,12 @@ class PolygonPlaces
 };
 
 // Computes everything for a polygon in one pass, while it is in the processor's cache.
-static bool takePolygons(MeshReader &reader, int64_t count, const PolygonPlaces &places)
+static bool takePolygons(MeshReader &reader, int64_t count, const PolygonOffsets &offsets)
 {
     VN_Mesh *mesh = reader.mesh;
     vn_meshDisposePolygons(mesh);
     mesh->polygons = vn_polygonRoom(int(count));
-    mesh->nbCorners = places.nbAllCorners();
+    mesh->nbCorners = offsets.nbAllCorners();
     mesh->corners = static_cast<VN_Node *>(VN_malloc(size_t(mesh->nbCorners) * sizeof(VN_Node)));
 
     std::atomic<bool> hasStrays = false;
@@ -268,14 +268,14 @@ static bool takePolygons(MeshReader &reader, int64_t count, const PolygonPlaces 
         for (int i = 0; i < nbCorners; ++i, at += cornerBytes)
             takeCorner(at, polygon.nodes[i]);
         polygon.material = takeNumber<int16_t>(at);
-        if (places.withFlags)
+        if (offsets.withFlags)
             polygon.flags = takeNumber<uint16_t>(at);
         polygon.normal = vn_polygonNormal(mesh, polygon);
         mesh->polygons[number] = polygon;
         if (isStray(mesh, polygon))
             hasStrays = true;
     };
-    const bool isRead = mesh->polygons && (mesh->corners || !mesh->nbCorners) && places.read(take);
+    const bool isRead = mesh->polygons && (mesh->corners || !mesh->nbCorners) && offsets.read(take);
     mesh->nbPolygons = isRead ? int32_t(count) : 0;
     if (!isRead) {
         vn_meshDisposePolygons(mesh);
@@ -288,12 +288,12 @@ static bool takePolygons(MeshReader &reader, int64_t count, const PolygonPlaces 
 
 static bool readPolygonsAtOnce(MeshReader &reader, int64_t count, bool withFlags)
 {
-    PolygonPlaces places(reader.in, count, withFlags);
-    if (!((places.areAlike() && takePolygons(reader, count, places)) ||
-          (places.find() && takePolygons(reader, count, places))))
+    PolygonOffsets offsets(reader.in, count, withFlags);
+    if (!((offsets.areAlike() && takePolygons(reader, count, offsets)) ||
+          (offsets.find() && takePolygons(reader, count, offsets))))
         return false;
     reader.normals = true;
-    places.skip(reader.in);
+    offsets.skip(reader.in);
     return true;
 }
 

@@ -83,7 +83,7 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
     if (options.triangles && !isCurve && model->type != VN_MODELTYPE_META_SYSTEM) {
         auto *mesh = static_cast<VN_Mesh *>(out.geometry);
         const int polygons = mesh->nbPolygons;
-        VN_meshTriangulate(mesh, 1);
+        VN_meshTriangulate(mesh);
         out.cut = mesh->nbPolygons != polygons;
     }
     return out;

@@ -647,7 +647,7 @@ static void settleBody(__VN_Model *model)
         model->kineInfo = VN_modelKineStateAllocate();
 }
 
-static void settlePlaces(const std::unordered_set<__VN_Model *> &moved)
+static void settlePositions(const std::unordered_set<__VN_Model *> &moved)
 {
     for (__VN_Model *model : moved) {
         const __VN_Model *above = model->father;
@@ -711,7 +711,7 @@ void vn_modelRecordsRestore(std::span<const vn_RecordChange> changes)
             VN_dynachnSetChnListPtrs(chain);
             VN_dynachnGeometryUpdate(chain);
         });
-    settlePlaces(moved);
+    settlePositions(moved);
     if (!bound.empty())
         settleSkins(bound);
 }

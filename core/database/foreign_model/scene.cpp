@@ -12,7 +12,7 @@
 #include "core/database/elemdict/elemname.h"
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_writer.h"
-#include "core/database/foreign_model/world_place.h"
+#include "core/database/foreign_model/world_position.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/model_internals.h"
@@ -184,9 +184,9 @@ static bool findExtent(__VN_Model *root, VN_Vector *low, VN_Vector *high)
             continue;
         VN_modelComputeBounding(model);
         for (int corner = 0; corner < 8; ++corner) {
-            const VN_Dvector position = vn_worldPlace(model, {corner & 1 ? model->bmin.x : model->bmax.x,
-                                                              corner & 2 ? model->bmin.y : model->bmax.y,
-                                                              corner & 4 ? model->bmin.z : model->bmax.z});
+            const VN_Dvector position = vn_worldPosition(model, {corner & 1 ? model->bmin.x : model->bmax.x,
+                                                                 corner & 2 ? model->bmin.y : model->bmax.y,
+                                                                 corner & 4 ? model->bmin.z : model->bmax.z});
             const VN_Vector point = {float(position.x), float(position.y), float(position.z)};
             if (!std::exchange(found, true))
                 *low = *high = point;

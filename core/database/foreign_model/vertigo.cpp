@@ -6,7 +6,7 @@
 #include "core/database/foreign_model.h"
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/words.h"
-#include "core/database/foreign_model/world_place.h"
+#include "core/database/foreign_model/world_position.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/model.h"
@@ -141,7 +141,7 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
         fputs("object polygon\n    vertices", file);
         for (int i = 0; i < mesh->nbVertices; ++i) {
             vn_leaveIfGivenUp();
-            const VN_Dvector position = vn_worldPlace(model, mesh->vertices[i].position);
+            const VN_Dvector position = vn_worldPosition(model, mesh->vertices[i].position);
             fprintf(file, " (%.*f %.*f %.*f)%s", decimals, position.x, decimals, position.y, decimals,
                     position.z, i % 2 ? "\n        " : "");
         }

@@ -75,7 +75,7 @@ static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
 static void hardenByNormals(VN_Mesh *mesh)
 {
     constexpr uint16_t hard = 0x8 | 0x10;
-    constexpr float same = 0.9999f; // cosine of the largest difference, since files contain rounded normals
+    constexpr float leastCosine = 0.9999f; // not 1, since files contain rounded normals
     std::vector<std::array<const VN_Vector *, 2>> known(mesh->nbEdges + 1); // at both ends of each edge
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -85,7 +85,7 @@ static void hardenByNormals(VN_Mesh *mesh)
             for (const VN_Node *end : {&polygon.nodes[k], &polygon.nodes[(k + 1) % polygon.nbNodes]}) {
                 const VN_Vector *const other =
                     std::exchange(known[number][end->vertex == edge.vertex2], &end->normal);
-                if (other && dot(*other, end->normal) < same * length(*other) * length(end->normal))
+                if (other && dot(*other, end->normal) < leastCosine * length(*other) * length(end->normal))
                     edge.flags |= hard;
             }
         }

@@ -14,7 +14,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/foreign_model/model_file.h"
-#include "core/database/foreign_model/world_place.h"
+#include "core/database/foreign_model/world_position.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -86,7 +86,7 @@ void WavefrontWriter::vertices(const __VN_Model *model, int number,
 {
     const int decimals = vn_decimals(model, number, point);
     for (int i = 0; i < number; ++i) {
-        const VN_Dvector world = vn_worldPlace(model, point(i));
+        const VN_Dvector world = vn_worldPosition(model, point(i));
         statements += "v";
         append(statements, {world.x, world.y, world.z}, decimals);
         statements += "\n";
@@ -108,12 +108,13 @@ void WavefrontWriter::group(const __VN_Model *model)
 
 static bool looksLike(const __VN_Material &a, const __VN_Material &b)
 {
-    const auto same = [](const VN_RGBA &x, const VN_RGBA &y) {
+    const auto areSame = [](const VN_RGBA &x, const VN_RGBA &y) {
         return x.red == y.red && x.green == y.green && x.blue == y.blue;
     };
 
-    return same(a.ambient, b.ambient) && same(a.diffuse, b.diffuse) && same(a.specular, b.specular) &&
-           a.exponent == b.exponent && a.refraction == b.refraction && a.transp == b.transp;
+    return areSame(a.ambient, b.ambient) && areSame(a.diffuse, b.diffuse) &&
+           areSame(a.specular, b.specular) && a.exponent == b.exponent && a.refraction == b.refraction &&
+           a.transp == b.transp;
 }
 
 static std::string describe(const std::string &name, const __VN_Material &material)
@@ -169,7 +170,7 @@ void WavefrontWriter::material(const __VN_Material *material)
 // Normals are transformed by the cofactors of the matrix, so that they stay perpendicular to the surface.
 static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
 {
-    const auto &m = vn_geometryPlace(model);
+    const auto &m = vn_geometryMatrix(model);
     const float from[] = {n.x, n.y, n.z};
     double to[3], length = 0;
     for (int k = 0; k < 3; ++k) {
@@ -220,7 +221,7 @@ std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
         float u, v;
         int number = 0;
     };
-    const bool textured = vn_meshHasTexturePlaces(mesh);
+    const bool textured = vn_meshHasTextureCoordinates(mesh);
     std::vector<TexturePoint> lastAt(textured ? mesh->nbVertices : 0);
     std::vector<int> numbers;
     const int before = nbTextures;
@@ -244,9 +245,9 @@ std::vector<int> WavefrontWriter::texturePlaces(const VN_Mesh *mesh)
 // smoothing groups.
 static bool isRounded(const VN_Polygon &polygon)
 {
-    constexpr float same = 0.9999f; // cosine
+    constexpr float leastCosine = 0.9999f;
     return std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
-        return corner.vertex >= 0 && dot(corner.normal, polygon.normal) < same * length(corner.normal);
+        return corner.vertex >= 0 && dot(corner.normal, polygon.normal) < leastCosine * length(corner.normal);
     });
 }
 
@@ -478,7 +479,7 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
     }
     const vn_MeshPtr made(own ? VN_meshCopy(own) : vn_modelShownMesh(model));
     if (made && hasHoles(made.get()))
-        VN_meshTriangulate(made.get(), 0);
+        VN_meshTriangulate(made.get());
     const bool isWhole = made && !hasHoles(made.get());
     if (isWhole) {
         mesh(model, made.get());

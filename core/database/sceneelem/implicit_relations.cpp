@@ -11,6 +11,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/deform/wave.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture2d_types.h"
@@ -205,8 +206,15 @@ static void markMaster(__VN_Model *model)
         son->dependMark = 1;
 }
 
-// Relates a model to what it needs. VN_REL_IK_ORDER puts the place of one model after that of another. Mind that
-// closes_cycle.cpp has to know which models depend on others in this way.
+bool vn_modelOrdersTree(__VN_Model *model)
+{
+    return isJoint(model) || model->role != VN_ALGO_NONE || model->envRole || model->envInfo ||
+           bendsBranch(model);
+}
+
+// Relates a model to what it needs. VN_REL_IK_ORDER puts the place of one model after that of another. Searches for
+// cycles rely on vn_modelOrdersTree and VN_ORDERS_TREE (relation_traits.h), which tell whether a model is related to
+// others here.
 static void relateModel(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
     if (model->son && headsEnvelope(model))

@@ -44,7 +44,7 @@ static Use shaderUse(VN_ChapKind owner, VN_ChapKind shaders)
 static void relate(VN_ElemDict *dict, const Use &use, int owner, int used)
 {
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, VN_cid.id[use.owner], VN_cid.id[use.used], owner, used,
-                                     use.id, 0, 0, nullptr, 1);
+                                     use.id, 0);
 }
 
 static void unrelate(VN_ElemDict *dict, const Use &use, int owner, int used)

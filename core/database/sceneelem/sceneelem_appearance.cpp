@@ -22,7 +22,7 @@ static void relate(const __VN_Elem *source, const __VN_Elem *dest, int id, int r
 static void relax(const __VN_Elem *source, const __VN_Elem *dest, int id)
 {
     if (source && dest)
-        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index, id, 1, 0);
+        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index, id, 1);
 }
 
 // Makes the schematic view show a new link.

@@ -56,10 +56,10 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
     const int source = vn_indexOf(vn_edConstrainedElem(item, itemType)),
               dest = targetIndex(target, targetType);
     const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
-    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0, data, 1))
+    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0, data))
         vn_relFreeData(id, to, dest, data);
     if (id == VN_REL_TANGENT_CONSTRAINT)
-        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 2, 0, nullptr, 1);
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 2);
     if (__VN_Model *model = vn_modelOf(item, itemType))
         vn_invKinTakeAlong(model);
 
@@ -126,7 +126,7 @@ void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kin
     const __VN_Elem *source = vn_elementOf(model), *dest = vn_elementOf(constraint);
     if (source && dest)
         VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source->index, dest->index,
-                                      vn_relGetDynConsRelation(kind), 1, 0);
+                                      vn_relGetDynConsRelation(kind), 1);
 }
 
 void VN_edElementSetDynamics(__VN_Model *, __VN_Model *model)
@@ -150,7 +150,7 @@ static bool holdsAt(VN_ElemDict *dict, const VN_ARelation *rel, float time)
 
     const __VN_Elem *curve = VN_elemdictGetElem(dict, chapters::animation, rel->fcvElem);
     float switchTime;
-    return !curve || VN_activationFcvCheckTime(vn_curveOf(curve), time, &switchTime, 1);
+    return !curve || VN_activationFcvCheckTime(vn_curveOf(curve), time, &switchTime);
 }
 
 int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime, float time)

@@ -22,7 +22,7 @@
 #include "core/system/errors.h"
 
 // Takes over `data`, which is freed if the relation can't be added.
-static void relate(int source, int dest, int id, int rule, void *data)
+static void relate(int source, int dest, int id, int rule = 1, void *data = nullptr)
 {
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, 0, data, 1))
@@ -36,7 +36,7 @@ static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int 
         if (!generators[i] && i > 0)
             continue;
         relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 1, i == 0 ? data : nullptr);
-        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 2, nullptr);
+        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 2);
     }
     vn_surfaceFrameBegin(vn_elementOf(model), id);
 }
@@ -92,7 +92,7 @@ void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN
 {
     for (__VN_Model *point : {a, b, c})
         if (point)
-            relate(vn_edModelIndex(model), vn_edModelIndex(point), id, 1, nullptr);
+            relate(vn_edModelIndex(model), vn_edModelIndex(point), id);
     vn_invKinTakeAlong(model);
 }
 
@@ -125,7 +125,7 @@ void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
 
 static void relateCluster(__VN_Model *model, kluster *cluster, int id)
 {
-    relate(vn_edModelIndex(model), vn_indexOf(vn_elementOf(cluster)), id, 1, nullptr);
+    relate(vn_edModelIndex(model), vn_indexOf(vn_elementOf(cluster)), id);
 }
 
 void VN_edModelGenMovePtSet(__VN_Model *model, kluster *cluster)
@@ -225,7 +225,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
              std::count_if(from.begin(), from.end(), [=](const __VN_Elem *each) { return each != elem; }) >
                  1);
         if (keepsOthers)
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, elem->index, id, 1, 0);
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, elem->index, id, 1);
         else
             removeRelations(made->index, id);
         if (made->data)

@@ -72,7 +72,7 @@ static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     else if (del && !freeSlot && elem->deleteState == VN_ELEM_LIVE)
         markDeleted(dict, elem, chapter, index);
     else if (del && freeSlot && elem->deleteState == VN_ELEM_DELETED)
-        VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapter, elem, index);
 
     vn_elemdictSetChanged(dict);
     return comesBack;
@@ -97,7 +97,7 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
     if (!elem)
         return;
 
-    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 0);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1);
     VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 1);
 
     // If elements can't be deleted at the moment, the element stays, but loses its object.
@@ -154,7 +154,7 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
         __VN_Elem *elem = list.elems[i];
         if (i == interestIndex || elem->data.object != node->data || elem->deleteState == VN_ELEM_FREE)
             continue;
-        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, 0, node->data, node, 0);
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapters::lights, i, 0, node->data, node);
         VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, VN_REL_LIGHT_PAIR, 1, 0);
         VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
         return;
@@ -208,6 +208,6 @@ void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *oth
 
 void edElementRelaxRelations(__VN_GrafNode *node)
 {
-    VN_edGrafNodeSetDeleteFlag(node, 1, node, 0);
-    VN_edGrafNodeSetDeleteFlag(node, 0, node, 0);
+    VN_edGrafNodeSetDeleteFlag(node, 1, node);
+    VN_edGrafNodeSetDeleteFlag(node, 0, node);
 }

@@ -221,8 +221,7 @@ void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start,
     static const int hasStructureKey = 20;
     for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
         if (elem->grafNode && elem->hierRoot == root &&
-            VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, hasStructureKey, nullptr, start, end,
-                                     0, 0, 0))
+            VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, hasStructureKey, nullptr, start, end))
             elem->workFlag = 1;
     }
 }

@@ -55,7 +55,7 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, __VN_Model *head, i
             continue;
         history::Switch acting(own);
         vn_edRemoveSwitch(own, former->data, chapters::models);
-        VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id, 1, 0);
+        VN_elemdictRemoveRelationPair(dict, &VN_RD, former->index, plane->index, id, 1);
         if (relationOf(headElem)) // the head had this constraint already
             continue;
         VN_elemdictAddRelation(dict, &VN_RD, headElem->index, plane->index, id, 1, 0);
@@ -85,14 +85,13 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
     for (const VN_TreeElem &node : joined) {
         const VN_DbListNode *names = node.elem->listNode;
         const int other = names ? VN_elemdictFindElemByPrjName(dict, chapters::models, node.elem,
-                                                               names->prefix, names->name, nullptr, -1, 0)
+                                                               names->prefix, names->name)
                                 : -1;
         if (other >= 0) // the element that comes later gets a new name
             vn_dbGiveFreeName(dict, chapters::models,
                               VN_elemdictGetElem(dict, chapters::models, std::max(other, node.elem->index)));
         else if (names && !vn_textIsEmpty(coming) &&
-                 VN_elemdictFindElemByPrjName(dict, chapters::models, node.elem, coming, names->name, nullptr,
-                                              -1, 0) >= 0)
+                 VN_elemdictFindElemByPrjName(dict, chapters::models, node.elem, coming, names->name) >= 0)
             vn_dbGiveFreeName(dict, chapters::models, node.elem);
     }
 }
@@ -139,14 +138,14 @@ void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
 
     const int parent = VN_elemdictFindElemByData(dict, chapters::models, oldParent);
     const int child = VN_elemdictFindElemByData(dict, chapters::models, model);
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1);
     if (oldParent->type == VN_MODELTYPE_JOINT && !isChainPart(model))
         VN_elemdictRemoveRelationPair(dict, &VN_RD, child, vn_edModelIndex(vn_effectorOf(oldParent)),
-                                      VN_REL_IK_ORDER, 1, 0);
+                                      VN_REL_IK_ORDER, 1);
 
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::models, child))
         vn_elemdictNewRoots(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
     const int head = VN_elemdictFindElemByData(dict, chapters::models, VN_modelRoot(oldParent));
-    if (vn_edSeparateAnimFiles(chapters::models, head, child, childNode))
+    if (vn_edSeparateAnimFiles(chapters::models, head, child))
         VN_elemdictSortAnimElements(&dict->chapters[chapters::animation]);
 }

@@ -30,8 +30,7 @@
 
 static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
 {
-    VN_elemdictSetDeleteElem(dict, VN_cid.id[kind], vn_chapterOfKind(dict, kind).elems[index], index, -1, 0,
-                             1);
+    VN_elemdictSetDeleteElem(dict, VN_cid.id[kind], vn_chapterOfKind(dict, kind).elems[index], index);
 }
 
 static char mark[] = " ";
@@ -47,8 +46,7 @@ static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
 
 static __VN_Elem *addFile(VN_ElemDict *dict, VN_ChapKind kind)
 {
-    const int index =
-        VN_elemdictAddElem(dict, VN_cid.id[kind], VN_dbListNodeAllocate(), nullptr, nullptr, 0, -1);
+    const int index = VN_elemdictAddElem(dict, VN_cid.id[kind], VN_dbListNodeAllocate());
     return VN_elemdictGetElem(dict, VN_cid.id[kind], index);
 }
 
@@ -64,8 +62,7 @@ static void forgetUnneededFormulas(VN_ElemDict *dict)
     for (__VN_Elem *elem : vn_liveElements(expressions))
         if (elem->standIn)
             // Undo may restore it, so its slot isn't freed
-            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, 1, nullptr,
-                                            nullptr, 0);
+            VN_elemdictElementSetDeleteFlag(dict, elem, chapters::expressions, elem->index, 1);
 }
 
 // All expressions are in one file, whose element is a root. Expressions that can't be read here belong to another file.

@@ -62,7 +62,7 @@ void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int sh
     if (elem && to >= 0 &&
         !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_SHADER_INSTANCE, shaderChapter, to, -1))
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, ownerChapter, shaderChapter, elem->index, to,
-                                         VN_REL_SHADER_INSTANCE, 1, 0, nullptr, 1);
+                                         VN_REL_SHADER_INSTANCE);
 }
 
 void VN_edDisposeUDF(__VN_UDF *shader, int chapter)
@@ -193,7 +193,7 @@ static void vn_edRemoveChapterShaders(VN_ElemDict *dict, int chapter)
         if (list.elems[i]->isNew == VN_ELEM_ENTERED)
             continue;
         VN_udfDispose(vn_shaderOf(list.elems[i]));
-        VN_elemdictSetDeleteElem(dict, chapter, list.elems[i], i, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapter, list.elems[i], i);
     }
 }
 
@@ -224,7 +224,7 @@ void VN_edAtmosphereRemoveShader(VN_ElemDict *dict)
     __VN_UDF *&shader = VN_defaultControl.tracer.mratmshd;
     int index;
     if (__VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapters::volumeShaders, shader, &index))
-        VN_elemdictSetDeleteElem(dict, chapters::volumeShaders, elem, index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapters::volumeShaders, elem, index);
 
     VN_udfDispose(shader);
     shader = nullptr;

@@ -88,14 +88,12 @@ light *VN_elemdictReadLight(const char *path)
 
 int VN_elemdictWriteLight(const char *path, light *lig)
 {
-    return writeRecordFile(path, lightMagic,
-                           [=](FILE *file) { return VN_lightBinaryWrite(file, lig, nullptr); });
+    return writeRecordFile(path, lightMagic, [=](FILE *file) { return VN_lightBinaryWrite(file, lig); });
 }
 
 int VN_elemdictReadLattice(const char *path, int branch, __VN_Model *model)
 {
-    return readRecordFile(
-        path, [=](FILE *file) { return VN_latticeBinaryRead(file, model, branch, nullptr, nullptr); });
+    return readRecordFile(path, [=](FILE *file) { return VN_latticeBinaryRead(file, model, branch); });
 }
 
 int VN_elemdictWriteLattice(const char *path, int branch, __VN_Model *model)

@@ -64,7 +64,7 @@ void dropCurve(VN_ElemDict *dict, VN_HierAnimElem &entry, int item)
         return;
 
     VN_elemdictSetDeleteElem(dict, chapters::animation, VN_elemdictGetElem(dict, chapters::animation, index),
-                             index, -1, 0, 1);
+                             index);
     VN_fcurveRemove(&curve);
     entry.data[item] = nullptr;
 }
@@ -104,7 +104,7 @@ void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int oc
 
     switched->fcvElem = index;
     VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, chapters::animation, target->index, index,
-                                     VN_REL_ACTIVATION_CURVE, 1, 0, nullptr, 1);
+                                     VN_REL_ACTIVATION_CURVE);
 }
 
 bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry, int item, int index)

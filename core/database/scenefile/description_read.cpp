@@ -274,7 +274,8 @@ void readData(const Reading &in, Relation &rel)
     rel.data = VN_elemdictReadRelationData(in.file, rel.id);
 }
 
-bool addSerial(const Reading &in, const Relation &rel, int srcGroup, int dstGroup, int rule, bool checkFanout)
+bool addSerial(const Reading &in, const Relation &rel, int srcGroup, int dstGroup, int rule,
+               bool checkFanout = true)
 {
     return VN_elemdictAddSerialRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, srcGroup, dstGroup,
                                         rel.source, rel.dest, rel.id, rel.serial, rule, rel.position,
@@ -312,7 +313,7 @@ bool addOperator(const Reading &in, Relation &rel)
         return false;
     }
     rel.serial = VN_cusIconSetSerialId(data->iconElem);
-    return addSerial(in, rel, data->resGroup, data->argGroup, std::max(rel.rule, 1), true);
+    return addSerial(in, rel, data->resGroup, data->argGroup, std::max(rel.rule, 1));
 }
 
 bool addPlain(const Reading &in, const Relation &rel)
@@ -381,14 +382,14 @@ bool addRelation(const Reading &in, Relation &rel)
             return false;
         rel.serial = VN_elemdictGetRelSerialNumber();
         rel.group = curveGroup(rel);
-        return addSerial(in, rel, rel.group, rel.group, 1, true);
+        return addSerial(in, rel, rel.group, rel.group, 1);
     case VN_REL_CLUSTER_CENTRE:
         if (in.version < 2.99913f)
             return addPlain(in, rel);
         [[fallthrough]];
     case VN_REL_CLUSTER_CENTRE_MATRIX:
         rel.serial = VN_elemdictGetRelSerialNumber();
-        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, true);
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1);
     case VN_REL_SHADER_REFERENCE: {
         int srcGroup = -1, dstGroup = -1;
         VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup,
@@ -411,10 +412,10 @@ bool addFollowing(const Reading &in, const Relation &first, Relation &rel)
 
     switch (rel.id) {
     case VN_REL_EXPRESSION_LINK:
-        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), 1, true);
+        return rel.data && addSerial(in, rel, first.group, curveGroup(rel), 1);
     case VN_REL_CLUSTER_CENTRE:
     case VN_REL_CLUSTER_CENTRE_MATRIX:
-        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, 2, true);
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, 2);
     default:
         return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
                                                 rel.dest, rel.id, 0, 0, rel.data, rel.active);

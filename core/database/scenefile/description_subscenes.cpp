@@ -129,8 +129,7 @@ static void copyRelations(VN_ElemDict *dict, VN_RelDict *rd, const ElementNumber
             if (copiedEnd < 0 || rel.id == VN_REL_EXPRESSION_LINK)
                 continue;
             const int rule = vn_reldictGetRelSub(rd, rel.id, chapter, rel.chapter, group, rel.group, nullptr);
-            VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel.chapter, copy, copiedEnd, rel.id, rule, 0,
-                                             nullptr, 1);
+            VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel.chapter, copy, copiedEnd, rel.id, rule);
         }
     }
 }

@@ -214,7 +214,8 @@ void chooseLines(Description &scene, int chapter)
     free(list->order);
 }
 
-Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selectedOnly, bool named)
+Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selectedOnly = false,
+                     bool named = false)
 {
     Description scene = {file, dict, rd, named, {}, {}, {}};
     scene.lines.resize(dict->nbChapters);
@@ -649,7 +650,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
     if (output.file()) {
         VN_dbfileWriteAscHeader(output.file(), VN_versionOutput,
                                 VN_chapInfoFromChapId(chapters::scenes)->tag);
-        Description description = describe(output.file(), dict, rd, selectedOnly, false);
+        Description description = describe(output.file(), dict, rd, selectedOnly);
         writeAll(description);
         if (output.keepOnDisk()) {
             clearMarks(description, scene);
@@ -665,7 +666,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
 
 void vn_describeTies(FILE *file, VN_ElemDict *dict)
 {
-    Description scene = describe(file, dict, &VN_RD, false, false);
+    Description scene = describe(file, dict, &VN_RD);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         // Names in these chapters are set by each save, or exist only during a save.
         const bool isSettled = isChapter(

@@ -125,8 +125,7 @@ void vn_dbGiveFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     std::string free;
     do
         free = numbered(name, ++number);
-    while (VN_elemdictFindElemByPrjName(dict, chapter, elem, elem->listNode->prefix, free.c_str(), nullptr,
-                                        -1, 0) >= 0);
+    while (VN_elemdictFindElemByPrjName(dict, chapter, elem, elem->listNode->prefix, free.c_str()) >= 0);
     rename(elem, chapter, free);
 }
 

@@ -59,7 +59,7 @@ static void expandItem(VN_ElemDict *dict, int index, const char *name, void *dat
     node->fullName = VN_dbFormatFullName(node);
 
     const int level = file->hierLevel + 1;
-    const int added = VN_elemdictAddElem(dict, chapters::animation, node, data, nullptr, 0, -1);
+    const int added = VN_elemdictAddElem(dict, chapters::animation, node, data);
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapters::animation, added)) {
         elem->hierLevel = level;
         elem->hierRoot = index;

@@ -270,14 +270,14 @@ class ModelsAhead
   private:
     void fetch(int first)
     {
-        constexpr size_t most = 2048;
+        constexpr size_t batchSize = 2048;
         vn_LinkMeshesTogether::now(); // collected meshes need the memory of the files fetched before
         const VN_ElemList &list = load.dict->chapters[load.chapter];
         const std::string ending = std::string(".") + VN_edGetSuffixFromChapter(load.chapter);
         elements.clear();
         next = 0;
         std::vector<std::string> paths;
-        for (end = first; end < list.nbElems && elements.size() < most; ++end) {
+        for (end = first; end < list.nbElems && elements.size() < batchSize; ++end) {
             if (!needsReading(list.elems[end]))
                 continue; // free slots have no list node, either
             const VN_DbListNode *node = list.elems[end]->listNode;

@@ -151,8 +151,7 @@ void vn_elemdictFollowModels(VN_ElemDict *dict)
             if (above->data.object == model->father && !isLinked)
                 isLinked = true;
             else
-                VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, above->index, VN_REL_PARENT_LINK, 1,
-                                              0);
+                VN_elemdictRemoveRelationPair(dict, &VN_RD, elem->index, above->index, VN_REL_PARENT_LINK, 1);
         if (!isLinked && model->father->elem >= 0)
             VN_elemdictAddRelation(dict, &VN_RD, elem->index, model->father->elem, VN_REL_PARENT_LINK, 1, 0);
     }

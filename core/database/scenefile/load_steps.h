@@ -13,7 +13,7 @@ struct __VN_Model;
 // ---- Choosing the elements to load
 
 // Adds the elements selected in the browser to a scene, and empties `source`
-void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int unused);
+void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int unused = 0);
 
 // Moves the selected files from outside of databases into chapters by their suffix
 void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict);

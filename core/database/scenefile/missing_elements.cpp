@@ -199,7 +199,7 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *db, VN_ElemDict *dict, int chap
         if (shaped)
             vn_savedState(dict).unread.takeOut(dict, chapters::shapes, shaped, db->path);
     } else if (leaves) {
-        VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapter, elem, index);
     } else if (isOneOf(chapter, {VN_CHAP_MODELS})) {
         replaceModels(dict, chapter, elem);
         if (__VN_Model *model = vn_modelOf(elem))

@@ -118,7 +118,7 @@ static __VN_Elem *shaderOf(VN_ElemDict *dict, __VN_Elem *owner, VN_ChapKind kind
 
 static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index);
 }
 
 // Connects a shader. If its file couldn't be read, the element is removed from the scene.

@@ -40,7 +40,7 @@ namespace
 VN_SaveAnswer askToSkip(int request, const std::string &element, int *ask)
 {
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", element.c_str());
-    switch (VN_dbMRequest2(request, 0, 0, 0)) {
+    switch (VN_dbMRequest2(request)) {
     case 0:
         return VN_SAVE_SKIP;
     case 1:

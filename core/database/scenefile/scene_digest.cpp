@@ -539,7 +539,7 @@ static uint64_t digestTies(VN_ElemDict *dict)
     writeDevices();
     writeParticles();
     for (__VN_Elem *file : vn_looseAnimFiles(dict))
-        vn_elemdictWriteAnimFile(dict, "", file, nullptr, 0);
+        vn_elemdictWriteAnimFile(dict, "", file);
     addText(digest, written.bytes);
     addText(digest, textOf([=](FILE *file) {
                 vn_describeTies(file, dict);
@@ -653,7 +653,7 @@ static uint64_t digestSetup(VN_ChapKind kind)
     return digest.value();
 }
 
-std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_ElemPlace> &elems)
+std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_ElemOfChapter> &elems)
 {
     std::vector<uint64_t> digests(elems.size());
     if (elems.empty())

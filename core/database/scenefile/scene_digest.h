@@ -36,8 +36,8 @@ bool vn_sceneDigestsEqual(const vn_SceneDigest &a, const vn_SceneDigest &b);
 
 // Digests of what a save would write for each element now; 0: a model. For setups the editor's views don't count, since
 // they change all the time
-using vn_ElemPlace = std::pair<int, __VN_Elem *>; // chapter and element
-std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_ElemPlace> &elems);
+using vn_ElemOfChapter = std::pair<int, __VN_Elem *>; // chapter and element
+std::vector<uint64_t> vn_elementDigests(VN_ElemDict *dict, const std::vector<vn_ElemOfChapter> &elems);
 
 // For a model this includes all its descendants, which are in the same file
 bool vn_elementDiffers(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const vn_SceneDigest &a,

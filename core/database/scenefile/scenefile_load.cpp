@@ -180,9 +180,8 @@ static void dropNewElements(VN_ElemDict *dict)
             VN_modelDispose(&model, 0);
     });
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        forEachNew(dict, chapter, [=](__VN_Elem *elem) {
-            VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
-        });
+        forEachNew(dict, chapter,
+                   [=](__VN_Elem *elem) { VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index); });
     vn_savedState(dict).unread.remove(dict, true);
 
     VN_ElemList *scenes = &dict->chapters[chapters::scenes];
@@ -272,7 +271,7 @@ static void dropWhatActsOnSettings(VN_ElemDict *dict)
                                      link);
     for (const auto &[kind, index] : dropped)
         if (__VN_Elem *elem = vn_elemdictLiveElem(dict, kind, index))
-            VN_elemdictSetDeleteElem(dict, kind, elem, index, -1, 0, 1);
+            VN_elemdictSetDeleteElem(dict, kind, elem, index);
 }
 
 // Loads a scene into an open one, which keeps its camera and its settings: render options, fog, ambience and the layout
@@ -488,7 +487,7 @@ static void evaluate(VN_ElemDict *dict)
                              "If you are loading this scene over another one, some ",
                              "models may distort.                                  ", "", "Ok");
     VN_glbManip.scalingChanged = 0;
-    VN_updateScalingMethod(0);
+    VN_updateScalingMethod();
 
     // Models rest on their plane from where their files place them, and not as if the user had just moved them.
     vn_savedState(dict).evaluatedAt.reset();

@@ -43,7 +43,7 @@ static void clearMarks(VN_ElemDict *dict, __VN_Elem *root)
 
 // The digests of stand-ins other than models. Models have marks for their changes, so that moving them doesn't count as
 // an edit. Others are compared, since curves mark them as changed, too
-static std::vector<int32_t> statesOf(VN_ElemDict *dict, const std::vector<vn_ElemPlace> &standIns)
+static std::vector<int32_t> statesOf(VN_ElemDict *dict, const std::vector<vn_ElemOfChapter> &standIns)
 {
     std::vector<int32_t> states;
     for (const uint64_t digest : vn_elementDigests(dict, standIns))
@@ -52,9 +52,9 @@ static std::vector<int32_t> statesOf(VN_ElemDict *dict, const std::vector<vn_Ele
 }
 
 template <class Choice>
-static std::vector<vn_ElemPlace> standInsOf(const VN_ElemDict *dict, Choice isMeant)
+static std::vector<vn_ElemOfChapter> standInsOf(const VN_ElemDict *dict, Choice isMeant)
 {
-    std::vector<vn_ElemPlace> result;
+    std::vector<vn_ElemOfChapter> result;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter]))
             if (elem->standIn && isMeant(chapter, elem))
@@ -64,7 +64,7 @@ static std::vector<vn_ElemPlace> standInsOf(const VN_ElemDict *dict, Choice isMe
 
 void vn_noteStandIns(VN_ElemDict *dict)
 {
-    const std::vector<vn_ElemPlace> made =
+    const std::vector<vn_ElemOfChapter> made =
         standInsOf(dict, [](int, const __VN_Elem *elem) { return elem->standIn == vn_newStandIn; });
     if (made.empty())
         return;
@@ -82,10 +82,10 @@ void vn_noteStandIns(VN_ElemDict *dict)
 }
 
 static std::unordered_set<const __VN_Elem *> untouchedOf(VN_ElemDict *dict,
-                                                         const std::vector<vn_ElemPlace> &standIns)
+                                                         const std::vector<vn_ElemOfChapter> &standIns)
 {
     std::unordered_set<const __VN_Elem *> untouched;
-    std::vector<vn_ElemPlace> compared;
+    std::vector<vn_ElemOfChapter> compared;
     for (const auto &[chapter, elem] : standIns)
         if (chapter != chapters::expressions && chapter != chapters::models)
             compared.emplace_back(chapter, elem);

@@ -109,7 +109,7 @@ void vn_UnreadParts::remove(VN_ElemDict *dict, bool onlyNew)
         __VN_Elem *elem = VN_elemdictGetElem(dict, element.chapter, element.index);
         if (elem && (!onlyNew || elem->isNew == VN_ELEM_ENTERED))
             // Also calls forget()
-            VN_elemdictSetDeleteElem(dict, element.chapter, elem, element.index, -1, 0, 1);
+            VN_elemdictSetDeleteElem(dict, element.chapter, elem, element.index);
     }
 }
 

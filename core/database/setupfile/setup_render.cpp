@@ -384,7 +384,7 @@ bool readPlainKey(FILE *file, const Key &key, void *record, AfterKey *state)
     case Kind::Values: {
         float *values = fieldsOf<float>(key, record);
         if (key.count == 3)
-            vn_value3AsciiRead(file, values, values + 1, values + 2, nullptr, nullptr, nullptr, nullptr);
+            vn_value3AsciiRead(file, values, values + 1, values + 2);
         else
             vn_valueAsciiRead(file, values, nullptr, nullptr, 1);
         *state = AfterKey::TokenIsNext;

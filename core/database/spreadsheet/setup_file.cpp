@@ -263,7 +263,7 @@ void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)
             continue;
         }
         elem->data = nullptr;
-        VN_elemdictSetDeleteElem(dict, chapters::spreadsheets, elem, elem->index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, chapters::spreadsheets, elem, elem->index);
         delete setup;
     }
 }

@@ -87,8 +87,7 @@ static bool startAnimation(__VN_Model *model, kluster *cluster)
 }
 
 // -1: out of memory
-static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &series,
-                     const vn_KeyPlace &place)
+static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &series, const vn_NewKey &newKey)
 {
     VN_ClusterKey *key = VN_clusterKeyAllocate(cluster->nbPoints, model->type);
     if (!key)
@@ -96,11 +95,11 @@ static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &se
     takePoints(key, cluster, model->type, model->data[0]);
 
     VN_ClusterData *anim = cluster->anim;
-    VN_ClusterKey **link = linkTo(anim, place.key);
+    VN_ClusterKey **link = linkTo(anim, newKey.key);
     key->next = *link;
     *link = anim->curKey = key;
-    vn_seriesInsert(series, place, anim->nbKeys++);
-    return place.key;
+    vn_seriesInsert(series, newKey, anim->nbKeys++);
+    return newKey.key;
 }
 
 VN_ClusterKey *vn_clusterKey(const kluster *cluster, int number)
@@ -113,14 +112,14 @@ int vn_clusterInsertKey(__VN_Model *model, kluster *cluster, float time)
     const vn_KeySeries series = vn_clusterSeries(cluster);
     if (!series || cluster->nbPoints < 1 || model->nbdef < 1 || vn_clusterKeyFloats(model->type) == 0)
         return -1;
-    const vn_KeyPlace place = vn_seriesPlaceAt(series, cluster->anim ? cluster->anim->nbKeys : 0, time);
-    if (place.action != vn_KeyPlace::INSERT)
+    const vn_NewKey newKey = vn_newKeyAt(series, cluster->anim ? cluster->anim->nbKeys : 0, time);
+    if (newKey.action != vn_NewKey::INSERT)
         return -2;
     if (!startAnimation(model, cluster))
         return -1;
 
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    return insertKey(model, cluster, series, place);
+    return insertKey(model, cluster, series, newKey);
 }
 
 int vn_clusterAddKey(__VN_Model *model)
@@ -136,14 +135,14 @@ int vn_clusterAddKey(__VN_Model *model)
     if (!startAnimation(model, cluster))
         return -1;
 
-    const vn_KeyPlace place = vn_seriesPlaceNow(series, cluster->anim->nbKeys, true);
-    if (place.action == vn_KeyPlace::CANCEL)
+    const vn_NewKey newKey = vn_newKeyNow(series, cluster->anim->nbKeys, true);
+    if (newKey.action == vn_NewKey::CANCEL)
         return -3;
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    if (place.action == vn_KeyPlace::INSERT)
-        return insertKey(model, cluster, series, place);
+    if (newKey.action == vn_NewKey::INSERT)
+        return insertKey(model, cluster, series, newKey);
 
-    cluster->anim->curKey = *linkTo(cluster->anim, place.key);
+    cluster->anim->curKey = *linkTo(cluster->anim, newKey.key);
     takePoints(cluster->anim->curKey, cluster, model->type, model->data[0]);
     return -2;
 }

@@ -121,7 +121,7 @@ envsrt localRest(const __VN_Model *bone, bool straight)
     return rest;
 }
 
-WorldPose placeOfEnvelope(const __VN_Model *envelope)
+WorldPose poseOfEnvelope(const __VN_Model *envelope)
 {
     if (!envelope)
         return {HERE.scaling, Matrix(VN_identite), Matrix(VN_identite)};
@@ -141,7 +141,7 @@ std::vector<WorldPose> placesAtRest(const __VN_Model *skin, const std::vector<vn
         if (carries)
             poses.push_back(WorldPose::of(bone));
         else
-            poses.push_back((father < 0 ? placeOfEnvelope(bone->father) : poses[father])
+            poses.push_back((father < 0 ? poseOfEnvelope(bone->father) : poses[father])
                                 .inside(localRest(bone, flexible)));
     }
     return poses;

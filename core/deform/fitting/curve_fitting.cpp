@@ -88,7 +88,7 @@ void VN_splineFit(VN_SplFitting *fitting, const __VN_Model *owner, VN_ModelType 
 
 // ---- Putting a model on a curve
 
-int vn_fittingPlace(VN_SplFitting *fitting, __VN_Model *model, int branch)
+int vn_placeOnFittedCurve(VN_SplFitting *fitting, __VN_Model *model, int branch)
 {
     const __VN_Model *curve = fitting->curve;
     const float length = curve && curve->definition ? curveLength(curve) : 0;
@@ -113,7 +113,7 @@ int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch)
     if (!fitting)
         return 0;
     fitting->curve = curve;
-    if (!vn_fittingPlace(fitting, model, branch)) {
+    if (!vn_placeOnFittedCurve(fitting, model, branch)) {
         free(fitting);
         return 0;
     }

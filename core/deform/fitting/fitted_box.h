@@ -51,5 +51,5 @@ inline void vn_carryToOwner(const __VN_Model *carrier, const __VN_Model *owner, 
 }
 
 // Set the initial place of a model on its curve or surface. 0: the curve or surface is empty, and nothing changes
-int vn_fittingPlace(VN_SplFitting *fitting, __VN_Model *model, int branch);
-int vn_pfittingPlace(VN_PtchFitting *fitting, __VN_Model *model, int branch);
+int vn_placeOnFittedCurve(VN_SplFitting *fitting, __VN_Model *model, int branch);
+int vn_placeOnFittedSurface(VN_PtchFitting *fitting, __VN_Model *model, int branch);

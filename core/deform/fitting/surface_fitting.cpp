@@ -142,7 +142,7 @@ static void rangesOf(const __VN_Model *surface, ParameterRange *u, ParameterRang
     *v = {float(nurbs->vDir.start), float(nurbs->vDir.end - nurbs->vDir.start)};
 }
 
-int vn_pfittingPlace(VN_PtchFitting *fitting, __VN_Model *model, int branch)
+int vn_placeOnFittedSurface(VN_PtchFitting *fitting, __VN_Model *model, int branch)
 {
     const __VN_Model *surface = fitting->surface;
     if (!surface || !surface->definition || !hasSurface(surface))
@@ -175,7 +175,7 @@ int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch)
     if (!fitting)
         return 0;
     fitting->surface = surface;
-    if (!vn_pfittingPlace(fitting, model, branch)) {
+    if (!vn_placeOnFittedSurface(fitting, model, branch)) {
         free(fitting);
         return 0;
     }

@@ -385,14 +385,14 @@ class JoinedPieces
 
     const Polygonizer &maker;
     const std::vector<std::unique_ptr<Piece>> pieces;
-    std::unordered_map<uint64_t, const Piece *> byPlace;
+    std::unordered_map<uint64_t, const Piece *> pieceAt;
 };
 
 JoinedPieces::JoinedPieces(const Polygonizer &maker, std::vector<std::unique_ptr<Piece>> made)
     : maker(maker), pieces(std::move(made))
 {
     for (const auto &piece : pieces) {
-        byPlace[key(piece->at[0], piece->at[1], piece->at[2])] = piece.get();
+        pieceAt[key(piece->at[0], piece->at[1], piece->at[2])] = piece.get();
         piece->firstVertex = nbVertices;
         piece->firstTriangle = nbTriangles;
         nbVertices += int32_t(piece->vertices.size());
@@ -428,8 +428,8 @@ int32_t JoinedPieces::vertexOn(const Piece &piece, const int cube[3], int edge) 
 
     const Piece *owner = &piece;
     if (!own) {
-        const auto entry = byPlace.find(key(neighbour[0], neighbour[1], neighbour[2]));
-        owner = entry != byPlace.end() ? entry->second : nullptr;
+        const auto entry = pieceAt.find(key(neighbour[0], neighbour[1], neighbour[2]));
+        owner = entry != pieceAt.end() ? entry->second : nullptr;
     }
     const int vertex = owner ? owner->onEdge[axis][at[2]][at[1]][at[0]] : -1;
     return vertex >= 0 ? owner->firstVertex + vertex : -1;

@@ -59,13 +59,13 @@ int VCWriteFile(const char *path)
         return VC_BAD_FILE;
 
     const vn_MetaEngine &engine = vn_metaEngine();
-    std::vector<int> blobPlace(engine.primitives.size()), groupPlace(engine.groups.size());
+    std::vector<int> indexOfBlob(engine.primitives.size()), indexOfGroup(engine.groups.size());
     int index = 0;
     fputs("begin_blob\n", file);
     for (size_t id = 0; id < engine.primitives.size(); ++id)
         if (engine.primitives[id].group >= 0) {
             writeBlob(file, index, engine.primitives[id]);
-            blobPlace[id] = index++;
+            indexOfBlob[id] = index++;
         }
 
     fprintf(file, "end_blob\nbegin_group\n%d\n", int(engine.nbGroups));
@@ -73,16 +73,16 @@ int VCWriteFile(const char *path)
     for (size_t id = 0; id < engine.groups.size(); ++id) {
         if (engine.groups[id].empty())
             continue;
-        groupPlace[id] = index++;
+        indexOfGroup[id] = index++;
         fprintf(file, "%d  ", int(engine.groups[id].size()));
         for (int32_t member : engine.groups[id])
-            fprintf(file, " %d", blobPlace[member]);
+            fprintf(file, " %d", indexOfBlob[member]);
         fputc('\n', file);
     }
 
     fprintf(file, "\nbegin_edge\n%d\n", int(engine.links.size()));
     for (const auto &[a, b] : engine.links)
-        fprintf(file, "G%d G%d\n", groupPlace[a], groupPlace[b]);
+        fprintf(file, "G%d G%d\n", indexOfGroup[a], indexOfGroup[b]);
     return target.keep() ? VC_DONE : VC_BAD_FILE;
 }
 

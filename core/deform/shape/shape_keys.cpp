@@ -47,7 +47,7 @@ void vn_resetShapeWeightFcurve(__VN_Model *model)
     vn_seriesMakeWeights(series, model->nbdef - 1);
     for (fcurve *fcv = vn_seriesFirstWeight(series); fcv; fcv = vn_seriesNextWeight(series)) {
         VN_fcurveRemoveAllKeys(fcv);
-        VN_fcurveAddKeyAfter(fcv, VN_fkeyFrameCreate(0, 0, 0, VN_SLOPE_SET_BY_USER, fcv->interp), 0, 0, 1);
+        VN_fcurveAddKeyAfter(fcv, VN_fkeyFrameCreate(0, 0, 0, VN_SLOPE_SET_BY_USER, fcv->interp));
     }
 }
 
@@ -70,7 +70,7 @@ static void *copyForKey(const __VN_Model *model, void *geometry)
     return vn_meshFoldedCopy(static_cast<VN_Mesh *>(geometry), like);
 }
 
-static bool insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_KeyPlace &place,
+static bool insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_NewKey &newKey,
                         void *geometry)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
@@ -78,11 +78,11 @@ static bool insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_
     void *copy = copyForKey(model, geometry);
     if (!copy)
         return false;
-    if (!VN_modelAddIDefinition(model, place.key + 1, model->type, copy)) {
+    if (!VN_modelAddIDefinition(model, newKey.key + 1, model->type, copy)) {
         kind->dispose(copy);
         return false;
     }
-    vn_seriesInsert(series, place, nbKeys);
+    vn_seriesInsert(series, newKey, nbKeys);
     return true;
 }
 
@@ -120,10 +120,10 @@ int vn_shapeInsertKey(__VN_Model *model, float time)
     if (!series)
         return -1;
 
-    const vn_KeyPlace place = vn_seriesPlaceAt(series, model->nbdef - 1, time);
-    if (place.action != vn_KeyPlace::INSERT)
+    const vn_NewKey newKey = vn_newKeyAt(series, model->nbdef - 1, time);
+    if (newKey.action != vn_NewKey::INSERT)
         return -2;
-    return insertShape(model, series, place, model->data[model->curdef]) ? place.key + 1 : -1;
+    return insertShape(model, series, newKey, model->data[model->curdef]) ? newKey.key + 1 : -1;
 }
 
 void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
@@ -145,14 +145,14 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
     if (!series)
         return;
 
-    const vn_KeyPlace place = vn_seriesPlaceNow(series, model->nbdef - 1, ask != 0);
-    if (place.action == vn_KeyPlace::INSERT)
-        insertShape(model, series, place, geometry);
-    else if (place.action == vn_KeyPlace::REPLACE)
-        replaceShape(model, place.key, fromDefinition ? geometry : model->data[0]);
+    const vn_NewKey newKey = vn_newKeyNow(series, model->nbdef - 1, ask != 0);
+    if (newKey.action == vn_NewKey::INSERT)
+        insertShape(model, series, newKey, geometry);
+    else if (newKey.action == vn_NewKey::REPLACE)
+        replaceShape(model, newKey.key, fromDefinition ? geometry : model->data[0]);
 }
 
-static bool haveSamePlaces(VN_ModelType type, void *a, void *b)
+static bool haveSamePositions(VN_ModelType type, void *a, void *b)
 {
     vn_PointRun one, other;
     for (int runIndex = 0; vn_pointRun(a, type, runIndex, &one); ++runIndex) {
@@ -170,7 +170,7 @@ void vn_leaveRestGeometry(__VN_Model *model)
     if (!model->orgdef || model->nbdef > 1 || model->klusters)
         return;
     vn_modelSaveHistoryShapes(model);
-    if (!haveSamePlaces(model->type, model->orgdef, model->data[0]))
+    if (!haveSamePositions(model->type, model->orgdef, model->data[0]))
         vn_carryLooks(model, nullptr);
     vn_geometryKind(model->type)->dispose(std::exchange(model->orgdef, nullptr));
 }

@@ -94,9 +94,9 @@ void takeValue(custom_value_struct *value, const VN_Scroll &item)
     }
     case VN_ITEM_COLSLIDERS: {
         const VN_RGBA &colour = static_cast<VN_StructColSliders *>(item.data)->colour;
-        const float parts[] = {colour.red, colour.green, colour.blue, colour.alpha};
+        const float channels[] = {colour.red, colour.green, colour.blue, colour.alpha};
         value->type = VN_CUSTOM_COLOUR;
-        std::copy(parts, parts + 4, value->color);
+        std::copy(channels, channels + 4, value->color);
         break;
     }
     default:

@@ -77,14 +77,15 @@ class SolidTest
     {
         double least = INFINITY, distance = 0;
         for (const csg_face *face : faces) {
-            double away = 0;
+            double squaredDistance = 0;
             for (int k = 0; k < 3; ++k) {
                 const double beside = std::max({face->bbMin[k] - at[k], at[k] - face->bbMax[k], 0.0});
-                away += beside * beside;
+                squaredDistance += beside * beside;
             }
             const double own = vn_distance(face->plane, at);
-            if (away < least || (away == least && std::fabs(own) > std::fabs(distance))) {
-                least = away;
+            if (squaredDistance < least ||
+                (squaredDistance == least && std::fabs(own) > std::fabs(distance))) {
+                least = squaredDistance;
                 distance = own;
             }
         }
@@ -185,9 +186,9 @@ class SolidCombiner
         void add(int operand, const csg_face *face)
         {
             const double low = face->bbMin[axis], high = face->bbMax[axis];
-            constexpr double near = 2e-3;
+            constexpr double nearPlane = 2e-3;
             const auto isNear = [](double distance) {
-                return std::fabs(distance) > onPlane && std::fabs(distance) < near;
+                return std::fabs(distance) > onPlane && std::fabs(distance) < nearPlane;
             };
             hasFace |= low >= at - onPlane && high <= at + onPlane;
             counts[operand][0] += low < at - onPlane;
@@ -244,7 +245,7 @@ class SolidCombiner
     // Returns false if the cell can't be divided further
     bool divide(const Cell &cell)
     {
-        constexpr int few = 40;
+        constexpr int fewFaces = 40;
         vn_BoolBox boxes[2];
         int count = 0;
         for (int i : {0, 1}) {
@@ -258,7 +259,7 @@ class SolidCombiner
             finishCell({nullptr, cell.faces[1]});
             return true;
         }
-        if (count < few)
+        if (count < fewFaces)
             return false;
         const auto &[a, b] = boxes;
         const vn_BoolBox common = {
@@ -322,12 +323,12 @@ class SolidCombiner
     // Whether part of one edge lies on the other
     static bool runAlong(const VN_BoolEdge *a, const VN_BoolEdge *b)
     {
-        const auto wayOf = [](const VN_BoolEdge *edge) {
+        const auto directionOf = [](const VN_BoolEdge *edge) {
             return vn_placeOf(edge->vertex[1]) - vn_placeOf(edge->vertex[0]);
         };
-        if (length(wayOf(a)) < length(wayOf(b)))
+        if (length(directionOf(a)) < length(directionOf(b)))
             std::swap(a, b);
-        const VN_Dvector from = vn_placeOf(a->vertex[0]), offset = wayOf(a);
+        const VN_Dvector from = vn_placeOf(a->vertex[0]), offset = directionOf(a);
         const double size = length(offset);
         double positions[2];
         for (int end : {0, 1}) {

@@ -17,7 +17,7 @@ struct Stop {
 } // namespace
 
 // Returns where on the edge the vertex lies, from 0 to 1, or NaN if it isn't on the edge's line
-static double placeOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
+static double parameterOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
 {
     const VN_Dvector from = vn_placeOf(edge->vertex[0]), along = vn_placeOf(edge->vertex[1]) - from,
                      to = vn_placeOf(vertex) - from;
@@ -31,7 +31,7 @@ static void addStop(std::vector<Stop> &stops, const VN_BoolEdge *edge, VN_BoolVe
 {
     const VN_Dvector from = vn_placeOf(edge->vertex[0]), to = vn_placeOf(edge->vertex[1]),
                      position = vn_placeOf(vertex);
-    const double at = placeOn(edge, vertex), total = length(to - from);
+    const double at = parameterOn(edge, vertex), total = length(to - from);
     const auto isThere = [&](const Stop &stop) { return stop.vertex == vertex; };
     if (!std::isnan(at) && length(position - from) < total && length(position - to) < total &&
         std::none_of(stops.begin(), stops.end(), isThere))
@@ -54,7 +54,7 @@ void vn_conformCut(const bsp_tree *node, VN_BoolEdge *cut)
     for (const csg_face *face = node->coplanar; face; face = face->next)
         if (vn_isNear(face, cut->vertex[0]->at, cut->vertex[1]->at))
             vn_eachNode(face, [&](const edge_list *at) {
-                const double start = placeOn(cut, vn_startOf(at)), end = placeOn(cut, vn_endOf(at));
+                const double start = parameterOn(cut, vn_startOf(at)), end = parameterOn(cut, vn_endOf(at));
                 addStop(stops, cut, vn_startOf(at));
                 if (std::max(start, end) > 0 && std::min(start, end) < 1 && !std::isnan(start + end) &&
                     std::find(along.begin(), along.end(), at->edge) == along.end())

@@ -23,7 +23,7 @@ static bsp_tree *makePlane(const VN_PlaneCoef &plane)
 
 // Sorts faces into those behind the plane or in it, and those in front, and splits faces that it crosses. Keeps their
 // order. Returns by how many faces there are more now
-static int part(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&inFront)
+static int sortFaces(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&inFront)
 {
     int more = 0;
     csg_face *halves[2] = {};
@@ -52,7 +52,7 @@ static int part(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&
 // of the plane each vertex lies.
 static csg_face *polygonsOf(VN_Mesh *mesh, VN_EdgeFlag parted)
 {
-    csg_face *faces = vn_generateFaceList(mesh, 0, nullptr, nullptr);
+    csg_face *faces = vn_generateFaceList(mesh);
     vn_markParted(faces, parted);
     vn_cleanUpFaces(&faces);
     return faces;
@@ -64,7 +64,7 @@ static VN_Mesh *clip(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes, VN_Ed
     csg_face *faces = polygonsOf(mesh, parted);
     for (int i = 0; i < count && faces; ++i) {
         csg_face *kept = nullptr, *gone = nullptr;
-        part(makePlane(planes[i]), faces, kept, gone);
+        sortFaces(makePlane(planes[i]), faces, kept, gone);
         while (csg_face *face = gone) {
             vn_takeFace(gone, face);
             vn_discardFace(face);
@@ -110,7 +110,7 @@ static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int
             VN_PlaneCoef plane = {0, 0, 0, -(double(low) + i * double(step))};
             (&plane.a)[axis] = 1;
             csg_face *next = nullptr;
-            pieces += part(makePlane(plane), faces, done, next);
+            pieces += sortFaces(makePlane(plane), faces, done, next);
             faces = next;
             if (tooMany && pieces > VN_nbPolMax) {
                 *tooMany = true;

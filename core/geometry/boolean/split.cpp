@@ -280,9 +280,9 @@ class FaceSplitter
             for (const csg_face *other = node->coplanar; other; other = other->next)
                 if (vn_isNear(other, at, at))
                     vn_eachNode(other, [&](const edge_list *corner) {
-                        const double away = distance2(vn_startOf(corner)->at, at);
-                        if (away < least) {
-                            least = away;
+                        const double squaredDistance = distance2(vn_startOf(corner)->at, at);
+                        if (squaredDistance < least) {
+                            least = squaredDistance;
                             result = vn_startOf(corner);
                         }
                     });

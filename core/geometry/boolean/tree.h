@@ -268,8 +268,8 @@ void vn_closeSliver(edge_list *first, edge_list *second);
 // ---- Trees
 
 // Makes faces of a mesh. operand 1: transforms the mesh first, so pass a copy
-csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][4],
-                              const float normalMatrix[4][4]);
+csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand = 0, const float matrix[4][4] = nullptr,
+                              const float normalMatrix[4][4] = nullptr);
 // Exchanges diagonals of a triangulated polygon. Long, narrow triangles of a bent polygon stand on edge, and may cross
 // the polygons beside it
 void vn_makeDelaunay(const VN_Mesh *mesh, const VN_Polygon &polygon, std::vector<VN_Itriangle> &triangles);

@@ -32,9 +32,9 @@ struct vn_Profile {
 // no points
 bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile);
 
-// Reverses the curves of a closed face if it doesn't turn left, seen from where it moves to. way(place) returns the
-// direction in which a place moves. isClosed can be replaced where the solid closes open profiles, such as those
-// between two ends on an axis
+// Reverses the curves of a closed face if it doesn't turn left, seen from where it moves to. directionAt(position)
+// returns the direction in which the face moves there. isClosed can be replaced where the solid closes open profiles,
+// such as those between two ends on an axis
 void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &position)> &directionAt,
                      const std::function<bool(const vn_Profile &profile)> &isClosed = &vn_Profile::closed);
 

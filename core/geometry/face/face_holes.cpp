@@ -61,5 +61,5 @@ bool vn_faceCanBeFilled(VN_Face *face)
         return false;
     const std::vector<vn_Outline> outlines = outlinesOf(flat);
     return vn_crossedArea(outlines) < SMALL && holesLeaveSome(outlines, SMALL) &&
-           VN_meshTriangulate(mesh.get(), 1);
+           VN_meshTriangulate(mesh.get());
 }

@@ -50,7 +50,7 @@ bool FontFile::readOutlines()
     if (head.bytes.size() < 52)
         return false;
 
-    longPlaces = head.word(50) != 0;
+    longOffsets = head.word(50) != 0;
     maxPoints = int(limits.word(6));
     places = read("loca");
     outlines = read("glyf");
@@ -196,7 +196,7 @@ Glyph FontFile::glyph(int index) const
 
 Glyph FontFile::glyph(int index, Limits &limits) const
 {
-    const size_t width = longPlaces ? 4 : 2, unit = longPlaces ? 1 : 2, entry = size_t(index) * width;
+    const size_t width = longOffsets ? 4 : 2, unit = longOffsets ? 1 : 2, entry = size_t(index) * width;
     if (index < 0 || entry + 2 * width > places.bytes.size())
         return {};
 

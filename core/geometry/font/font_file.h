@@ -60,6 +60,6 @@ class FontFile
     std::vector<std::pair<std::string, ByteRange>> tables;
     FontTable characters, places, outlines;
     size_t subtable = 0; // offset in `characters`
-    bool isSymbol = false, longPlaces = false;
+    bool isSymbol = false, longOffsets = false;
     int maxPoints = 0;
 };

@@ -14,7 +14,7 @@
 namespace
 {
 
-constexpr int64_t piece = 8192;
+constexpr int64_t batchSize = 8192;
 
 template <class Value>
 using Row = std::vector<Value, VN_LargeAllocator<Value>>;
@@ -51,7 +51,7 @@ template <class Test>
 static bool areAll(int64_t count, const Test &test)
 {
     std::atomic<bool> are = true;
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(count, batchSize, [&](int64_t first, int64_t last) {
         while (first < last && are && test(int(first)))
             ++first;
         if (first < last)
@@ -103,7 +103,7 @@ static bool hasFrame(const VN_Mesh &mesh, const Frame &frame)
 static void findGroups(Frame &frame)
 {
     const VN_Mesh *mesh = frame.mesh.get();
-    const std::vector<size_t> sums = vn_sumByPiece(mesh->nbVertices, piece, [mesh](int64_t i) {
+    const std::vector<size_t> sums = vn_sumByBatch(mesh->nbVertices, batchSize, [mesh](int64_t i) {
         size_t count = 0;
         vn_eachSector(mesh, mesh->vertices[i], [&](int, int, bool) { ++count; });
         return count;
@@ -111,8 +111,8 @@ static void findGroups(Frame &frame)
     frame.groups.resize(sums.back());
     frame.groupOf.resize(size_t(mesh->nbCorners));
     std::fill(frame.groupOf.begin(), frame.groupOf.end(), -1);
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t from, int64_t to) {
-        size_t next = sums[size_t(from / piece)];
+    VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t from, int64_t to) {
+        size_t next = sums[size_t(from / batchSize)];
         for (int64_t i = from; i < to; ++i) {
             const VN_Vertex &vertex = mesh->vertices[i];
             vn_eachSector(mesh, vertex, [&](int first, int count, bool all) {
@@ -160,7 +160,7 @@ static std::shared_ptr<const Frame> newFrame(VN_Mesh *mesh)
 static Row<VN_Vector> polygonNormals(const VN_Mesh &mesh, const vn_FoldedMesh &shape)
 {
     Row<VN_Vector> normals(size_t(mesh.nbPolygons));
-    VN_parallelFor(mesh.nbPolygons, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh.nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             normals[size_t(i)] =
                 vn_polygonNormalAt(&mesh, shape.frame->mesh->polygons[i], shape.points.data());
@@ -171,7 +171,7 @@ static Row<VN_Vector> polygonNormals(const VN_Mesh &mesh, const vn_FoldedMesh &s
 static Row<VN_Vector> groupNormals(const Frame &frame, const Row<VN_Vector> &ofPolygons)
 {
     Row<VN_Vector> normals(frame.groups.size());
-    VN_parallelFor(int64_t(frame.groups.size()), piece, [&](int64_t from, int64_t to) {
+    VN_parallelFor(int64_t(frame.groups.size()), batchSize, [&](int64_t from, int64_t to) {
         for (int64_t i = from; i < to; ++i) {
             const auto [vertex, first, count] = frame.groups[size_t(i)];
             normals[size_t(i)] =
@@ -187,7 +187,7 @@ static Row<VN_Vector> groupNormals(const Frame &frame, const Row<VN_Vector> &ofP
 template <class Visit>
 static void eachCorner(const VN_Mesh &mesh, const Frame &frame, const Visit &visit)
 {
-    VN_parallelFor(mesh.nbPolygons, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh.nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const int64_t offset = frame.mesh->polygons[i].nodes - frame.mesh->corners;
             for (int n = 0; n < mesh.polygons[i].nbNodes; ++n)
@@ -229,7 +229,7 @@ static std::shared_ptr<const vn_FoldedMesh> fold(VN_Mesh *mesh, const VN_Mesh *l
     const bool isLike = like && vn_meshIsFolded(like) && hasFrame(*mesh, *shapeOf(*like).frame);
     shape->frame = isLike ? shapeOf(*like).frame : newFrame(mesh);
     shape->points.resize(size_t(mesh->nbVertices));
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             shape->points[size_t(i)] = mesh->vertices[i].position;
     });
@@ -285,11 +285,11 @@ static vn_MeshPtr unfolded(const VN_Mesh &mesh, const vn_FoldedMesh &shape)
     eachCorner(*wholeMesh, frame, [&](VN_Node &corner, size_t index) {
         corner.normal = normals[shape.areOfCorners ? index : size_t(frame.groupOf[index])];
     });
-    VN_parallelFor(mesh.nbVertices, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh.nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             wholeMesh->vertices[i].position = shape.points[size_t(i)];
     });
-    VN_parallelFor(mesh.nbPolygons, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh.nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             wholeMesh->polygons[i].normal = ofPolygons[size_t(i)];
     });

@@ -83,19 +83,19 @@ vn_KeepMeshMarks::~vn_KeepMeshMarks()
 template <class Test>
 static vn_Numbers numbersOf(int count, const Test &test)
 {
-    constexpr int64_t piece = 1 << 14;
-    std::vector<std::vector<int32_t>> byPiece(size_t(count / piece) + 1);
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+    constexpr int64_t batchSize = 1 << 14;
+    std::vector<std::vector<int32_t>> byBatch(size_t(count / batchSize) + 1);
+    VN_parallelFor(count, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             if (test(i))
-                byPiece[size_t(first / piece)].push_back(int32_t(i));
+                byBatch[size_t(first / batchSize)].push_back(int32_t(i));
     });
     std::vector<size_t> starts = {0};
-    for (const std::vector<int32_t> &numbers : byPiece)
+    for (const std::vector<int32_t> &numbers : byBatch)
         starts.push_back(starts.back() + numbers.size());
     std::vector<int32_t, VN_LargeAllocator<int32_t>> all(starts.back());
-    VN_parallelFor(all.empty() ? 0 : int64_t(byPiece.size()), 1, [&](int64_t i, int64_t) {
-        std::ranges::copy(byPiece[size_t(i)], all.begin() + ptrdiff_t(starts[size_t(i)]));
+    VN_parallelFor(all.empty() ? 0 : int64_t(byBatch.size()), 1, [&](int64_t i, int64_t) {
+        std::ranges::copy(byBatch[size_t(i)], all.begin() + ptrdiff_t(starts[size_t(i)]));
     });
     return std::make_shared<const decltype(all)>(std::move(all));
 }
@@ -186,7 +186,7 @@ bool vn_meshChangedSince(VN_Mesh *mesh, uint64_t state, vn_MeshChange *change)
     for (; entry != entries.end(); ++entry) {
         const auto &[vertices, positions] = entry->change;
         change->vertices.insert(change->vertices.end(), vertices.begin(), vertices.end());
-        change->formerPlaces.insert(change->formerPlaces.end(), positions.begin(), positions.end());
+        change->formerPositions.insert(change->formerPositions.end(), positions.begin(), positions.end());
     }
     makeUnique(change->vertices);
     return true;

@@ -17,14 +17,14 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-static constexpr int64_t piece = 4096;
+static constexpr int64_t batchSize = 4096;
 
 // ---- Vertices that nearly coincide
 
 static float squaredDistance(const VN_Vector &a, const VN_Vector &b)
 {
-    const VN_Vector off = a - b;
-    return dot(off, off);
+    const VN_Vector offset = a - b;
+    return dot(offset, offset);
 }
 
 static std::vector<VN_Vector> positionsOf(const VN_Mesh *mesh)
@@ -99,7 +99,7 @@ static std::vector<int32_t> findNearest(const std::vector<VN_Vector> &positions,
 {
     const PointCells cells(positions, distance);
     std::vector<int32_t> nearest(positions.size());
-    VN_parallelFor(int64_t(positions.size()), piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(int64_t(positions.size()), batchSize, [&](int64_t first, int64_t last) {
         vn_leaveIfGivenUp();
         for (int64_t i = first; i < last; ++i) {
             int32_t best = int32_t(i);
@@ -374,11 +374,11 @@ class PolygonJoiner
     {
         VN_Dvector sum = {0, 0, 0};
         vn_eachLoop(polygon, [&](int first, int last) {
-            const auto placeOf = [&](int i) {
+            const auto positionOf = [&](int i) {
                 return toDouble(mesh->vertices[polygon.nodes[i].vertex].position);
             };
             for (int i = first + 1; i < last; ++i)
-                sum += cross(placeOf(i) - placeOf(first), placeOf(i + 1) - placeOf(first));
+                sum += cross(positionOf(i) - positionOf(first), positionOf(i + 1) - positionOf(first));
             return true;
         });
         return sum;
@@ -388,10 +388,10 @@ class PolygonJoiner
     // coplanar polygons, where these have none.
     bool isWanted(const VN_Edge &edge) const
     {
-        constexpr double flat = 0.999998; // cosine of a tenth of a degree
+        constexpr double leastCosine = 0.999998; // cosine of a tenth of a degree
         const VN_Dvector &a = groups[size_t(edge.polygon1)].area, &b = groups[size_t(edge.polygon2)].area;
         return (edge.flags & VN_EDGE_VISIBLE) ||
-               ((edge.flags & VN_EDGE_HARD_BY_HAND) && dot(a, b) < flat * length(a) * length(b));
+               ((edge.flags & VN_EDGE_HARD_BY_HAND) && dot(a, b) < leastCosine * length(a) * length(b));
     }
 
     // Returns whether texture coordinates and colours are continuous across the edge

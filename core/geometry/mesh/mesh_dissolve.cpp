@@ -231,9 +231,9 @@ CornerIndex findRun(const Loops &loops, int edge)
 double areaOf(const VN_Mesh *mesh, const std::vector<VN_Node> &loop, const VN_Vector &normal)
 {
     VN_Dvector sum = {0, 0, 0};
-    const auto placeOf = [&](size_t i) { return toDouble(mesh->vertices[loop[i].vertex].position); };
+    const auto positionOf = [&](size_t i) { return toDouble(mesh->vertices[loop[i].vertex].position); };
     for (size_t i = 2; i < loop.size(); ++i)
-        sum += cross(placeOf(i - 1) - placeOf(0), placeOf(i) - placeOf(0));
+        sum += cross(positionOf(i - 1) - positionOf(0), positionOf(i) - positionOf(0));
     return dot(sum, toDouble(normal));
 }
 

@@ -11,7 +11,7 @@
 #include "core/geometry/mesh.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
-#include "core/system/sum_by_piece.h"
+#include "core/system/sum_by_batch.h"
 
 struct vn_FoldedMesh;
 

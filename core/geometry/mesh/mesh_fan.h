@@ -17,12 +17,12 @@ inline int vn_fanFind(const VN_Vertex &vertex, int neighbor)
 }
 
 // The entries of b and a. a follows b directly, unless the vertex has other runs; b = -1: refused
-struct vn_CornerPlace {
+struct vn_FanEntries {
     int b, a;
 };
 
 // Puts the run that starts with entry a behind the run that ends with entry b.
-inline vn_CornerPlace vn_fanJoinRuns(VN_Vertex &vertex, int b, int a)
+inline vn_FanEntries vn_fanJoinRuns(VN_Vertex &vertex, int b, int a)
 {
     VN_VertexNeighbor *fan = vertex.neighbors;
     const int count = vertex.nbNeighbors;
@@ -46,9 +46,9 @@ inline vn_CornerPlace vn_fanJoinRuns(VN_Vertex &vertex, int b, int a)
 //     bool makeRoom(VN_Vertex &vertex, int at, int count); // before entry `at`; false: no memory, nothing changed
 //     bool collides(int polygon, int other, int from, int to); // true: refused; other = -1 is no polygon
 template <class Room>
-vn_CornerPlace vn_fanLink(VN_Vertex &vertex, int polygon, int a, int c, int b, Room &&room)
+vn_FanEntries vn_fanLink(VN_Vertex &vertex, int polygon, int a, int c, int b, Room &&room)
 {
-    constexpr vn_CornerPlace refused = {-1, -1};
+    constexpr vn_FanEntries refused = {-1, -1};
     const int count = vertex.nbNeighbors;
     const int atB = vn_fanFind(vertex, b), atA = a == b ? atB : vn_fanFind(vertex, a);
     if (atB >= 0 && room.collides(polygon, vertex.neighbors[atB].polygon, c, b))
@@ -57,9 +57,9 @@ vn_CornerPlace vn_fanLink(VN_Vertex &vertex, int polygon, int a, int c, int b, R
         return refused;
 
     if (atA >= 0 && atB >= 0) {
-        const vn_CornerPlace place = vn_fanJoinRuns(vertex, atB, atA);
-        vertex.neighbors[place.b].polygon = polygon;
-        return place;
+        const vn_FanEntries entries = vn_fanJoinRuns(vertex, atB, atA);
+        vertex.neighbors[entries.b].polygon = polygon;
+        return entries;
     }
     if (atB >= 0) {
         if (!room.makeRoom(vertex, atB + 1, 1))

@@ -327,9 +327,9 @@ static bool liesBetween(const VN_Vector &position, const VN_Vector &from, const 
     const double alongX = double(to.x) - from.x, alongY = double(to.y) - from.y;
     const double x = double(position.x) - from.x, y = double(position.y) - from.y;
     const double squaredLength = alongX * alongX + alongY * alongY, projection = alongX * x + alongY * y;
-    const double nothing = 1e-5 * squaredLength;
-    return projection > nothing && projection < squaredLength - nothing &&
-           std::fabs(alongX * y - alongY * x) <= nothing;
+    const double tolerance = 1e-5 * squaredLength;
+    return projection > tolerance && projection < squaredLength - tolerance &&
+           std::fabs(alongX * y - alongY * x) <= tolerance;
 }
 
 // Also refuses an edge that would pass over a vertex or along existing sides, since the polygon has no area between

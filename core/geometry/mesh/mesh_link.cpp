@@ -140,14 +140,14 @@ int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
 
     const vn_SumUpCollisions told;
     VN_Vertex &vertex = mesh->vertices[c];
-    const vn_CornerPlace place = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh});
-    if (place.b < 0)
+    const vn_FanEntries entries = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh});
+    if (entries.b < 0)
         return 0;
 
     // The edge from a is made first, since edges are numbered in the order of the loop.
-    if (!linkEdge(mesh, polygon, c, vertex.neighbors[place.a], true))
+    if (!linkEdge(mesh, polygon, c, vertex.neighbors[entries.a], true))
         return 0;
-    return linkEdge(mesh, polygon, c, vertex.neighbors[place.b], false);
+    return linkEdge(mesh, polygon, c, vertex.neighbors[entries.b], false);
 }
 
 int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)

@@ -9,11 +9,11 @@
 #include "core/geometry/mesh/mesh_fan.h"
 #include "core/system/alloc.h"
 
-static constexpr int64_t piece = 4096; // vertices or polygons in one task
+static constexpr int64_t batchSize = 4096; // vertices or polygons in one task
 
 // Until its edge is numbered, a corner stores which polygon is on the other side of the edge: its number if it comes
 // later, else one of these
-static constexpr int32_t earlier = -1, nobody = INT32_MAX;
+static constexpr int32_t numberedEarlier = -1, noNeighbour = INT32_MAX;
 
 namespace
 {
@@ -40,8 +40,8 @@ class Linker
 {
   public:
     explicit Linker(VN_Mesh *linked)
-        : mesh(linked), isOnePiece(linked->nbPolygons <= piece && linked->nbVertices < piece),
-          last(size_t(linked->nbVertices)), nbEdges(size_t((linked->nbPolygons - 1) / piece + 1))
+        : mesh(linked), isOneBatch(linked->nbPolygons <= batchSize && linked->nbVertices < batchSize),
+          last(size_t(linked->nbVertices)), nbEdges(size_t((linked->nbPolygons - 1) / batchSize + 1))
     {
     }
 
@@ -95,12 +95,12 @@ class Linker
     // Replaces a number that other threads may also write, and returns the former one
     int32_t exchange(int32_t &number, int32_t value) const
     {
-        return isOnePiece ? std::exchange(number, value)
+        return isOneBatch ? std::exchange(number, value)
                           : std::atomic_ref(number).exchange(value, std::memory_order_relaxed);
     }
 
     VN_Mesh *mesh;
-    const bool isOnePiece; // a small mesh, which one thread links alone
+    const bool isOneBatch; // a small mesh, which one thread links alone
     std::atomic<bool> isPlain = true;
 
     // By vertex: the last polygon in its list, or -1. Each corner stores the previous polygon in its `edge` field
@@ -119,7 +119,7 @@ void Linker::chainPolygons()
             if (mesh->vertices[i].nbNeighbors)
                 isPlain = false;
     });
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t from, int64_t to) {
+    VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t from, int64_t to) {
         int64_t count = 0;
         for (int64_t i = from; i < to; ++i) {
             const VN_Polygon &polygon = mesh->polygons[i];
@@ -224,9 +224,9 @@ bool Linker::makeFan(int number, std::vector<Corner> &corners, std::vector<VN_Ve
         if (entry->polygon != -1) {
             const Corner &corner = corners[size_t(entry->polygon)];
             entry->polygon = corner.polygon;
-            corner.node->edge = other == -1 ? nobody : corner.polygon < other ? other : earlier;
-            if (corner.node->edge != earlier)
-                ++nbOwn[size_t(corner.polygon / piece)];
+            corner.node->edge = other == -1 ? noNeighbour : corner.polygon < other ? other : numberedEarlier;
+            if (corner.node->edge != numberedEarlier)
+                ++nbOwn[size_t(corner.polygon / batchSize)];
         }
         other = entry->polygon;
     }
@@ -242,7 +242,7 @@ void Linker::makeFans()
         throw std::bad_alloc(); // fans that are made one by one need even more memory
     mesh->nbFans = most;
     std::atomic<int64_t> used = 0;
-    VN_parallelFor(isPlain ? mesh->nbVertices : 0, piece, [&](int64_t from, int64_t to) {
+    VN_parallelFor(isPlain ? mesh->nbVertices : 0, batchSize, [&](int64_t from, int64_t to) {
         std::vector<int32_t> nbOwn(nbEdges.size());
         std::vector<Corner> corners;
         std::vector<VN_VertexNeighbor> made;
@@ -301,8 +301,8 @@ void Linker::numberEdges()
         return;
     }
     mesh->nbEdges = int32_t(before.back());
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t from, int64_t to) {
-        auto number = int32_t(before[size_t(from / piece)]);
+    VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t from, int64_t to) {
+        auto number = int32_t(before[size_t(from / batchSize)]);
         for (int64_t i = from; i < to; ++i) {
             const VN_Polygon &polygon = mesh->polygons[i];
             eachSide(polygon, [&](int corner, int next) {
@@ -312,10 +312,10 @@ void Linker::numberEdges()
                 if (other < 0) // the polygon on the other side numbers this edge
                     return;
                 edge.store(++number, std::memory_order_relaxed);
-                vn_meshEdge(mesh, number) = {start, end, int32_t(i), other == nobody ? -1 : other, 0};
+                vn_meshEdge(mesh, number) = {start, end, int32_t(i), other == noNeighbour ? -1 : other, 0};
                 edgeOf(start, end) = number;
                 edgeOf(end, start) = -number;
-                if (other == nobody)
+                if (other == noNeighbour)
                     return;
                 Corner back;
                 findCorner(mesh->polygons[other], end, &back);

@@ -8,7 +8,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/memory_refusals.h"
 
-static constexpr int64_t piece = 1 << 14; // edges
+static constexpr int64_t batchSize = 1 << 14; // edges
 
 // Sets the flags of an edge. Borders are taken from the polygons, whatever the file says.
 static void mark(VN_Edge &edge, uint16_t stored)
@@ -22,7 +22,7 @@ static void mark(VN_Edge &edge, uint16_t stored)
 static bool markInOrder(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
     std::atomic<bool> isInOrder = int64_t(stored.size()) == mesh->nbEdges;
-    VN_parallelFor(isInOrder ? mesh->nbEdges : 0, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(isInOrder ? mesh->nbEdges : 0, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             VN_Edge &edge = vn_meshEdge(mesh, int(i) + 1);
             if (edge.vertex1 != stored[size_t(i)].vertex1 || edge.vertex2 != stored[size_t(i)].vertex2) {
@@ -66,12 +66,12 @@ static bool takeNumbers(VN_Mesh *mesh, const vn_StoredEdges &stored)
     const auto renumber = [&](int32_t &edge) {
         edge = edge < 0 ? -numbers[size_t(-edge)] : numbers[size_t(edge)];
     };
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             for (int k = 0; k < mesh->vertices[i].nbNeighbors; ++k)
                 renumber(mesh->vertices[i].neighbors[k].edge);
     });
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
                 renumber(mesh->polygons[i].nodes[k].edge);
@@ -100,7 +100,7 @@ void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored)
 
 static void markBorders(VN_Mesh *mesh)
 {
-    VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbEdges, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             mark(vn_meshEdge(mesh, int(i) + 1), 0);
     });
@@ -148,7 +148,7 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 // hole
 static bool tellOfAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
 {
-    const std::vector<size_t> sides = vn_sumByPiece(int64_t(stored.size()), piece, [&](int64_t i) {
+    const std::vector<size_t> sides = vn_sumByBatch(int64_t(stored.size()), batchSize, [&](int64_t i) {
         return size_t(stored[size_t(i)].flags & VN_EDGE_BORDER ? 1 : 2);
     });
     return int64_t(sides.back()) == mesh->nbCorners;
@@ -157,7 +157,7 @@ static bool tellOfAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
 static bool arePlain(const vn_StoredEdges &stored)
 {
     std::atomic<bool> result = true;
-    VN_parallelFor(int64_t(stored.size()), piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(int64_t(stored.size()), batchSize, [&](int64_t first, int64_t last) {
         uint16_t flags = 0;
         for (int64_t i = first; i < last && result; ++i)
             flags |= stored[size_t(i)].flags;

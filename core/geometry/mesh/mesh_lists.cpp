@@ -271,7 +271,7 @@ void VN_meshUpdatePolygonLists(VN_Mesh *mesh)
 {
     VN_meshFreeList(&mesh->polygonList);
     VN_meshFreeList(&mesh->vertexList);
-    const std::vector<size_t> selected = vn_sumByPiece(
+    const std::vector<size_t> selected = vn_sumByBatch(
         mesh->nbPolygons, 1 << 16, [=](int64_t i) { return mesh->polygons[i].flags & VN_POLYGON_SELECTED; });
     if (selected.back() == 0)
         return;

@@ -30,7 +30,7 @@ int VN_meshNbTriangles(VN_Mesh *mesh)
     return count;
 }
 
-bool vn_meshHasTexturePlaces(const VN_Mesh *mesh)
+bool vn_meshHasTextureCoordinates(const VN_Mesh *mesh)
 {
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)

@@ -46,7 +46,7 @@ void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNo
 
 bool vn_meshHasChangedPolygons(const VN_Mesh *mesh)
 {
-    const std::vector<size_t> sums = vn_sumByPiece(mesh->nbPolygons, 1 << 14, [=](int64_t i) {
+    const std::vector<size_t> sums = vn_sumByBatch(mesh->nbPolygons, 1 << 14, [=](int64_t i) {
         return size_t((mesh->polygons[i].flags & VN_POLYGON_CHANGED) != 0);
     });
     return sums.back() > 0;
@@ -59,7 +59,7 @@ void VN_meshUpdateTagged(VN_Mesh *mesh)
         return;
     }
     std::vector<uint8_t> changed(size_t(mesh->nbPolygons));
-    const std::vector<size_t> sums = vn_sumByPiece(mesh->nbPolygons, 1 << 14, [&](int64_t i) {
+    const std::vector<size_t> sums = vn_sumByBatch(mesh->nbPolygons, 1 << 14, [&](int64_t i) {
         changed[size_t(i)] = (mesh->polygons[i].flags & VN_POLYGON_CHANGED) != 0;
         return size_t(changed[size_t(i)]);
     });
@@ -109,7 +109,7 @@ static void moveFew(VN_Mesh *mesh, std::span<const int32_t> vertices, std::span<
     std::vector<int> around;
     for (size_t i = 0; i < vertices.size(); ++i) {
         VN_Vector &position = mesh->vertices[vertices[i]].position;
-        change->formerPlaces.push_back(std::exchange(position, positions[i]));
+        change->formerPositions.push_back(std::exchange(position, positions[i]));
         eachPolygonAt(mesh, vertices[i], [&](int polygon) { around.push_back(polygon); });
     }
     change->vertices = updateAround(mesh, std::move(around), true);

@@ -16,7 +16,7 @@
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
 
-static constexpr int64_t piece = 8192;
+static constexpr int64_t batchSize = 8192;
 
 // ---- Normals that are computed later
 
@@ -106,7 +106,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
         mesh->isPlain &= arePlain;
         vn_meshNormalsChanged(mesh);
     } else if (polygon == -1 && !waits(mesh, VN_MESH_POLYGONS_WAIT)) {
-        VN_parallelFor(mesh->nbPolygons, piece, compute);
+        VN_parallelFor(mesh->nbPolygons, batchSize, compute);
         mesh->isPlain = arePlain;
         vn_meshChanged(mesh);
         mesh->normalsState = vn_meshState(mesh);
@@ -166,7 +166,7 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
             areOthers = true;
     };
     if (edge == -1)
-        VN_parallelFor(mesh->nbEdges, piece, mark);
+        VN_parallelFor(mesh->nbEdges, batchSize, mark);
     else if (edge >= 1 && edge <= mesh->nbEdges)
         mark(edge - 1, edge);
     if (areOthers) // render vertices are now split elsewhere, even if only points have moved
@@ -242,7 +242,7 @@ bool vn_meshIsAsComputed(VN_Mesh *mesh)
     vn_meshNeedLinks(mesh);
     std::atomic<bool> areAll = mesh->edges != nullptr;
     const auto areSame = [&areAll](int64_t count, const auto &test) {
-        VN_parallelFor(areAll ? count : 0, piece, [&](int64_t first, int64_t last) {
+        VN_parallelFor(areAll ? count : 0, batchSize, [&](int64_t first, int64_t last) {
             while (first < last && areAll && test(int(first)))
                 ++first;
             if (first < last)
@@ -264,7 +264,7 @@ bool vn_meshIsAsComputed(VN_Mesh *mesh)
 static void computeAllCorners(VN_Mesh *mesh, bool markedOnly)
 {
     vn_meshNeedEdges(mesh);
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             if (!markedOnly || mesh->vertices[i].flags & VN_VERTEX_MARKED)
                 computeCornerNormals(mesh, int(i));
@@ -299,7 +299,7 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
     mesh->flags |= VN_MESH_CREASED;
     std::vector<uint8_t> edges(size_t(mesh->nbEdges) + 1), vertices(size_t(mesh->nbVertices));
     std::atomic<bool> arePlain = true, areOthers = false;
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             if (!polygons[size_t(i)])
                 continue;
@@ -314,7 +314,7 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
                 }
         }
     });
-    VN_parallelFor(mesh->edges ? mesh->nbEdges : 0, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->edges ? mesh->nbEdges : 0, batchSize, [&](int64_t first, int64_t last) {
         bool isOther = false;
         for (int64_t i = first + 1; i <= last; ++i)
             if (edges[size_t(i)])
@@ -322,7 +322,7 @@ void vn_meshFollowMarked(VN_Mesh *mesh, const std::vector<uint8_t> &polygons)
         if (isOther)
             areOthers = true;
     });
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             if (vertices[size_t(i)])
                 computeCornerNormals(mesh, int(i));

@@ -46,7 +46,7 @@ struct Orderer {
         return (vertex[size_t(side)] < vertex[size_t(next[size_t(side)])]) !=
                bool(reversed[size_t(owner[size_t(side)])]);
     }
-    bool part(int side)
+    bool cutSide(int side)
     {
         const int other = partner[size_t(side)];
         if (other == -1)
@@ -251,10 +251,10 @@ bool Orderer::cutDoubleEdges()
         bool parted = false;
         for (const int sheet : {side, partner[size_t(side)]})
             if (sheet != -1) {
-                parted |= part(before(sheet));
-                parted |= part(next[size_t(sheet)]);
+                parted |= cutSide(before(sheet));
+                parted |= cutSide(next[size_t(sheet)]);
             }
-        some |= parted || part(side); // part(side): for polygons with only two corners
+        some |= parted || cutSide(side); // the last call is for polygons with only two corners
     }
     return some;
 }

@@ -8,13 +8,13 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 
-static constexpr int64_t polygonPiece = 4096, edgePiece = 1 << 14;
+static constexpr int64_t polygonBatch = 4096, edgeBatch = 1 << 14;
 
 static bool hasHardEdges(const VN_Mesh *mesh)
 {
     const vn_StoredEdges *stored = mesh->waiting;
     std::atomic<bool> isHard = false;
-    VN_parallelFor(stored ? int64_t(stored->size()) : mesh->nbEdges, edgePiece,
+    VN_parallelFor(stored ? int64_t(stored->size()) : mesh->nbEdges, edgeBatch,
                    [&](int64_t from, int64_t to) {
                        uint16_t flags = 0;
                        for (int64_t i = from; i < to && !isHard; ++i)
@@ -44,7 +44,7 @@ bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf)
                    [=](int64_t from, int64_t to) { std::fill_n(polygonOf->data() + from, to - from, -1); });
 
     std::atomic<bool> isSmooth = true;
-    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t from, int64_t to) {
+    VN_parallelFor(mesh->nbPolygons, polygonBatch, [&](int64_t from, int64_t to) {
         for (int64_t i = from; i < to && isSmooth; ++i) {
             const VN_Polygon &polygon = mesh->polygons[i];
             for (const VN_Node *corner = polygon.nodes; corner < polygon.nodes + polygon.nbNodes; ++corner)
@@ -55,7 +55,7 @@ bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf)
                         .store(int32_t(i), std::memory_order_relaxed);
         }
     });
-    VN_parallelFor(isSmooth ? mesh->nbPolygons : 0, polygonPiece, [&](int64_t from, int64_t to) {
+    VN_parallelFor(isSmooth ? mesh->nbPolygons : 0, polygonBatch, [&](int64_t from, int64_t to) {
         for (int64_t i = from; i < to && isSmooth; ++i) {
             const VN_Polygon &polygon = mesh->polygons[i];
             for (const VN_Node *corner = polygon.nodes; corner < polygon.nodes + polygon.nbNodes; ++corner) {
@@ -73,12 +73,12 @@ bool vn_meshHasVertexNormals(const VN_Mesh *mesh)
     vn_meshNeedEdges(mesh);
     if (!mesh->edges || hasHardEdges(mesh))
         return false;
-    const std::vector<size_t> parted = vn_sumByPiece(mesh->nbVertices, polygonPiece, [=](int64_t i) {
+    const std::vector<size_t> parted = vn_sumByBatch(mesh->nbVertices, polygonBatch, [=](int64_t i) {
         const VN_Vertex &vertex = mesh->vertices[i];
         return std::count_if(vertex.neighbors, vertex.neighbors + vertex.nbNeighbors,
                              [](const VN_VertexNeighbor &entry) { return entry.polygon == -1; }) > 1;
     });
-    const std::vector<size_t> kept = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
+    const std::vector<size_t> kept = vn_sumByBatch(mesh->nbPolygons, polygonBatch, [=](int64_t i) {
         return mesh->polygons[i].flags & VN_POLYGON_CHANGED ? 1 : 0;
     });
     return parted.back() == 0 && kept.back() == 0;

@@ -6,7 +6,7 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-static constexpr int64_t piece = 8192;
+static constexpr int64_t batchSize = 8192;
 
 // If the matrix mirrors, the loops turn the other way, seen from outside. The normals follow the loops, so they point
 // inwards then.
@@ -21,13 +21,13 @@ void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float norma
         normal *= size > 1e-4f ? side * wanted / size : side;
     };
 
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             VN_Vector &position = mesh->vertices[i].position;
             VN_vectorMultiplyMatrix(&position, matrix, &position, 1);
         }
     });
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             VN_Polygon &polygon = mesh->polygons[i];
             turn(polygon.normal, 1);

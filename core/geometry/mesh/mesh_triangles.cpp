@@ -21,7 +21,7 @@
 // In a smooth mesh each vertex is one render vertex.
 
 static constexpr uint16_t split = VN_EDGE_MARKED;
-static constexpr int64_t edgePiece = 8192, vertexPiece = 4096, polygonPiece = 2048;
+static constexpr int64_t edgeBatch = 8192, vertexBatch = 4096, polygonBatch = 2048;
 
 static bool hasNone(const __VN_Material *, const __VN_LclMap *)
 {
@@ -41,8 +41,11 @@ class Materials
     }
 
     __VN_Material *of(int index) const { return index >= 0 && index < count ? list[index] : first(); }
-    bool canPart() const { return std::find(haveTexture.begin(), haveTexture.end(), 1) != haveTexture.end(); }
-    bool part(int a, int b) const
+    bool canDiffer() const
+    {
+        return std::find(haveTexture.begin(), haveTexture.end(), 1) != haveTexture.end();
+    }
+    bool differInTexture(int a, int b) const
     {
         a = a >= 0 && a < count ? a : 0;
         b = b >= 0 && b < count ? b : 0;
@@ -66,21 +69,21 @@ static bool cornersDiffer(const VN_Polygon &a, const VN_Polygon &b, int vertex)
            (std::fabs(p->u - q->u) > 0.001f || std::fabs(p->v - q->v) > 0.001f || p->color != q->color);
 }
 
-static bool parts(const VN_Mesh *mesh, const VN_Edge &edge, const Materials &materials)
+static bool separates(const VN_Mesh *mesh, const VN_Edge &edge, const Materials &materials)
 {
     if (edge.flags & VN_EDGE_PARTS_NORMALS)
         return true;
     if (edge.polygon1 == -1 || edge.polygon2 == -1)
         return false;
     const VN_Polygon &a = mesh->polygons[edge.polygon1], &b = mesh->polygons[edge.polygon2];
-    return materials.part(a.material, b.material) || cornersDiffer(a, b, edge.vertex1) ||
+    return materials.differInTexture(a.material, b.material) || cornersDiffer(a, b, edge.vertex1) ||
            cornersDiffer(a, b, edge.vertex2);
 }
 
 template <class Test>
 static void markEdges(VN_Mesh *mesh, Test test)
 {
-    VN_parallelFor(mesh->edges ? mesh->nbEdges : 0, edgePiece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->edges ? mesh->nbEdges : 0, edgeBatch, [&](int64_t first, int64_t last) {
         for (int64_t i = first + 1; i <= last; ++i) {
             VN_Edge &edge = vn_meshEdge(mesh, int(i));
             edge.flags = uint16_t(test(edge) ? edge.flags | split : edge.flags & ~split);
@@ -128,7 +131,7 @@ class CornerVertices
     void makeByCorner()
     {
         const VN_Mesh *source = mesh;
-        const std::vector<size_t> apart = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
+        const std::vector<size_t> apart = vn_sumByBatch(mesh->nbPolygons, polygonBatch, [=](int64_t i) {
             const VN_Polygon &polygon = source->polygons[i];
             return polygon.nbNodes > 0 && !vn_meshHasCornersInBlock(source, polygon);
         });
@@ -170,12 +173,12 @@ class CornerVertices
     void countCorners()
     {
         const VN_Polygon *polygons = mesh->polygons;
-        const std::vector<size_t> start = vn_sumByPiece(
-            mesh->nbPolygons, polygonPiece, [=](int64_t i) { return size_t(polygons[i].nbNodes); });
+        const std::vector<size_t> start = vn_sumByBatch(
+            mesh->nbPolygons, polygonBatch, [=](int64_t i) { return size_t(polygons[i].nbNodes); });
         first.resize(size_t(mesh->nbPolygons) + 1);
         first.back() = start.back();
-        VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t from, int64_t to) {
-            size_t corner = start[size_t(from / polygonPiece)];
+        VN_parallelFor(mesh->nbPolygons, polygonBatch, [&](int64_t from, int64_t to) {
+            size_t corner = start[size_t(from / polygonBatch)];
             for (int64_t i = from; i < to; ++i) {
                 first[size_t(i)] = corner;
                 corner += size_t(polygons[i].nbNodes);
@@ -279,9 +282,9 @@ static void makeRoom(Item **items, int *count, size_t wanted)
 static void makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVertices &corners,
                          VN_RVertex **vertices, int *count, vn_LargeRow *shown)
 {
-    std::vector<int> start(size_t(mesh->nbVertices / vertexPiece) + 2);
-    VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
-        start[size_t(first / vertexPiece) + 1] = countVertices(mesh, first, last);
+    std::vector<int> start(size_t(mesh->nbVertices / vertexBatch) + 2);
+    VN_parallelFor(mesh->nbVertices, vertexBatch, [&](int64_t first, int64_t last) {
+        start[size_t(first / vertexBatch) + 1] = countVertices(mesh, first, last);
     });
     for (size_t i = 1; i < start.size(); ++i)
         start[i] += start[i - 1];
@@ -289,9 +292,9 @@ static void makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVe
     makeRoom(vertices, count, size_t(start.back()));
     if (shown)
         shown->resize(size_t(*count));
-    VN_parallelFor(*count ? mesh->nbVertices : 0, vertexPiece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(*count ? mesh->nbVertices : 0, vertexBatch, [&](int64_t first, int64_t last) {
         VertexMaker maker = {reference, mesh, corners, *vertices, shown ? shown->data() : nullptr, {}};
-        int next = start[size_t(first / vertexPiece)];
+        int next = start[size_t(first / vertexBatch)];
         for (int64_t i = first; i < last; ++i)
             next = maker.add(int(i), next);
     });
@@ -302,10 +305,10 @@ static void makeSmoothVertices(const VN_Mesh *reference, const VN_Mesh *mesh, vn
                                CornerVertices &corners, VN_RVertex **vertices, int *count)
 {
     const std::vector<size_t> start =
-        vn_sumByPiece(mesh->nbVertices, vertexPiece, [&](int64_t i) { return polygonOf[size_t(i)] != -1; });
+        vn_sumByBatch(mesh->nbVertices, vertexBatch, [&](int64_t i) { return polygonOf[size_t(i)] != -1; });
     makeRoom(vertices, count, start.back());
-    VN_parallelFor(*count ? mesh->nbVertices : 0, vertexPiece, [&](int64_t first, int64_t last) {
-        auto next = int32_t(start[size_t(first / vertexPiece)]);
+    VN_parallelFor(*count ? mesh->nbVertices : 0, vertexBatch, [&](int64_t first, int64_t last) {
+        auto next = int32_t(start[size_t(first / vertexBatch)]);
         for (int64_t i = first; i < last; ++i)
             if (int32_t &number = polygonOf[size_t(i)]; number != -1) {
                 VertexMaker::fill(reference, mesh, int(i), mesh->polygons[number], (*vertices)[next]);
@@ -384,7 +387,7 @@ static int closeGap(tn *triangles, size_t from, size_t to, size_t count, VN_Poly
 static void makeTriangles(const TriangleMaker &maker, tn **triangles, int *count)
 {
     const VN_Mesh *mesh = maker.mesh;
-    const std::vector<size_t> start = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
+    const std::vector<size_t> start = vn_sumByBatch(mesh->nbPolygons, polygonBatch, [=](int64_t i) {
         return size_t(vn_polygonNbTriangles(mesh->polygons[i]));
     });
     const size_t pieces = start.size() - 1;
@@ -393,18 +396,18 @@ static void makeTriangles(const TriangleMaker &maker, tn **triangles, int *count
     makeRoom(triangles, count, start.back());
     if (!*triangles)
         return;
-    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
-        const size_t number = size_t(first / polygonPiece);
+    VN_parallelFor(mesh->nbPolygons, polygonBatch, [&](int64_t first, int64_t last) {
+        const size_t number = size_t(first / polygonBatch);
         tn *out = *triangles + start[number];
         made[number] = size_t(maker.cutPolygons(first, last, out) - out);
     });
 
     size_t end = 0;
     for (size_t i = 0; i < pieces; ++i) {
-        const int first = int(i * polygonPiece);
+        const int first = int(i * polygonBatch);
         if (end < start[i])
             closeGap(*triangles, start[i], end, made[i], maker.polygons ? maker.polygons + first : nullptr,
-                     std::min(int(polygonPiece), mesh->nbPolygons - first));
+                     std::min(int(polygonBatch), mesh->nbPolygons - first));
         end += made[i];
     }
     *count = int(end);
@@ -469,13 +472,13 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
     const bool everywhere = flat || mesh->flags & VN_MESH_FACETED;
     CornerVertices corners(mesh);
     vn_LargeRow polygonOf;
-    const bool isSmooth = !everywhere && !materials.canPart() && !out.corners && !out.shown &&
+    const bool isSmooth = !everywhere && !materials.canDiffer() && !out.corners && !out.shown &&
                           vn_meshIsSmooth(mesh, &polygonOf);
     if (isSmooth) {
         makeSmoothVertices(reference, mesh, std::move(polygonOf), corners, out.vertices, out.nbVertices);
     } else {
         vn_meshNeedLinks(mesh);
-        markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || parts(mesh, edge, materials); });
+        markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || separates(mesh, edge, materials); });
         corners.makeByCorner();
         makeVertices(reference, mesh, corners, out.vertices, out.nbVertices, out.shown);
     }
@@ -544,7 +547,7 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
     const std::vector<int32_t> edges = mesh->edges ? edgesAround(mesh, vertices) : std::vector<int32_t>();
     for (const int32_t number : edges)
         if (VN_Edge &edge = vn_meshEdge(mesh, number);
-            mesh->flags & VN_MESH_FACETED || parts(mesh, edge, materials))
+            mesh->flags & VN_MESH_FACETED || separates(mesh, edge, materials))
             edge.flags |= split;
 
     int count = 0;
@@ -578,9 +581,9 @@ bool vn_meshTrianglesOf(VN_Mesh *mesh, std::span<const int32_t> polygons, int nM
 static bool cutsOfOthers(const VN_Mesh *mesh, std::vector<vn_CutPolygon> *cuts)
 {
     const size_t most = size_t(mesh->nbPolygons) / 8 + 16;
-    std::vector<std::vector<vn_CutPolygon>> cutsOfPieces(size_t(mesh->nbPolygons / polygonPiece) + 1);
-    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
-        std::vector<vn_CutPolygon> &own = cutsOfPieces[size_t(first / polygonPiece)];
+    std::vector<std::vector<vn_CutPolygon>> cutsOfBatches(size_t(mesh->nbPolygons / polygonBatch) + 1);
+    VN_parallelFor(mesh->nbPolygons, polygonBatch, [&](int64_t first, int64_t last) {
+        std::vector<vn_CutPolygon> &own = cutsOfBatches[size_t(first / polygonBatch)];
         VN_PolygonCutter cutter;
         for (int64_t i = first; i < last && own.size() <= most; ++i)
             if (!vn_isPlainPolygon(mesh, mesh->polygons[i])) {
@@ -588,8 +591,8 @@ static bool cutsOfOthers(const VN_Mesh *mesh, std::vector<vn_CutPolygon> *cuts)
                 own.push_back({int32_t(i), cutter.triangles});
             }
     });
-    for (std::vector<vn_CutPolygon> &cutsOfPiece : cutsOfPieces)
-        std::move(cutsOfPiece.begin(), cutsOfPiece.end(), std::back_inserter(*cuts));
+    for (std::vector<vn_CutPolygon> &cutsOfBatch : cutsOfBatches)
+        std::move(cutsOfBatch.begin(), cutsOfBatch.end(), std::back_inserter(*cuts));
     return cuts->size() <= most;
 }
 
@@ -607,7 +610,7 @@ static bool cutsAsBefore(const VN_Mesh *mesh, const std::vector<vn_CutPolygon> &
 
     const std::vector<VN_Itriangle> plain = {{0, 1, 2}, {0, 2, 3}};
     std::atomic<bool> isSame = true;
-    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbPolygons, polygonBatch, [&](int64_t first, int64_t last) {
         VN_PolygonCutter cutter;
         auto known = std::lower_bound(before.begin(), before.end(), first,
                                       [](const vn_CutPolygon &cut, int64_t i) { return cut.polygon < i; });
@@ -658,7 +661,7 @@ bool vn_meshMoveTriangles(VN_Mesh *mesh, int nbVrt, VN_RVertex *vrt)
     const bool normalsWait = made->haveVertexNormals && mesh->flags & VN_MESH_CORNERS_WAIT;
     if (!normalsWait)
         vn_meshNeedCornerNormals(mesh);
-    VN_parallelFor(nbVrt, vertexPiece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(nbVrt, vertexBatch, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const VN_Node &corner = mesh->corners[made->corners[size_t(i)]];
             vrt[i].position = mesh->vertices[corner.vertex].position;

@@ -9,7 +9,7 @@
 #include "core/system/long_work.h"
 #include "core/system/parallel.h"
 
-static constexpr int64_t piece = 2048;
+static constexpr int64_t batchSize = 2048;
 
 struct MarkedEdge {
     int vertex1, vertex2;
@@ -74,11 +74,11 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
         former.push_back({edge.vertex1, edge.vertex2, edge.flags});
     }
 
-    const size_t pieces = size_t((mesh->nbPolygons + piece - 1) / piece);
+    const size_t pieces = size_t((mesh->nbPolygons + batchSize - 1) / batchSize);
     std::vector<std::vector<VN_Polygon>> made(pieces);
     std::vector<int> done(pieces, 1);
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
-        const size_t number = size_t(first / piece);
+    VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {
+        const size_t number = size_t(first / batchSize);
         made[number] = cutPolygons(mesh, first, last, done[number]);
     });
 

@@ -73,9 +73,9 @@ bool MeshCheck::normal(int number) const
     const VN_Vector stored = normal;
     VN_meshComputesPolygonNormal(mesh, number);
 
-    const VN_Vector off = normal - stored;
+    const VN_Vector difference = normal - stored;
     normal = stored; // the check must not change the mesh
-    return std::fabs(off.x) + std::fabs(off.y) + std::fabs(off.z) <= 0.0001f ||
+    return std::fabs(difference.x) + std::fabs(difference.y) + std::fabs(difference.z) <= 0.0001f ||
            fault("normal of polygon %d is not updated\n", number);
 }
 

@@ -275,7 +275,7 @@ VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve)
     vn_nurbsCrvClamp(pieces);
     for (int i = vn_firstKnot(curve->dir); i <= vn_lastKnot(curve->dir); ++i) {
         double u = curve->dir.knots[i];
-        vn_nurbsCrvInsert(pieces, &u, curve->dir.order - 1, true, nullptr);
+        vn_nurbsCrvInsert(pieces, &u, curve->dir.order - 1, true);
     }
     VN_Spline *spline = bezierOf(bezierPieces(*pieces), *pieces);
     VN_nurbsCrvDispose(&pieces);

@@ -18,8 +18,8 @@ bool vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
 int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point); // after a reversal that keeps the seam
 
 // Like VN_nurbsCrvKnotInsert, but *u becomes the value of the inserted knot
-bool vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, bool correct, int32_t *map);
-bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map);
+bool vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, bool correct, int32_t *map = nullptr);
+bool vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map = nullptr);
 
 // Describe the same shape with the knots of `to`, which has the same order or one more, and may be open where the shape
 // was closed. They take over the knots of `to`; if they fail, they free them, return false and change nothing else.

@@ -147,11 +147,11 @@ class Fit
         Band band(count, order);
         std::vector<VN_Dvector> pull(count);
         for (int i = 0; i < row.count(); ++i) {
-            const VN_Dvector away = missing(i);
+            const VN_Dvector offset = missing(i);
             const double *shares = &weights[size_t(i) * order];
             for (int a = 0; a < order; ++a) {
                 const int point = vn_wrapped(spans[i].first + a, count);
-                pull[point] += shares[a] * away;
+                pull[point] += shares[a] * offset;
                 for (int b = a; b < order; ++b)
                     band.at(point, b - a) += shares[a] * shares[b];
             }
@@ -182,8 +182,8 @@ class Fit
         bool near = true;
         poor.assign(dir.noKnots, false);
         for (int i = 0; i < row.count(); ++i) {
-            const VN_Dvector away = missing(i);
-            if (dot(away, away) <= tolerance * tolerance)
+            const VN_Dvector offset = missing(i);
+            if (dot(offset, offset) <= tolerance * tolerance)
                 continue;
             near = false;
             const int span = spans[i].span;

@@ -17,9 +17,9 @@ VN_NurbsLine vn_nurbsNewLine(VN_NurbsLineKind kind, int curve, size_t noPoints)
     return line;
 }
 
-std::vector<vn_LinePlace> vn_nurbsLinePlaces(const VN_NurbsDir &dir, int perSpan)
+std::vector<vn_LineParameter> vn_nurbsLineParameters(const VN_NurbsDir &dir, int perSpan)
 {
-    std::vector<vn_LinePlace> places;
+    std::vector<vn_LineParameter> lines;
     const int first = vn_firstKnot(dir), last = vn_lastKnot(dir);
     for (int knot = first; knot < last; ++knot) {
         // If several knots are equal, all lines belong to the first of them.
@@ -32,11 +32,11 @@ std::vector<vn_LinePlace> vn_nurbsLinePlaces(const VN_NurbsDir &dir, int perSpan
 
         const double step = (dir.knots[next] - start) / perSpan;
         for (int i = 0; i < perSpan && (i == 0 || step >= NURBS_SAME); ++i)
-            places.push_back({(knot - first) * perSpan + i, start + i * step});
+            lines.push_back({(knot - first) * perSpan + i, start + i * step});
     }
-    if (!dir.closed && (places.empty() || dir.knots[last] - places.back().at >= NURBS_SAME))
-        places.push_back({(last - first) * perSpan, dir.knots[last]});
-    return places;
+    if (!dir.closed && (lines.empty() || dir.knots[last] - lines.back().at >= NURBS_SAME))
+        lines.push_back({(last - first) * perSpan, dir.knots[last]});
+    return lines;
 }
 
 vn_NurbsSamples::vn_NurbsSamples(const VN_NurbsDir &dir, int steps)
@@ -93,9 +93,9 @@ static void updateFamily(VN_NurbsSrf *srf, VN_NurbsLineKind kind)
         return;
 
     VN_NurbsLine *lines = srf->lines + (ofU ? 0 : VN_nurbsSrfNoVlines(srf));
-    for (const vn_LinePlace &place :
-         vn_nurbsLinePlaces(ofU ? srf->uDir : srf->vDir, ofU ? srf->vCurveDraw : srf->uCurveDraw))
-        updateLine(*srf, kind, place.at, samples, &lines[place.slot]);
+    for (const vn_LineParameter &line :
+         vn_nurbsLineParameters(ofU ? srf->uDir : srf->vDir, ofU ? srf->vCurveDraw : srf->uCurveDraw))
+        updateLine(*srf, kind, line.at, samples, &lines[line.slot]);
 }
 
 // A limit, since a damaged file can ask for any number of lines.

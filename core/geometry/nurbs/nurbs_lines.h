@@ -11,14 +11,14 @@
 void vn_nurbsSrfDropLines(VN_NurbsSrf *srf); // keeps the bezier patches
 
 // The parameter of a display line, and its index among the lines of its kind
-struct vn_LinePlace {
+struct vn_LineParameter {
     int slot;
     double at;
 };
 
-// Returns the places of the lines that cross a direction, in ascending order: `perSpan` lines in each span, and one at
-// the end of an open direction
-std::vector<vn_LinePlace> vn_nurbsLinePlaces(const VN_NurbsDir &dir, int perSpan);
+// Returns the parameters of the lines that cross a direction, in ascending order: `perSpan` lines in each span, and one
+// at the end of an open direction
+std::vector<vn_LineParameter> vn_nurbsLineParameters(const VN_NurbsDir &dir, int perSpan);
 
 // The samples along a direction, with the weights of the control points. All lines along this direction share them
 class vn_NurbsSamples

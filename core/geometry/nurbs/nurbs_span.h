@@ -172,8 +172,8 @@ inline double vn_nurbsLeastSlope(const vn_NurbsSpan &span, double reach)
 // The distance to a neighbouring place, for use where the surface has no normal: a small part of the range
 double vn_nurbsSmallStep(const VN_NurbsDir &dir);
 
-// A place at which a normal is computed
-struct vn_NurbsPlace {
+// Where a normal is computed
+struct vn_NurbsParameters {
     double u, v;
     double uStep, vStep;   // small steps that lead into the surface
     double uLeast, vLeast; // results of vn_nurbsLeastSlope
@@ -181,7 +181,7 @@ struct vn_NurbsPlace {
 
 // Returns the unit normal dS/du x dS/dv. If a derivative vanishes, as at a pole, the one of a place nearby is used. 0
 // if the surface is only a line
-VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsPlace &at, VN_Dvector du, VN_Dvector dv);
+VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsParameters &at, VN_Dvector du, VN_Dvector dv);
 
 // Call it after changing control points, since ray casting would still use the old shape.
 void vn_nurbsSrfDropBezierPatches(VN_NurbsSrf *srf);

@@ -68,7 +68,7 @@ void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **firs
         return;
 
     __VN_NurbsCrv *wholeCurve = *first;
-    vn_nurbsCrvInsert(wholeCurve, &u, wholeCurve->dir.order - 1, true, nullptr);
+    vn_nurbsCrvInsert(wholeCurve, &u, wholeCurve->dir.order - 1, true);
     const int at = pointAt(wholeCurve->dir, u), count = wholeCurve->dir.noPoints;
     *first =
         wholeCurve->dir.closed ? curvePiece(*wholeCurve, at, count + 1) : curvePiece(*wholeCurve, 0, at + 1);
@@ -87,8 +87,8 @@ void vn_nurbsCrvClamp(__VN_NurbsCrv *curve)
         flags.push_back(curve->points[i].flags);
 
     double start = curve->dir.start, end = curve->dir.end;
-    vn_nurbsCrvInsert(curve, &start, curve->dir.order - 1, true, nullptr);
-    vn_nurbsCrvInsert(curve, &end, curve->dir.order - 1, true, nullptr);
+    vn_nurbsCrvInsert(curve, &start, curve->dir.order - 1, true);
+    vn_nurbsCrvInsert(curve, &end, curve->dir.order - 1, true);
     const int count = pointAt(curve->dir, end) - pointAt(curve->dir, start) + 1;
     __VN_NurbsCrv *inside = curvePiece(*curve, pointAt(curve->dir, start), count);
     if (!inside)
@@ -149,7 +149,7 @@ void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsS
 
     VN_NurbsSrf *surface = *first;
     const VN_NurbsDir &dir = inU ? surface->uDir : surface->vDir;
-    vn_nurbsSrfInsert(surface, &t, dir.order - 1, direction, nullptr);
+    vn_nurbsSrfInsert(surface, &t, dir.order - 1, direction);
     const int at = pointAt(dir, t), count = dir.noPoints;
     *first = dir.closed ? surfacePiece(*surface, inU, at, count + 1) : surfacePiece(*surface, inU, 0, at + 1);
     if (!dir.closed)
@@ -169,8 +169,8 @@ void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction)
         flags.push_back(srf->points[i].flags);
 
     double start = dir.start, end = dir.end;
-    vn_nurbsSrfInsert(srf, &start, dir.order - 1, direction, nullptr);
-    vn_nurbsSrfInsert(srf, &end, dir.order - 1, direction, nullptr);
+    vn_nurbsSrfInsert(srf, &start, dir.order - 1, direction);
+    vn_nurbsSrfInsert(srf, &end, dir.order - 1, direction);
     VN_NurbsSrf *inside =
         surfacePiece(*srf, inU, pointAt(dir, start), pointAt(dir, end) - pointAt(dir, start) + 1);
     if (!inside)

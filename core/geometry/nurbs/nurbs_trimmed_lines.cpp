@@ -27,7 +27,7 @@ struct Grid {
     static std::vector<double> parameters(const VN_NurbsDir &dir, int steps, int lines)
     {
         std::vector<double> all = vn_nurbsShownParams(dir, steps);
-        for (const vn_LinePlace &line : vn_nurbsLinePlaces(dir, lines))
+        for (const vn_LineParameter &line : vn_nurbsLineParameters(dir, lines))
             all.push_back(line.at);
         std::sort(all.begin(), all.end());
         return all;
@@ -98,8 +98,9 @@ struct Family {
     Family(const VN_NurbsSrf &srf, VN_NurbsLineKind kind)
         : srf(srf), kind(kind), samples(along(), ofU() ? srf.vNoStep : srf.uNoStep)
     {
-        for (const vn_LinePlace &place : vn_nurbsLinePlaces(along(), ofU() ? srf.uCurveDraw : srf.vCurveDraw))
-            cuts.push_back(place.at);
+        for (const vn_LineParameter &line :
+             vn_nurbsLineParameters(along(), ofU() ? srf.uCurveDraw : srf.vCurveDraw))
+            cuts.push_back(line.at);
     }
 
     bool ofU() const { return kind == VN_LINE_CONSTANT_U; }
@@ -110,10 +111,10 @@ struct Family {
     std::vector<double> parameters() const
     {
         std::vector<double> inside;
-        for (const vn_LinePlace &place :
-             vn_nurbsLinePlaces(across(), ofU() ? srf.vCurveDraw : srf.uCurveDraw))
-            if (place.at > across().start + NURBS_SAME && place.at < across().end - NURBS_SAME)
-                inside.push_back(place.at);
+        for (const vn_LineParameter &line :
+             vn_nurbsLineParameters(across(), ofU() ? srf.vCurveDraw : srf.uCurveDraw))
+            if (line.at > across().start + NURBS_SAME && line.at < across().end - NURBS_SAME)
+                inside.push_back(line.at);
         return inside;
     }
 

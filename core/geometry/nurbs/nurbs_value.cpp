@@ -183,7 +183,8 @@ double vn_nurbsSmallStep(const VN_NurbsDir &dir)
 
 // Tries neighbouring places, with two steps in v for each step in u, until a derivative isn't 0, or a hundred tries
 // have failed.
-static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_NurbsPlace &at, VN_Dvector here)
+static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_NurbsParameters &at,
+                                   VN_Dvector here)
 {
     const double least = inU ? at.uLeast : at.vLeast;
     for (int attempt = 1, uSteps = 0, vSteps = 1; attempt < 100; ++attempt) {
@@ -201,7 +202,7 @@ static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_Nu
     return here;
 }
 
-VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsPlace &at, VN_Dvector du, VN_Dvector dv)
+VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsParameters &at, VN_Dvector du, VN_Dvector dv)
 {
     if (dot(du, du) <= at.uLeast * at.uLeast)
         du = nearbyDerivative(srf, true, at, du);

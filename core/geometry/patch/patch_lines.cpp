@@ -109,8 +109,9 @@ static void sampleLines(const VN_Patch *patch, int mode, const vn_PatchLines &fa
         std::fill_n(family.flags, size_t(family.nbLines) * family.linePoints, uint16_t(0));
 
     // Segments across the lines have no line in common, so they can be computed at the same time.
-    const int64_t piece = std::max<int64_t>(1, 30000 / (int64_t(family.across.lines) * family.linePoints));
-    VN_parallelFor(family.across.segments, piece, [&](int64_t first, int64_t last) {
+    const int64_t batchSize =
+        std::max<int64_t>(1, 30000 / (int64_t(family.across.lines) * family.linePoints));
+    VN_parallelFor(family.across.segments, batchSize, [&](int64_t first, int64_t last) {
         for (int i = int(first); i < last; ++i)
             for (int j = 0; j < family.along.segments; ++j)
                 sampleSegment(patch, mode, family, i, j);

@@ -17,13 +17,14 @@ void vn_RevolutionAxis::rotation(float angle, float matrix[4][4]) const
 // For a curve, the tolerance becomes smaller with its length. Near short curves it would take in whole profiles.
 bool vn_RevolutionAxis::meets(const VN_Vector &point) const
 {
-    constexpr float near = 0.0001f;
+    constexpr float tolerance = 0.0001f;
     if (kind > VN_REVOL_Z) {
         const float size = length(end - origin);
         return size < 1.5f ? length(cross(point - origin, direction)) < 0.01f * size
                            : VN_pointsColinearDelta(&origin, &end, &point);
     }
-    const bool x = std::fabs(point.x) < near, y = std::fabs(point.y) < near, z = std::fabs(point.z) < near;
+    const bool x = std::fabs(point.x) < tolerance, y = std::fabs(point.y) < tolerance,
+               z = std::fabs(point.z) < tolerance;
     return kind == VN_REVOL_X ? y && z : kind == VN_REVOL_Y ? x && z : x && y;
 }
 

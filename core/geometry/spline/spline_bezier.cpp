@@ -204,11 +204,11 @@ static VN_Vector opposite(const VN_SplineKey &key, const VN_Vector &handle, cons
     if (key.constraint != VN_HANDLES_ALIGNED)
         return other;
 
-    VN_Vector away = key.position - handle;
-    const float reach = length(other - key.position), size = length(away);
+    VN_Vector offset = key.position - handle;
+    const float reach = length(other - key.position), size = length(offset);
     if (size > 0.0001f)
-        away = reach / size * away;
-    return key.position + away;
+        offset = reach / size * offset;
+    return key.position + offset;
 }
 
 int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point)

@@ -14,19 +14,19 @@
 
 // ---- Cubic equations
 
-static constexpr double nothing = 1e-6;
+static constexpr double tolerance = 1e-6;
 
 static int solveQuadratic(const float c[3], float *roots)
 {
-    if (std::abs(c[2]) < nothing) {
-        if (std::abs(c[1]) < nothing)
+    if (std::abs(c[2]) < tolerance) {
+        if (std::abs(c[1]) < tolerance)
             return 0;
         roots[0] = -c[0] / c[1];
         return 1;
     }
 
     const double p = c[1] / (2.0 * c[2]), d = p * p - double(c[0]) / c[2];
-    if (std::abs(d) < nothing) {
+    if (std::abs(d) < tolerance) {
         roots[0] = float(-p);
         return 1;
     }
@@ -42,7 +42,7 @@ int VN_solveCubic(float *c, float *roots, float value)
 {
     c[0] -= value;
     const double lead = c[3];
-    if (std::abs(lead) < nothing)
+    if (std::abs(lead) < tolerance)
         return solveQuadratic(c, roots);
 
     // The substitution x = y - shift gives y^3 + 3 p y + 2 q = 0.
@@ -54,11 +54,11 @@ int VN_solveCubic(float *c, float *roots, float value)
     // At its turning point, the curve passes the value by 2 (turn - |q|). If this is nearly 0, the curve only touches
     // it: a double root.
     const double turn = p < 0 ? std::sqrt(-p) * -p : 0;
-    const bool touches = p < 0 && std::abs(lead * (turn - std::abs(q))) < nothing;
+    const bool touches = p < 0 && std::abs(lead * (turn - std::abs(q))) < tolerance;
 
     double y[3];
     int count;
-    if (touches && std::abs(lead * q) < nothing) {
+    if (touches && std::abs(lead * q) < tolerance) {
         y[0] = 0;
         count = 1;
     } else if (touches) {

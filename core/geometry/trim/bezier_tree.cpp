@@ -229,8 +229,8 @@ class Clipper
                     return;
                 if (interval.size() > SMALL && left.size() < NARROWED) {
                     // Keeps a little more on both sides because of rounding
-                    const double more = 0.01 * left.size() + 1e-9;
-                    left = {std::max(left.from - more, 0.0), std::min(left.to + more, 1.0)};
+                    const double margin = 0.01 * left.size() + 1e-9;
+                    left = {std::max(left.from - margin, 0.0), std::min(left.to + margin, 1.0)};
                     cut(&net, inT, left);
                     interval = {interval.at(left.from), interval.at(left.to)};
                     narrowed = true;
@@ -320,8 +320,8 @@ bool vn_BezierTree::refineHit(int patch, const Line &line, double s, double t, S
     VN_Dvector ds, dt;
     VN_DblPnt point = value(patch, s, t, &ds, &dt);
     for (int i = 0; i < 4; ++i) {
-        const VN_Dvector away = point - origin;
-        const double x = dot(across1, away), y = dot(across2, away);
+        const VN_Dvector offset = point - origin;
+        const double x = dot(across1, offset), y = dot(across2, offset);
         const double xs = dot(across1, ds), xt = dot(across1, dt), ys = dot(across2, ds),
                      yt = dot(across2, dt);
         const double determinant = xs * yt - xt * ys;
@@ -379,9 +379,9 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
     const int count = uOrder * vOrder, nbNodes = int(nodes.size());
     for (int i = 0; i < nbNodes;) {
         const Node &node = nodes[i];
-        const VN_Dvector away = node.centre - origin;
-        if (std::fabs(dot(across1, away)) > reachOf(across1, node.half) ||
-            std::fabs(dot(across2, away)) > reachOf(across2, node.half)) {
+        const VN_Dvector offset = node.centre - origin;
+        if (std::fabs(dot(across1, offset)) > reachOf(across1, node.half) ||
+            std::fabs(dot(across2, offset)) > reachOf(across2, node.half)) {
             i = node.after;
             continue;
         }
@@ -422,10 +422,10 @@ bool vn_BezierTree::intersect(VN_DblPnt origin, VN_Dvector direction, std::vecto
 
     // A hit on the border between two patches, or between two halves, may be found twice.
     std::sort(hits->begin(), hits->end(), [](const auto &a, const auto &b) { return a.t < b.t; });
-    const double same = 1e-7 * reach / speed;
+    const double tolerance = 1e-7 * reach / speed;
     size_t kept = 0;
     for (const vn_SurfaceHit &hit : *hits) {
-        if (kept > 0 && hit.t - (*hits)[kept - 1].t <= same) {
+        if (kept > 0 && hit.t - (*hits)[kept - 1].t <= tolerance) {
             if (hit.side != (*hits)[kept - 1].side) // the line only touches a sharp edge
                 return false;
             continue;

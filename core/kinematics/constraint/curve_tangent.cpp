@@ -56,9 +56,9 @@ class Curve
             const float fraction = squaredLength > 0.0f
                                        ? std::clamp(dot(position - from, chord) / squaredLength, 0.0f, 1.0f)
                                        : 0.0f;
-            const VN_Vector away = position - (from + chord * fraction);
-            if (dot(away, away) < least) {
-                least = dot(away, away);
+            const VN_Vector offset = position - (from + chord * fraction);
+            if (dot(offset, offset) < least) {
+                least = dot(offset, offset);
                 nearest = parameter(i) + fraction * (parameter(i + 1) - parameter(i));
             }
             from = to;

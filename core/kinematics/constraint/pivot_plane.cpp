@@ -105,9 +105,9 @@ static float elevation(VN_Vector from, VN_Vector point)
 
 // Moves the pivot to the new contact point, by the distance between the old and the new point, measured along the
 // plane.
-static void passOn(VN_AnimPivotData *state, const vn_Contact &contact, VN_Vector oldPlace)
+static void passOn(VN_AnimPivotData *state, const vn_Contact &contact, VN_Vector oldPosition)
 {
-    const VN_Vector offset = contact.position - oldPlace;
+    const VN_Vector offset = contact.position - oldPosition;
     state->prevPivot = state->pivot;
     if (state->prevPlane == state->plane) {
         const float flat = float(std::hypot(offset.x, offset.z));
@@ -123,7 +123,7 @@ static void passOn(VN_AnimPivotData *state, const vn_Contact &contact, VN_Vector
     state->prevAngle = state->contactAngle;
     state->contactModel = contact.model;
     state->contactIndex = contact.index;
-    state->contactAngle = elevation(state->pivot, oldPlace);
+    state->contactAngle = elevation(state->pivot, oldPosition);
 }
 
 int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int, VN_UpdNode *node)

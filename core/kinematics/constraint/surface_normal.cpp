@@ -158,7 +158,7 @@ class RidgeSearch
             if (!polygon.nodes[i].edge)
                 continue;
             const VN_Edge &edge = vn_meshEdge(mesh, polygon.nodes[i].edge);
-            const VN_Vector wayHere = wayFrom(edge);
+            const VN_Vector wayHere = directionFrom(edge);
             const float distance = length(wayHere);
             if (distance > nearest)
                 continue;
@@ -187,7 +187,7 @@ class RidgeSearch
     }
 
   private:
-    VN_Vector wayFrom(const VN_Edge &edge) const
+    VN_Vector directionFrom(const VN_Edge &edge) const
     {
         const VN_Vector start = mesh->vertices[edge.vertex1].position;
         const VN_Vector end = mesh->vertices[edge.vertex2].position, along = end - start;

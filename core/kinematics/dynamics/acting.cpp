@@ -48,7 +48,7 @@ static bool addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::
     if (!mesh)
         return false;
 
-    VN_meshTriangulate(mesh.get(), 1);
+    VN_meshTriangulate(mesh.get());
     const double side = model->gscl.x * model->gscl.y * model->gscl.z < 0 ? -1 : 1;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];

@@ -105,13 +105,13 @@ static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vect
         float reach = 0;
         for (int row = 0; row < 3; ++row)
             reach += fabsf(dot(rowOf(a, row), axis)) + fabsf(dot(rowOf(b, row), axis));
-        const float apart = dot(offset, axis), size = length(axis),
-                    common = (0.5f * reach - fabsf(apart)) / size;
+        const float distance = dot(offset, axis), size = length(axis),
+                    common = (0.5f * reach - fabsf(distance)) / size;
         if (common < *depth * share) {
             *depth = common;
-            *out = axis * ((apart < 0 ? -1 : 1) / size);
+            *out = axis * ((distance < 0 ? -1 : 1) / size);
         }
-        return fabsf(apart) > 0.5f * reach * 0.9999f;
+        return fabsf(distance) > 0.5f * reach * 0.9999f;
     };
 
     // Prefers the faces of b, on which bodies come to rest. If penetrations are similar, the axis would otherwise keep
@@ -133,7 +133,7 @@ static bool findWayOut(const vn_PlacedShape &a, const vn_PlacedShape &b, VN_Vect
     return true;
 }
 
-static bool isSamePlace(const float a[4][4], const float b[4][4])
+static bool isSameMatrix(const float a[4][4], const float b[4][4])
 {
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 3; ++j)
@@ -228,7 +228,7 @@ static int meetBoxes(const vn_PlacedShape &own, const vn_PlacedShape &other, __V
     vn_dynaFaceContact(vn_directionInto(obstacle, out), record);
 
     vn_BoxMeeting &last = record->lastCut;
-    if (last.part != part || !isSamePlace(matrix, last.matrix)) {
+    if (last.part != part || !isSameMatrix(matrix, last.matrix)) {
         last = {part, {}, 0, {}};
         VN_matrixCopy(matrix, last.matrix);
         const std::vector<VN_Vector> corners = commonCorners(own, other);

@@ -143,7 +143,8 @@ static bool isEdge(const Ground &ground, float depth, float height)
     return aside <= 3 * depth || aside * aside <= 0.2f * depth * height;
 }
 
-// Whether points surround the place from which they are seen, along the normal. ways: from that place to the points
+// Whether points surround the place from which they are seen, along the normal. directions: from that place to the
+// points
 static bool areAllRound(const std::vector<VN_Vector> &directions, VN_Vector normal)
 {
     if (directions.empty())

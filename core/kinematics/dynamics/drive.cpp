@@ -49,7 +49,7 @@ static void addRawKey(fcurve *curve, float time, float value, float speed, float
         key->leftSlope = present ? present->leftSlope : vn_keyOnCurve(curve, time).leftSlope;
     if (present && vn_fkeyType(*present) != VN_KEY_RAW)
         vn_fcurveAddDisplaced(curve, present, 1);
-    VN_fcurveAddKeyAfter(curve, key, std::max(last, 0), 0, 1);
+    VN_fcurveAddKeyAfter(curve, key, std::max(last, 0));
 }
 
 static void keyVector(__VN_Model *model, int firstType, float time, VN_Vector value, VN_Vector speed,
@@ -61,7 +61,7 @@ static void keyVector(__VN_Model *model, int firstType, float time, VN_Vector va
             addRawKey(curve, time, (&value.x)[i], (&speed.x)[i], (&acceleration.x)[i]);
 }
 
-static void keyPlace(__VN_Model *chain, float time)
+static void keyPosition(__VN_Model *chain, float time)
 {
     __VN_Elem *elem = vn_elementOf(chain);
     if (elem && VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, VN_REL_EXPLICIT_PATH,
@@ -87,7 +87,7 @@ static void keyState(__VN_Model *chain, float time)
 {
     const int held = chain->chnVars->wasHeld = heldParts(*chain->chnVars);
     if (!(held & 1))
-        keyPlace(chain, time);
+        keyPosition(chain, time);
     vn_eachBody(chain, [&](__VN_Model *body) {
         const int turns = body->jntVars->parentJnt ? 0 : held;
         const bool locked[3] = {(turns & 2) != 0, (turns & 4) != 0, (turns & 8) != 0};

@@ -31,7 +31,7 @@ VN_Vector vn_turnBetween(const float from[3][3], const float to[4][4])
     return twice * (atan2f(size, m[0][0] + m[1][1] + m[2][2] - 1) / size);
 }
 
-static void notePlace(const __VN_Model *model, __VN_KineInfo &state)
+static void notePosition(const __VN_Model *model, __VN_KineInfo &state)
 {
     state.pos = model->gtrs;
     for (int i = 0; i < 3; ++i)
@@ -42,7 +42,7 @@ static void notePlace(const __VN_Model *model, __VN_KineInfo &state)
 void VN_modelKineStateRecordState(__VN_Model *model)
 {
     if (model && model->kineInfo)
-        notePlace(model, *model->kineInfo);
+        notePosition(model, *model->kineInfo);
 }
 
 void VN_modelKineStateCompute(__VN_Model *model, float step)
@@ -58,7 +58,7 @@ void VN_modelKineStateCompute(__VN_Model *model, float step)
     state.dw = (w - state.w) * rate;
     state.v = v;
     state.w = w;
-    notePlace(model, state);
+    notePosition(model, state);
 }
 
 void vn_modelMeasureMotion(__VN_Model *model, float time)
@@ -70,7 +70,7 @@ void vn_modelMeasureMotion(__VN_Model *model, float time)
     if (state.isMeasured)
         VN_modelKineStateCompute(model, time - state.time);
     else
-        notePlace(model, state);
+        notePosition(model, state);
     state.isMeasured = 1;
     state.time = time;
 }

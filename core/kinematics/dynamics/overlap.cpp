@@ -46,7 +46,7 @@ vn_ContactShape vn_surfaceShape(VN_Mesh *mesh)
     Places corners;
     const auto isNotched = [&](const VN_Polygon &each) { return !isConvex(*mesh, each, corners); };
     if (mesh && std::any_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, isNotched))
-        VN_meshTriangulate(mesh, 1); // clipping and crossing lines would also find points in the notches
+        VN_meshTriangulate(mesh); // clipping and crossing lines would also find points in the notches
     return {vn_MeshPtr(mesh)};
 }
 
@@ -188,7 +188,7 @@ static void prepare(vn_ContactShape &shape)
     // Flat polygons stay whole: the points at which diagonals are cut would shift the middle of a contact.
     if (!std::all_of(mesh.polygons, mesh.polygons + mesh.nbPolygons,
                      [&](const VN_Polygon &each) { return isFlat(mesh, each, corners); }))
-        VN_meshTriangulate(&mesh, 1);
+        VN_meshTriangulate(&mesh);
     shape.boxes = std::make_unique<vn_PolygonBoxes>(&mesh);
     VN_Vector sum = {};
     float total = 0;
@@ -207,6 +207,15 @@ static void prepare(vn_ContactShape &shape)
         shape.size = fmaxf(shape.size, length(facet.centre) + facet.radius);
     }
     shape.isOpen = length(sum) > 0.001f * total;
+
+    // The inside of a surface of revolution is outside if its outline was drawn from top to bottom.
+    float volume, area;
+    VN_meshComputesVolumeSurface(&mesh, &volume, &area);
+    if (!shape.isOpen && volume < 0) {
+        vn_meshInverse(&mesh);
+        for (vn_Facet &facet : shape.facets)
+            facet.normal = -facet.normal;
+    }
 }
 
 // The greatest factor by which a matrix lengthens vectors, or somewhat more if its axes aren't perpendicular
@@ -313,10 +322,10 @@ static VN_Vector normalAbove(VN_Vector point, const vn_ContactShape &shape)
                 low = vn_leastOf(low, corner);
                 high = vn_greatestOf(high, corner);
             }
-            const float away = length(vn_greatestOf(vn_greatestOf(low - point, point - high), {})),
+            const float distance = length(vn_greatestOf(vn_greatestOf(low - point, point - high), {})),
                         above = dot(point - corners[0], polygon.normal);
-            if (away < least || (away == least && fabsf(above) > fabsf(height))) {
-                least = away;
+            if (distance < least || (distance == least && fabsf(above) > fabsf(height))) {
+                least = distance;
                 height = above;
                 normal = polygon.normal;
             }

@@ -21,7 +21,7 @@ static const __VN_Model *firstWithProperties(__VN_Model *start)
 
 // Checks a hierarchy. The topmost solid is simulated or attached to a joint. Solids below it are part of its mass, down
 // to the first one without matter; below that one, none may have matter. hasMatter: the solid above has matter
-static bool isSound(const __VN_Model *model, bool isBelowSolid, bool hasMatter)
+static bool isSound(const __VN_Model *model, bool isBelowSolid = false, bool hasMatter = false)
 {
     if (vn_modelIsSolid(model)) {
         const bool own = model->phyProps != nullptr;
@@ -104,8 +104,7 @@ int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)
     while (top->father && top->father->type != VN_MODELTYPE_JOINT && top->type != VN_MODELTYPE_JOINT)
         top = top->father;
     const bool onJoint = top->type == VN_MODELTYPE_JOINT;
-    if (!firstWithProperties(top) || (!onJoint && !isSound(top, false, false)) ||
-        !isSound(child, false, false))
+    if (!firstWithProperties(top) || (!onJoint && !isSound(top)) || !isSound(child))
         return 0;
 
     if (child->chnVars && child->chnVars->simExist) {

@@ -239,10 +239,10 @@ static __VN_KineInfo motionBefore(__VN_Model *chain, __VN_Model *body, int frame
     const __VN_KineInfo state = std::exchange(*body->kineInfo, {});
     for (VN_frameCurrent = std::max(frame - 2, VN_frameStart); VN_frameCurrent < frame; ++VN_frameCurrent) {
         const float time = VN_frameToSec(VN_frameCurrent);
-        VN_modelUpdate(chain, time, nullptr);
+        VN_modelUpdate(chain, time);
         vn_modelMeasureMotion(body, time);
     }
-    VN_modelUpdate(chain, VN_frameToSec(frame), nullptr);
+    VN_modelUpdate(chain, VN_frameToSec(frame));
     return std::exchange(*body->kineInfo, state);
 }
 
@@ -304,18 +304,18 @@ static void prepareObstacles(__VN_Model *owner)
     }
 }
 
-void vn_dynaSimulationSetup(int frame, int segment, int reset)
+static void prepareChains(int frame, bool onlySegments, bool fromRest)
 {
     vn_simulationBegins();
     vn_eachChain([&](__VN_GrafNode *, __VN_Model *chain) {
         const fcurve *transitions = vn_dynaTransitionCurve(chain);
-        if (chain->chnVars->freeze || (segment && (!transitions || transitions->nbKeys < 2)))
+        if (chain->chnVars->freeze || (onlySegments && (!transitions || transitions->nbKeys < 2)))
             return;
 
         vn_dynachnDeltatCompute(chain->chnVars); // the frame rate may have changed
         VN_dynachnSetChnListPtrs(chain);
-        const bool moves = takeMotion(chain, frame, reset);
-        if (segment) {
+        const bool moves = takeMotion(chain, frame, fromRest);
+        if (onlySegments) {
             findSegment(*chain->chnVars, transitions, VN_frameToSec(frame), moves);
             if (vn_dynaStartsAt(chain, transitions, VN_frameToSec(frame)))
                 vn_eachBody(chain,
@@ -330,12 +330,12 @@ void vn_dynaSimulationSetup(int frame, int segment, int reset)
 
 void vn_prepareSegments(int frame, bool fromRest)
 {
-    vn_dynaSimulationSetup(frame, 1, fromRest);
+    prepareChains(frame, true, fromRest);
 }
 
 void vn_prepareStabilizing(int frame)
 {
-    vn_dynaSimulationSetup(frame, 0, 1);
+    prepareChains(frame, false, true);
 }
 
 void vn_dynaRunningFlagsClear()
@@ -413,7 +413,7 @@ static void bringBackDisplaced(fcurve *curve, const KeptFrames &frames)
     VN_Fcvkey *back = std::stable_partition(curve->displaced, end,
                                             [&](const VN_Fcvkey &key) { return frames.has(key.time); });
     for (const VN_Fcvkey *key = back; key != end; ++key)
-        VN_fcurveAddKeyAfter(curve, VN_fkeyCopy(key), 0, 0, 1);
+        VN_fcurveAddKeyAfter(curve, VN_fkeyCopy(key));
     curve->nbDisplaced = int32_t(back - curve->displaced);
 }
 
@@ -428,11 +428,11 @@ static bool differ(float a, float b)
 static float standAtStart(__VN_Model *model, const fcurve &curve)
 {
     const VN_Fcvkey &first = curve.keys[0];
-    const bool isPlace =
+    const bool isTranslation =
         curve.type >= VN_FCV_MODEL_TRANSLATION_X && curve.type < VN_FCV_MODEL_TRANSLATION_X + 3;
-    const float unit = isPlace ? 1 : float(M_PI / 180);
-    float &value = isPlace ? (&model->trans.x)[curve.type - VN_FCV_MODEL_TRANSLATION_X]
-                           : (&model->vrot.x)[curve.type - VN_FCV_MODEL_ROTATION_X];
+    const float unit = isTranslation ? 1 : float(M_PI / 180);
+    float &value = isTranslation ? (&model->trans.x)[curve.type - VN_FCV_MODEL_TRANSLATION_X]
+                                 : (&model->vrot.x)[curve.type - VN_FCV_MODEL_ROTATION_X];
     if (!differ(value, curve.lastValue * unit) || VN_frameCurrent > VN_secToFrame(first.time))
         value = first.value * unit;
     return value / unit;
@@ -497,7 +497,7 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         if (next && curve->nbDisplaced > 0 && curve->displaced->time < next->time)
             next = curve->displaced;
         if (isStart && next && differ(value, next->value))
-            VN_fcurveAddKeyAfter(curve, VN_fkeyCreate(first.time, value, 0, 0, curve->interp), 0, 0, 1);
+            VN_fcurveAddKeyAfter(curve, VN_fkeyCreate(first.time, value, 0, 0, curve->interp));
     });
     vn_eachBody(chain, [](__VN_Model *body) { VN_modelKineStateSetDefault(body->kineInfo); });
     vn_modelUpdateBranch(chain->father, chain);

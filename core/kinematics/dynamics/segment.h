@@ -37,8 +37,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame);
 // frame, or of all chains until they rest
 void vn_prepareSegments(int frame, bool fromRest); // false: bodies start as a former simulation left them
 void vn_prepareStabilizing(int frame);             // from rest
-void vn_dynaSimulationSetup(int frame, int segment, int reset); // the work of both
-void vn_dynaRunningFlagsClear();                                // call it after a run
+void vn_dynaRunningFlagsClear();                   // call it after a run
 
 // Sets kineInfo to the motion that a simulation left at a frame. 0: there is none
 int VN_simulatedValuesGet(__VN_Model *model, int frame);

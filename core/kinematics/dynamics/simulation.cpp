@@ -315,8 +315,8 @@ void Frame::stride(int done, int steps, int all)
     size_t work = 0;
     for (const Island &island : islands)
         work += island.bodies.size() * (island.touches ? 5 : 1);
-    const size_t piece = std::max<size_t>(1, 20 * islands.size() / work);
-    VN_parallelFor(int64_t(islands.size()), int64_t(piece), [&](int64_t first, int64_t last) {
+    const size_t batchSize = std::max<size_t>(1, 20 * islands.size() / work);
+    VN_parallelFor(int64_t(islands.size()), int64_t(batchSize), [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             for (int n = 0; n < steps; ++n)
                 stepIsland(islands[i], double(done + n) / all, step);
@@ -324,7 +324,7 @@ void Frame::stride(int done, int steps, int all)
 }
 
 // The distance between two positions of a body, for points at its surface
-static double wayBetween(const vn_Body &body, VN_Dvector position, const vn_Matrix3 &turn, double reach)
+static double distanceBetween(const vn_Body &body, VN_Dvector position, const vn_Matrix3 &turn, double reach)
 {
     double distance = 0;
     for (const VN_Dvector point : {VN_Dvector{reach, 0, 0}, VN_Dvector{0, reach, 0}, VN_Dvector{0, 0, reach}})
@@ -336,10 +336,10 @@ static double wayBetween(const vn_Body &body, VN_Dvector position, const vn_Matr
 static VN_Dvector pullAt(vn_ActedBody &acted, VN_Dvector position, const vn_Matrix3 &turn)
 {
     vn_Body &body = acted.body();
-    const VN_Dvector itsPlace = std::exchange(body.position, position);
+    const VN_Dvector itsPosition = std::exchange(body.position, position);
     const vn_Matrix3 itsTurn = std::exchange(body.turn, turn);
     vn_gatherForces(acted);
-    body.position = itsPlace;
+    body.position = itsPosition;
     body.turn = itsTurn;
     return body.force * (1 / body.mass);
 }
@@ -353,7 +353,7 @@ static bool trembles(vn_ActedBody &acted, double reach, double moved, double fal
     vn_TrembleCheck &tremble = body.model->jntVars->tremble;
     const VN_Dvector position = toDouble(tremble.pos);
     const vn_Matrix3 turn = vn_matrixFrom<3>(tremble.rot);
-    const double apart = wayBetween(body, position, turn, reach);
+    const double apart = distanceBetween(body, position, turn, reach);
     tremble.time += float(duration);
     tremble.distance += float(moved);
     tremble.farthest = fmaxf(tremble.farthest, float(apart));
@@ -387,7 +387,7 @@ void Frame::holdStill()
             const vn_Body &start = starts[i];
             const double fall = length(acted->gravity) * duration * duration / 2,
                          ahead = (length(body.v) + length(body.w) * reach[i]) * duration,
-                         moved = wayBetween(body, start.position, start.turn, reach[i]);
+                         moved = distanceBetween(body, start.position, start.turn, reach[i]);
             const bool leans = chain.wasAmong && !chain.wasFree && !chain.rolls,
                        isSupported = chain.wasHeld || chain.wasHit,
                        shakes = trembles(*acted, reach[i], moved, fall, duration) && isSupported &&

@@ -6,6 +6,16 @@
 struct __VN_DynaConstrInfo;
 
 // Simulates a frame. All chains take each step together, so that they can push each other.
+//
+// - A run evaluates the scene frame by frame (command.cpp). When all animated objects of a frame are in place, the
+//   chains that are due are simulated together, in 30 to 50 steps (drive.cpp). Bodies that can't reach each other are
+//   simulated in parallel. Animated obstacles move evenly to their place in the next frame, and carry along the bodies
+//   that rest on them.
+// - Each step adds up the forces (acting.cpp). It finds the obstacles that a body touches (contact_detection.cpp, with
+//   its surface overlap.cpp), and whether the body hits them or rests on them (contact_state.cpp). Bodies bounce off
+//   (contact_impact.cpp) or are held (contact_support.cpp). Trees of joints respond to all forces together
+//   (articulated.cpp).
+// - The results are saved as keys.
 
 // A flat piece of a body's surface, on which wind acts: a triangle or a rectangle, in the body's axes
 struct vn_Patch {

@@ -149,7 +149,7 @@ __VN_Model *vn_chainAddBone(__VN_Model *model, bool is3D, bool byPosition, VN_Ve
         return nullptr;
 
     if (byPosition) {
-        vn_skeMoveJointBranch(effector, v, true, false);
+        vn_skeMoveJointBranch(effector, v);
     } else {
         leaf->vrot = v;
         effector->trans = {std::fabs(length), 0, 0};

@@ -65,7 +65,7 @@ void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *offset, bool aim, 
     // Turns the moved joint towards the next one, which keeps its place in the world.
     __VN_Model *next = vn_modelIsEffector(model) ? nullptr : model->son;
     if (next && !isBranch)
-        vn_skeMoveJointBranch(next, VN_Vector(next->gtrs), true, false);
+        vn_skeMoveJointBranch(next, VN_Vector(next->gtrs));
 
     if (__VN_Model *root = VN_skeChainRoot(model); root && root->son) {
         VN_modelUpdateSonState(root, root->son, 1);

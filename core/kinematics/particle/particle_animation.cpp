@@ -59,7 +59,7 @@ class Frames
     {
         VN_frameCurrent = frame;
         VN_sceneUpdateTopolist(); // includes new models and curves
-        VN_modelUpdate(model, VN_frameToSec(frame), nullptr);
+        VN_modelUpdate(model, VN_frameToSec(frame));
     }
 
   private:

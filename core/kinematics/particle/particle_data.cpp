@@ -83,7 +83,7 @@ int vn_particleMeshToTri(VN_Mesh *mesh, VN_ParticleData *triangles)
         cut.reset(VN_meshCopy(mesh));
         if (!cut)
             return -1;
-        VN_meshTriangulate(cut.get(), 1);
+        VN_meshTriangulate(cut.get());
         mesh = cut.get();
     }
 

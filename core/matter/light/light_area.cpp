@@ -11,7 +11,7 @@ bool vn_areaFollowsSpot(const light *lig)
 }
 
 // Converts a point from the area's own plane into world coordinates.
-static VN_Vector place(const light *lig, VN_Vector point)
+static VN_Vector toWorld(const light *lig, VN_Vector point)
 {
     VN_vectorMultiplyMatrix(&point, lig->areaMatrix, &point, 1);
     if (!vn_areaFollowsSpot(lig))
@@ -28,7 +28,7 @@ void VN_setAreaRect(light *lig)
     const float x = lig->areaScaling.x, y = lig->areaScaling.y;
     float *to = lig->areaShape;
     for (const VN_Vector &corner : {VN_Vector{-x, -y, 0}, {-x, y, 0}, {x, y, 0}, {x, -y, 0}}) {
-        const VN_Vector placed = place(lig, corner);
+        const VN_Vector placed = toWorld(lig, corner);
         *to++ = placed.x;
         *to++ = placed.y;
         *to++ = placed.z;
@@ -37,7 +37,7 @@ void VN_setAreaRect(light *lig)
 
 void VN_setAreaDisk(light *lig)
 {
-    const VN_Vector axis = place(lig, {0, 0, -1}) - place(lig, {0, 0, 0});
+    const VN_Vector axis = toWorld(lig, {0, 0, -1}) - toWorld(lig, {0, 0, 0});
     lig->areaShape[0] = axis.x;
     lig->areaShape[1] = axis.y;
     lig->areaShape[2] = axis.z;

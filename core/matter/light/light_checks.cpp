@@ -66,7 +66,7 @@ int VN_lightSunValidateDateTime(light *lig)
 
 static bool mayHaveArea(const light *lig)
 {
-    return lig && vn_lightHasPlace(lig);
+    return lig && vn_lightHasPosition(lig);
 }
 
 // Updates the shape that the renderers read. The index of the radius depends on the type of the area.

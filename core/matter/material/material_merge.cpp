@@ -199,7 +199,7 @@ static void removeNodes(const VN_ElemList &materials)
         if (__VN_Elem *elem = materials.elems[i]; elem->workFlag != i && elem->grafNode) {
             vn_materialSaveHistoryNode(vn_materialOf(elem));
             if (!vn_historyClusterIsOpen())
-                VN_edGrafNodeSetDeleteFlag(elem->grafNode, 1, nullptr, 0);
+                VN_edGrafNodeSetDeleteFlag(elem->grafNode, 1);
             vn_materialRemoveNode(elem);
         }
 }

@@ -79,7 +79,7 @@ int VN_abortion()
 
 int VN_voluntaryExit(int status, int)
 {
-    if (VN_ren.renmode != 1) {
+    if (VN_ren.renmode != VN_RENDERS_FRAME) {
         const int answer = vn_user().ask({{"exit", "continue"}, {}});
         if (answer == 1)
             return 0;
@@ -96,6 +96,6 @@ int vn_renInterruptPoll()
 {
     if (!VN_abortion())
         return 0;
-    VN_voluntaryExit(4, !VN_ren.dispfb);
+    VN_voluntaryExit(4);
     return 1;
 }

@@ -84,11 +84,13 @@ struct VN_MentalRay {
 
 enum : int { VN_TRACES_RAYS = 1 }; // something in the frame reflects, refracts or casts traced shadows
 
+enum VN_RenderMode : int16_t { VN_RENDERS_FRAME = 1, VN_RENDERS_SEQUENCE }; // a frame is shown in the window
+
 // All settings of a render. Each scene has one
 struct VN_RenControl {
     int16_t abortenv;             // run; unused marker: renders are aborted by an exception
     int16_t rtflags;              // run; VN_TRACES_RAYS
-    int16_t renmode;              // run; 1 frame into the window, 2 sequence
+    int16_t renmode;              // run; VN_RenderMode
     char rversion[32], rname[32]; // run
     int16_t output;               // = 4; render type
     int16_t resautoy;             // = 1

@@ -479,15 +479,15 @@ void VN_collect(__VN_Model *model)
 // metaballs to other models, so these aren't small
 static bool isSmall(const __VN_Model *model)
 {
-    constexpr int large = 100000; // triangles
+    constexpr int manyTriangles = 100000;
     switch (model->type) {
     case VN_MODELTYPE_MESH:
-        return static_cast<VN_Mesh *>(model->definition)->nbPolygons < large / 2;
+        return static_cast<VN_Mesh *>(model->definition)->nbPolygons < manyTriangles / 2;
     case VN_MODELTYPE_PATCH:
-        return VN_patchNbTriangles(static_cast<VN_Patch *>(model->definition)) < large;
+        return VN_patchNbTriangles(static_cast<VN_Patch *>(model->definition)) < manyTriangles;
     case VN_MODELTYPE_NURBS_SURFACE: {
         auto *surface = static_cast<VN_NurbsSrf *>(model->definition);
-        return surface->noTrims <= 0 && VN_nurbsSrfNoTriangles(surface) < large;
+        return surface->noTrims <= 0 && VN_nurbsSrfNoTriangles(surface) < manyTriangles;
     }
     default:
         return false;

@@ -37,7 +37,7 @@ __VN_Tcoord vn_ownPair(const VN_RVertex &vertex)
 namespace
 {
 
-constexpr int64_t piece = 4096; // triangles or vertices that a thread takes at once
+constexpr int64_t batchSize = 4096; // triangles or vertices that a thread takes at once
 
 struct Projection {
     __VN_LclMap *texture; // null: its coordinates stay 0
@@ -196,7 +196,7 @@ bool assignRuns(PairMaker *maker)
 
 void takePairsAway(__VN_Model *model)
 {
-    VN_parallelFor(model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
+    VN_parallelFor(model->nbRenVrt, batchSize, [=](int64_t first, int64_t last) {
         for (VN_RVertex *vertex = model->renVrt + first; vertex < model->renVrt + last; ++vertex)
             if (vertex->tcoords) // most have none: they aren't written, which saves memory traffic
                 vertex->tcoords = nullptr;
@@ -205,7 +205,7 @@ void takePairsAway(__VN_Model *model)
 
 void computePairs(PairMaker *maker)
 {
-    VN_parallelFor(maker->model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
+    VN_parallelFor(maker->model->nbRenVrt, batchSize, [=](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             VN_RVertex &vertex = maker->model->renVrt[i];
             const Run &run = maker->runs[i];
@@ -242,21 +242,21 @@ bool joinEnds(const tn &triangle, const Projection &projection, size_t pair,
 std::vector<int> findTornTriangles(const PairMaker &maker)
 {
     const __VN_Model *model = maker.model;
-    std::vector<std::vector<int>> byPiece(size_t(model->nbRenTri / piece + 1));
-    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
+    std::vector<std::vector<int>> byBatch(size_t(model->nbRenTri / batchSize + 1));
+    VN_parallelFor(model->nbRenTri, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const Projections &projections = maker.projections[maker.materialOf(i)];
             std::array<__VN_Tcoord, 3> corners;
             for (size_t pair = 0; pair < projections.size(); ++pair)
                 if (joinEnds(model->renTri[i], projections[pair], pair, &corners)) {
-                    byPiece[size_t(first / piece)].push_back(int(i));
+                    byBatch[size_t(first / batchSize)].push_back(int(i));
                     break;
                 }
         }
     });
 
     std::vector<int> triangles;
-    for (const std::vector<int> &numbers : byPiece)
+    for (const std::vector<int> &numbers : byBatch)
         triangles.insert(triangles.end(), numbers.begin(), numbers.end());
     return triangles;
 }
@@ -337,7 +337,7 @@ bool makePairs(PairMaker *maker)
 bool vn_hasOneMaterial(const __VN_Model *model)
 {
     std::atomic<bool> isSame = true;
-    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(model->nbRenTri, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             if (model->renTri[i].material != model->renTri[0].material)
                 isSame = false;

@@ -202,11 +202,11 @@ void vn_adjustTxtSupportCoords(__VN_LclMap *texture)
     if (texture->method == VN_T2D_XY || texture->method == VN_T2D_XZ || texture->method == VN_T2D_YZ) {
         trans = {limit(trans.x), limit(trans.y), limit(trans.z)};
     } else if (texture->method == VN_T2D_CYLINDRICAL) {
-        const float away = std::max(std::hypot(trans.x, trans.z), 1.0f);
-        trans = {trans.x / away, limit(trans.y), trans.z / away};
+        const float distance = std::max(std::hypot(trans.x, trans.z), 1.0f);
+        trans = {trans.x / distance, limit(trans.y), trans.z / distance};
     } else if (texture->method == VN_T2D_SPHERICAL) {
-        const float away = std::max(std::hypot(trans.x, trans.y, trans.z), 1.0f);
-        trans = {trans.x / away, trans.y / away, trans.z / away};
+        const float distance = std::max(std::hypot(trans.x, trans.y, trans.z), 1.0f);
+        trans = {trans.x / distance, trans.y / distance, trans.z / distance};
     }
 }
 

@@ -106,7 +106,7 @@ void VN_global2dMapRemove(glb_map **mapEntry)
     if (--entry->nbUsers > 0)
         return;
 
-    VN_elemdictPictureElemRemove(vn_currentDict(), entry, entry->name);
+    VN_elemdictPictureElemRemove(vn_currentDict(), entry);
     if (VN_GrafList *list = vn_currentGrafList()) {
         glb_map **link = &list->mapList;
         while (*link && *link != entry)

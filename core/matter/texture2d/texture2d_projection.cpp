@@ -68,17 +68,17 @@ void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN
     float turn[4][4];
     VN_matrixXyzRotation(rotation, turn);
 
-    constexpr int64_t piece = 32768;
+    constexpr int64_t batchSize = 32768;
     const int64_t count = model->renVrt ? model->nbRenVrt : 0;
-    std::vector<Extent> extents(size_t(count / piece + 1));
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+    std::vector<Extent> extents(size_t(count / batchSize + 1));
+    VN_parallelFor(count, batchSize, [&](int64_t first, int64_t last) {
         Extent extent;
         for (const VN_RVertex *vertex = model->renVrt + first; vertex < model->renVrt + last; ++vertex) {
             VN_Vector turned;
             VN_vectorMultiplyMatrix(&vertex->refPosition, turn, &turned, 1);
             extent.add(turned);
         }
-        extents[size_t(first / piece)] = extent;
+        extents[size_t(first / batchSize)] = extent;
     });
     for (const Extent &extent : extents)
         extents[0].add(extent);

@@ -42,11 +42,11 @@ int VN_mapIndexToWireColour(int index, int palette)
     return int16_t(hasFewColours() ? VN_color1 + 2 * palette : VN_color1 + index + 64 * palette);
 }
 
-int VN_mapWireToIndexColour(int colour, int part)
+int VN_mapWireToIndexColour(int colour, int givesIndex)
 {
     if (hasFewColours())
-        return part || colour < 2 ? 0 : colour / 2;
-    return int16_t(part ? (colour & VN_unselectWM) - VN_color1 : (colour & VN_select7WM) >> 6);
+        return givesIndex || colour < 2 ? 0 : colour / 2;
+    return int16_t(givesIndex ? (colour & VN_unselectWM) - VN_color1 : (colour & VN_select7WM) >> 6);
 }
 
 static int orElse(int value, int low, int high, int other)

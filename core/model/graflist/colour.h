@@ -28,6 +28,6 @@ extern int32_t VN_unselectWM, VN_objectWM, VN_select1WM, VN_select2WM, VN_select
 void vn_objectColoursInit(); // for the planes that VN_checkHardware found; VN_colorInit calls it
 
 // Scene files store an element's wire colour as two numbers
-int VN_mapIndexToWireColour(int index, int palette); // the wire colour for the two numbers of a file
-int VN_mapWireToIndexColour(int colour, int part);   // part 1: the index, 0: the palette
-int vn_mapLineColour(int colour);                    // the wire colour for the line colour of an old file
+int VN_mapIndexToWireColour(int index, int palette);     // the wire colour for the two numbers of a file
+int VN_mapWireToIndexColour(int colour, int givesIndex); // 0: gives the palette
+int vn_mapLineColour(int colour);                        // the wire colour for the line colour of an old file

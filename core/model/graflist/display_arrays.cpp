@@ -18,12 +18,12 @@
 #include "core/model/graflist/shown_texture.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "core/system/sum_by_piece.h"
+#include "core/system/sum_by_batch.h"
 #include "platform/gl/reach.h"
 
 // All cores fill the arrays of one material together, so the length of each part is counted first.
 
-static constexpr int64_t piece = 8192; // triangles or vertices in one task
+static constexpr int64_t batchSize = 8192; // triangles or vertices in one task
 
 namespace
 {
@@ -92,7 +92,7 @@ static size_t nbReaches(int64_t triangles)
 }
 
 // isTiled: the prepared picture already contains the repeats
-static __VN_Tcoord placeInPicture(__VN_LclMap *texture, __VN_Tcoord pair, bool isTiled)
+static __VN_Tcoord coordinatesInPicture(__VN_LclMap *texture, __VN_Tcoord pair, bool isTiled)
 {
     vn_txtIntoPicture(texture, &pair);
     if (isTiled)
@@ -107,7 +107,7 @@ ArrayMaker::Vertex ArrayMaker::shown(const VN_RVertex &vertex, const VN_Vector &
     const VN_Vector &position = vertex.position;
     __VN_Tcoord pair = {0, 0};
     if (look.texture && vertex.tcoords)
-        pair = placeInPicture(look.texture, vertex.tcoords[look.pair], isTiled);
+        pair = coordinatesInPicture(look.texture, vertex.tcoords[look.pair], isTiled);
     return {{position.x, position.y, position.z},
             {normal.x, normal.y, normal.z},
             {pair.u, pair.v},
@@ -120,8 +120,8 @@ void ArrayMaker::fillFlat(const Group &group, const vn_ShownTexture &look)
     const int64_t count = group.count(model);
     vertices.resize(size_t(3 * count));
     corners.resize(vertices.size());
-    boxes.resize(size_t((count - 1) / piece + 1));
-    VN_parallelFor(count, piece, [&](int64_t from, int64_t to) {
+    boxes.resize(size_t((count - 1) / batchSize + 1));
+    VN_parallelFor(count, batchSize, [&](int64_t from, int64_t to) {
         Box box;
         for (int64_t i = 3 * from; i < 3 * to; ++i) {
             const tn &triangle = group.triangle(model, i / 3);
@@ -130,15 +130,15 @@ void ArrayMaker::fillFlat(const Group &group, const vn_ShownTexture &look)
             corners[size_t(i)] = uint32_t(i);
             box.add(vertex.place, vertex.place);
         }
-        boxes[size_t(from / piece)] = box;
+        boxes[size_t(from / batchSize)] = box;
     });
     reaches.assign(nbReaches(count), gl::NOWHERE_YET);
     for (size_t i = 0; i < reaches.size(); ++i) {
         const size_t from = i * gl::REACH_SIZE, to = std::min(from + gl::REACH_SIZE, size_t(count));
         reaches[i].first = uint32_t(3 * from);
         reaches[i].end = uint32_t(3 * to);
-        gl::addPlace(&reaches[i], boxes[from / piece].min);
-        gl::addPlace(&reaches[i], boxes[from / piece].max);
+        gl::addPlace(&reaches[i], boxes[from / batchSize].min);
+        gl::addPlace(&reaches[i], boxes[from / batchSize].max);
     }
 }
 
@@ -174,7 +174,7 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
     const auto [first, end] = findCorners(group);
     const int64_t range = end - first;
     const std::vector<size_t> start =
-        vn_sumByPiece(range, piece, [&](int64_t i) { return size_t(isUsed[first + size_t(i)]); });
+        vn_sumByBatch(range, batchSize, [&](int64_t i) { return size_t(isUsed[first + size_t(i)]); });
     const bool areAll = first == 0 && start.back() == end; // all vertices are used and keep their indexes
     Numbers numbers(areAll ? 0 : size_t(range));
     // Leaves room for vertices that are added when some points move
@@ -182,9 +182,9 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
         vertices.reserve(start.back() + start.back() / 16);
     vertices.resize(start.back());
     boxes.resize(start.size() - 1);
-    VN_parallelFor(range, piece, [&](int64_t from, int64_t to) {
+    VN_parallelFor(range, batchSize, [&](int64_t from, int64_t to) {
         Box box;
-        size_t next = start[size_t(from / piece)];
+        size_t next = start[size_t(from / batchSize)];
         for (int64_t i = from; i < to; ++i) {
             const size_t number = first + size_t(i);
             if (!isUsed[number])
@@ -197,11 +197,11 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
                 numbers[size_t(i)] = uint32_t(next);
             ++next;
         }
-        boxes[size_t(from / piece)] = box;
+        boxes[size_t(from / batchSize)] = box;
     });
     for (gl::Reach &reach : reaches) {
         const size_t low = reach.first - first, high = reach.end - 1 - first;
-        for (size_t i = low / piece; i <= high / piece; ++i) {
+        for (size_t i = low / batchSize; i <= high / batchSize; ++i) {
             gl::addPlace(&reach, boxes[i].min);
             gl::addPlace(&reach, boxes[i].max);
         }
@@ -210,7 +210,7 @@ void ArrayMaker::fillShared(const Group &group, const vn_ShownTexture &look)
             reach.end = numbers[high] + 1;
         }
     }
-    VN_parallelFor(areAll ? 0 : int64_t(corners.size()), 4 * piece, [&](int64_t from, int64_t to) {
+    VN_parallelFor(areAll ? 0 : int64_t(corners.size()), 4 * batchSize, [&](int64_t from, int64_t to) {
         for (int64_t i = from; i < to; ++i)
             corners[size_t(i)] = numbers[corners[size_t(i)] - first];
     });
@@ -260,9 +260,9 @@ static std::vector<Group> groupsOf(const __VN_Model *model)
     if (vn_hasOneMaterial(model))
         return {{materialOf(model->renTri[0]), {}}};
 
-    std::vector<std::vector<Group>> parts(size_t((model->nbRenTri - 1) / piece + 1));
-    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
-        std::vector<Group> &own = parts[size_t(first / piece)];
+    std::vector<std::vector<Group>> parts(size_t((model->nbRenTri - 1) / batchSize + 1));
+    VN_parallelFor(model->nbRenTri, batchSize, [&](int64_t first, int64_t last) {
+        std::vector<Group> &own = parts[size_t(first / batchSize)];
         Group *now = nullptr;
         for (int64_t i = first; i < last; ++i) {
             const __VN_Material *material = materialOf(model->renTri[i]);
@@ -313,10 +313,11 @@ static int partOf(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &pa
 // Finds the triangles of polygons in the arrays of their parts. Only the start of every 1024th polygon is stored
 namespace
 {
-class TrianglePlaces
+class TriangleIndexes
 {
   public:
-    TrianglePlaces(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &in, std::vector<int32_t> *kept)
+    TriangleIndexes(const __VN_Model *model, const std::vector<VN_Tmesh::Part> &in,
+                    std::vector<int32_t> *kept)
         : model(model), mesh(static_cast<const VN_Mesh *>(model->definition)), parts(in), starts(*kept),
           next(in.size())
     {
@@ -324,7 +325,7 @@ class TrianglePlaces
             findStarts();
     }
 
-    // False: some polygon has fewer triangles than expected, so that the places are unknown
+    // False: some polygon has fewer triangles than expected, so that the indexes are unknown
     bool areKnown() const { return !starts.empty(); }
 
     // To be called with ascending polygons. `partIndex` may be NOT_SHOWN
@@ -401,7 +402,7 @@ class PartRenewer
             const VN_Vector &at = vertex.position,
                             &normal = isFlat ? triangle.vertex[0]->normal : vertex.normal;
             const __VN_Tcoord pair =
-                texture ? placeInPicture(texture, vn_ownPair(vertex), isTiled) : __VN_Tcoord{0, 0};
+                texture ? coordinatesInPicture(texture, vn_ownPair(vertex), isTiled) : __VN_Tcoord{0, 0};
             gl::Arrays::Vertex &shown = rows.vertices[number];
             shown = {{at.x, at.y, at.z},
                      {normal.x, normal.y, normal.z},
@@ -486,8 +487,8 @@ bool vn_renewDisplayParts(const __VN_Model *model, const VN_GpropsGbl &shared, c
     const std::vector<VN_Tmesh::Part> &parts = look->parts;
     if (!VN_rightHand || std::ranges::any_of(parts, isShared) || std::ranges::any_of(parts, isProjected))
         return false;
-    TrianglePlaces places(model, parts, &look->places);
-    if (!places.areKnown())
+    TriangleIndexes indexes(model, parts, &look->places);
+    if (!indexes.areKnown())
         return false;
 
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
@@ -505,7 +506,7 @@ bool vn_renewDisplayParts(const __VN_Model *model, const VN_GpropsGbl &shared, c
     for (const int32_t polygon : polygons) {
         const int partIndex = partOf(model, parts, mesh->polygons[polygon]),
                   count = vn_polygonNbTriangles(mesh->polygons[polygon]);
-        const size_t index = places.indexOf(polygon, partIndex);
+        const size_t index = indexes.indexOf(polygon, partIndex);
         for (int i = 0; i < count; ++i, ++next)
             if (partIndex != NOT_SHOWN)
                 renewers[size_t(partIndex)].set(index + size_t(i), triangles[next]);

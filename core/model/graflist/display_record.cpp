@@ -60,7 +60,7 @@ vn_AsDrawn::~vn_AsDrawn()
     model->matteMode = matteMode;
 }
 
-static int placeInChain(const __VN_LclMap *first, const __VN_LclMap *wanted)
+static int indexInChain(const __VN_LclMap *first, const __VN_LclMap *wanted)
 {
     for (int index = 0; first; first = first->next, ++index)
         if (first == wanted)
@@ -72,9 +72,9 @@ vn_ShownTexture vn_shownTexture(const __VN_Model *model, const __VN_Material &ma
                                 const VN_GpropsGbl &shared)
 {
     if (__VN_LclMap *top = shared.topTexture) {
-        if (const int index = placeInChain(material.texture2D, top); index >= 0)
+        if (const int index = indexInChain(material.texture2D, top); index >= 0)
             return {top, index};
-        if (const int index = placeInChain(model->txt, top); index >= 0 && !material.texture2D)
+        if (const int index = indexInChain(model->txt, top); index >= 0 && !material.texture2D)
             return {top, material.nbTexture2D + index};
     }
 
@@ -214,12 +214,12 @@ static void makeAhead(std::span<__VN_Model *const> models, const VN_GpropsGbl &s
 
 int vn_modelGlistsAhead(std::span<__VN_Model *const> models, VN_GraphicProps *props)
 {
-    constexpr size_t together = 1024; // models between two checks whether the user stops the drawing
-    for (size_t first = 0; first < models.size(); first += together) {
+    constexpr size_t modelsPerCheck = 1024; // models between two checks whether the user stops the drawing
+    for (size_t first = 0; first < models.size(); first += modelsPerCheck) {
         if (vn_drawStopped(props))
             return VN_DRAW_STOPPED;
         try {
-            makeAhead(models.subspan(first, std::min(together, models.size() - first)), *props->glbVar);
+            makeAhead(models.subspan(first, std::min(modelsPerCheck, models.size() - first)), *props->glbVar);
         } catch (const std::bad_alloc &) { // made one by one, models that don't fit are reported
             return VN_DRAW_DONE;
         }

@@ -62,7 +62,7 @@ static void removeFromCurveEditor(__VN_GrafNode *node)
 
     if (__VN_Elem *elem = vn_elementOf(vn_lightOf(node)))
         VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapters::lights, elem->index, 24,
-                                 VN_fcvScnglBDelete, 0, 0, 0, 0, 0);
+                                 VN_fcvScnglBDelete);
 }
 
 void VN_grafnodeCutConnections(__VN_GrafNode *node)
@@ -550,7 +550,7 @@ void VN_sceneDeleteAllNotInHistory()
             disposeData(elem, kind);
         }
         for (__VN_Elem *elem : vn_liveElements(dict->chapters[chapter])) {
-            VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+            VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index);
         }
     }
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)

@@ -440,7 +440,7 @@ class MovedPoints : public State
                     else
                         addCorners(mesh->polygons[-1 - vertex], &change->vertices);
                     if (vertex >= 0 && &value == &mesh->vertices[vertex].position)
-                        change->formerPlaces.push_back(before);
+                        change->formerPositions.push_back(before);
                 },
                 [&](uint16_t &value, int edge) {
                     if (piece.marks.exchange(value, mark++, nextMark) && change && edge > 0)
@@ -452,8 +452,8 @@ class MovedPoints : public State
         });
         for (const auto &[vertices, positions] : changed) {
             there->change.vertices.insert(there->change.vertices.end(), vertices.begin(), vertices.end());
-            there->change.formerPlaces.insert(there->change.formerPlaces.end(), positions.begin(),
-                                              positions.end());
+            there->change.formerPositions.insert(there->change.formerPositions.end(), positions.begin(),
+                                                 positions.end());
         }
     }
 

@@ -119,7 +119,7 @@ static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
 static bool isOnPath(const VN_PathItem &item, float percentage)
 {
     VN_Vector position;
-    return !vn_placeOnPath(item, percentage, &position) || vn_isSamePlace(position, positionOf(item));
+    return !vn_placeOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
 }
 
 // The present ones
@@ -165,7 +165,8 @@ HandValues::HandValues() : frame(VN_frameCurrent)
             isEvaluated(shownAxis(item, 2)))
             return;
         if (const float keyed = keyedValue(timing); !isOnPath(item, keyed))
-            places.push_back({{item.chapter, item.index, item.record}, node.type, positionOf(item), keyed});
+            positions.push_back(
+                {{item.chapter, item.index, item.record}, node.type, positionOf(item), keyed});
     });
     eachShown(
         [&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve, const ShownValue &shown) {
@@ -191,8 +192,9 @@ void HandValues::keepOnly(const HandValues &former)
         });
     };
     choose(values, former.values, [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
-    choose(places, former.places,
-           [](const HandPlace &a, const HandPlace &b) { return vn_isSamePlace(a.position, b.position); });
+    choose(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
+        return vn_isSamePosition(a.position, b.position);
+    });
 }
 
 void HandValues::evaluate() const
@@ -207,13 +209,14 @@ HandValues::Override::Override(const HandValues &values)
 {
     if (values.frame != VN_frameCurrent)
         return;
-    places.reserve(values.places.size()); // curves point to them
-    for (const HandPlace &each : values.places) {
+    positions.reserve(values.positions.size()); // curves point to them
+    for (const HandPosition &each : values.positions) {
         const __VN_Elem *owner = each.owner.find();
         const VN_PathItem item = owner ? vn_pathItem(owner->data.object, each.type) : VN_PathItem{};
         fcurve *timing = item && *item.path ? vn_pathItemCurve(item, item.kind->path) : nullptr;
-        if (timing && !timing->heldPlace && !differ(keyedValue(timing), each.keyed))
-            timing->heldPlace = &places.emplace_back(timing, vn_HeldPlace{item, each.position}).second;
+        if (timing && !timing->heldPosition && !differ(keyedValue(timing), each.keyed))
+            timing->heldPosition =
+                &positions.emplace_back(timing, vn_HeldPosition{item, each.position}).second;
     }
     for (const HandValue &each : values.values)
         eachCurve(each.owner.find(), [&](const VN_ARelation &relation, fcurve *curve) {
@@ -246,9 +249,9 @@ bool HandValues::Override::releaseMoved()
             release(curve);
         return isMoved;
     });
-    for (const auto &[timing, held] : places)
-        if (timing->heldPlace && !vn_isSamePlace(positionOf(held.item), held.position)) {
-            timing->heldPlace = nullptr;
+    for (const auto &[timing, held] : positions)
+        if (timing->heldPosition && !vn_isSamePosition(positionOf(held.item), held.position)) {
+            timing->heldPosition = nullptr;
             ++moved;
         }
     return moved > 0;
@@ -260,8 +263,8 @@ vn_AnimatedValues HandValues::Override::withoutHeld(vn_AnimatedValues all) const
     std::set<std::pair<const void *, int>> held; // records, and types of curves
     for (const auto &[curve, wanted] : curves)
         held.emplace(wanted->owner.object, curve->type);
-    for (const auto &[timing, where] : places)
-        for (int axis = 0; timing->heldPlace && axis < 3; ++axis)
+    for (const auto &[timing, where] : positions)
+        for (int axis = 0; timing->heldPosition && axis < 3; ++axis)
             held.emplace(where.item.record, where.item.kind->firstAxis + axis);
     std::erase_if(all, [&](const vn_AnimatedValue &value) {
         return held.contains({std::get<0>(value), std::get<1>(value)});
@@ -273,8 +276,8 @@ HandValues::Override::~Override()
 {
     if (hasNewValues())
         noteValues(withoutHeld(animatedValues()));
-    for (const auto &[timing, held] : places)
-        timing->heldPlace = nullptr;
+    for (const auto &[timing, held] : positions)
+        timing->heldPosition = nullptr;
     for (const auto &[curve, wanted] : curves)
         release(curve);
 }

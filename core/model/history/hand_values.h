@@ -22,7 +22,7 @@ class HandValues
         int relation, type; // of the value's curve
         float value, keyed; // in the unit of the curve; what the curve gave at that time
     };
-    struct HandPlace { // of an item that follows a path
+    struct HandPosition { // of an item that follows a path
         RelationEnd owner;
         VN_GrafType type; // of its node
         VN_Vector position;
@@ -55,12 +55,12 @@ class HandValues
         vn_AnimatedValues withoutHeld(vn_AnimatedValues all) const;
 
         std::vector<std::pair<fcurve *, const HandValue *>> curves;
-        std::vector<std::pair<fcurve *, vn_HeldPlace>> places;
+        std::vector<std::pair<fcurve *, vn_HeldPosition>> positions;
     };
 
   private:
     std::vector<HandValue> values;
-    std::vector<HandPlace> places;
+    std::vector<HandPosition> positions;
     int frame;
 };
 

@@ -16,7 +16,7 @@ using namespace history;
 static __VN_Elem *animationOf(__VN_Model *root)
 {
     __VN_Elem *elem = root->father ? nullptr : vn_elementOf(root);
-    return elem ? vn_edFindOrAddAnimFile(elem, chapters::models, 1, nullptr) : nullptr;
+    return elem ? vn_edFindOrAddAnimFile(elem, chapters::models, 1) : nullptr;
 }
 
 HierarchyNames::ElementName::ElementName(int chapter, const __VN_Elem *elem)
@@ -67,8 +67,8 @@ void HierarchyNames::addJoined(__VN_Model *branch, __VN_Model *above)
         if (!elem || !elem->listNode)
             continue;
         models.emplace_back(chapters::models, elem);
-        const int namesake = VN_elemdictFindElemByPrjName(dict, chapters::models, elem, prefix,
-                                                          elem->listNode->name, nullptr, -1, 0);
+        const int namesake =
+            VN_elemdictFindElemByPrjName(dict, chapters::models, elem, prefix, elem->listNode->name);
         if (const __VN_Elem *other = VN_elemdictGetElem(dict, chapters::models, namesake);
             other && other->listNode)
             models.emplace_back(chapters::models, other);

@@ -155,7 +155,7 @@ void LooseAnimations::File::add() const
     VN_ElemDict *dict = vn_currentDict();
     VN_HierAnim *anim = record ? copyOf(*record) : nullptr;
     VN_DbListNode *node = anim ? vn_dbListNodeNamed(names.prefix.c_str(), names.name.c_str()) : nullptr;
-    const int index = node ? VN_elemdictAddElem(dict, chapters::animation, node, anim, nullptr, 0, -1) : -1;
+    const int index = node ? VN_elemdictAddElem(dict, chapters::animation, node, anim) : -1;
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapters::animation, index);
     if (!elem)
         return disposeCopy(anim);

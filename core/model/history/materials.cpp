@@ -202,7 +202,7 @@ class MaterialNode : public State
             vn_materialRemoveNode(elem);
         } else if (elem) {
             __VN_GrafNode *node = newNodeOf(material, VN_GRAF_MATERIAL, false);
-            VN_edElementSetDeleteFlag(elem, chapters::materials, index, 0, material, node, 0);
+            VN_edElementSetDeleteFlag(elem, chapters::materials, index, 0, material, node);
             elem->grafNode = node; // also for an element that was never deleted
             if (node)
                 node->colour = colour;

@@ -110,7 +110,7 @@ class Selection : public State
             if (const __VN_Elem *foundElem = member.end.find())
                 VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, chapters::selections,
                                                  member.end.chapter, elem->index, foundElem->index,
-                                                 member.relation, 1, 0, nullptr, 1);
+                                                 member.relation);
     }
 
     int32_t serial;               // merged scenes may bring several selections of one name

@@ -78,7 +78,7 @@ class Existence : public State
             ties->restoreLooks(node);
         {
             const TemporaryValue keepNames(VN_uniqueNameFlag, 0); // of materials and textures
-            VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
+            VN_edGrafNodeSetDeleteFlag(held, 0, node);
         }
         free(std::exchange(held, nullptr));
         if (__VN_Model *root = vn_modelOf(node))

@@ -10,7 +10,7 @@ Selection::Selection()
     isMultiple = list ? list->multiSelect : 0;
     for (const __VN_GrafNode *node : vn_nodes(list)) {
         if (node->selected != VN_SELECTED_NOT)
-            parts.push_back({Object(node), node->selected});
+            objects.push_back({Object(node), node->selected});
         if (node == list->lastSelected)
             last.emplace(node);
     }
@@ -24,7 +24,7 @@ void Selection::restore() const
     VN_graflistUnselectAll(list);
     list->multiSelect = isMultiple;
     list->lastSelected = last ? last->node() : nullptr;
-    for (const SelectedObject &selected : parts)
+    for (const SelectedObject &selected : objects)
         if (__VN_GrafNode *node = selected.object.node())
             node->selected = selected.state;
 }

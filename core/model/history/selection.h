@@ -24,7 +24,7 @@ class Selection
         Object object;
         VN_SelectState state;
     };
-    std::vector<SelectedObject> parts;
+    std::vector<SelectedObject> objects;
     std::optional<Object> last;
     int32_t isMultiple;
 };

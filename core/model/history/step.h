@@ -23,7 +23,7 @@ struct Step {
     std::vector<std::unique_ptr<State>> states;
     std::vector<std::unique_ptr<State>> made;   // new objects, which come before all other states
     std::unique_ptr<SceneChanges> sceneChanges; // changes that the states don't hold; null: none
-    vn_SchematicPlaces places;
+    vn_SchematicLayout layout;
     std::optional<Selection> selectedBefore, selectedAfter; // only for the step of a command
     std::optional<HandValues> handValuesBefore, handValuesAfter;
     std::optional<int> frameBefore, frameAfter; // only for commands; undo changes the frame if they differ

@@ -254,7 +254,7 @@ void Ties::collectInside(__VN_GrafNode *node)
     for (const VN_WaveLink *link = model->waves; link; link = link->next)
         if (__VN_Model *icon = link->wave->icon) {
             const vn_UsersValues users(vn_currentDict(), link->wave);
-            WavePlace place = {link->wave, {}, {}, {}};
+            WaveTransformation place = {link->wave, {}, {}, {}};
             VN_modelState(icon, &place.scaling, &place.rotation, &place.translation);
             waves.push_back(place);
         }
@@ -377,7 +377,7 @@ void Ties::restore()
     for (const auto &effect : effects)
         effect->restore();
     renewPointers();
-    for (const WavePlace &place : waves)
+    for (const WaveTransformation &place : waves)
         if (vn_elementOf(place.wave) && place.wave->icon)
             VN_modelSetState(place.wave->icon, &place.scaling, &place.rotation, &place.translation);
     vn_elemdictSetChanged(vn_currentDict());

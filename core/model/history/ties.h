@@ -57,7 +57,7 @@ class Ties
         __VN_UDF *copy;
     };
 
-    struct WavePlace {
+    struct WaveTransformation {
         wave_list_struct *wave;
         VN_Vector scaling, rotation, translation;
     };
@@ -85,7 +85,7 @@ class Ties
     std::vector<Shader> shaders;
     std::vector<std::pair<RelationEnd, File>> files; // of materials, textures and waves, and parts of models
     std::vector<__VN_Model *> shaped;                // models whose shapes had an element
-    std::vector<WavePlace> waves; // in the axes of their model, which they lose with the model
+    std::vector<WaveTransformation> waves; // in the axes of their model, which they lose with the model
     std::vector<Formula> formulas;
     std::set<int> unreadFormulas; // elements of expressions whose file can't be read here, and of that file
     std::vector<Look> looks;

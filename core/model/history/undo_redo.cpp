@@ -71,7 +71,7 @@ static bool replay(const Step &step, bool forward, Changes &changes)
 // Exchanges a whole step. Returns false if nothing has changed
 static bool exchange(Step &step, bool redo, Changes &changes)
 {
-    vn_SchematicPlaces places = vn_schematicPlaces();
+    vn_SchematicLayout layout = vn_schematicLayout();
     bool replayed;
     {
         const TemporaryValue atOnce(VN_schemSlideItem, 0); // all boxes are placed together below
@@ -94,9 +94,9 @@ static bool exchange(Step &step, bool redo, Changes &changes)
     if (replayed) {
         if (VN_ElemDict *dict = vn_currentDict())
             vn_savedState(dict).values.noteGivenBack(*dict, step.movedByTime, redo);
-        std::swap(places, step.places);
+        std::swap(layout, step.layout);
     }
-    vn_schematicSetPlaces(places);
+    vn_schematicSetLayout(layout);
     if (replayed) {
         if (const std::optional<Selection> &selected = redo ? step.selectedAfter : step.selectedBefore)
             selected->restore();

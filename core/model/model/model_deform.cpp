@@ -229,7 +229,7 @@ class DeformPass
     void wave(VN_WaveLink *waves, bool branch)
     {
         if (waves && copyToDeform(true))
-            VN_waveTransform(waves, model, branch, time, 0);
+            VN_waveTransform(waves, model, branch, time);
     }
 
     void squeeze(VN_Lattice *lattice)

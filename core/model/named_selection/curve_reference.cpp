@@ -113,8 +113,7 @@ static void findCurves(VN_ElemDict *dict, const __VN_Elem *elem)
         fcurve *curve = findCurve(animated, each.fcvType, nullptr, &each.occurrence);
         if (const __VN_Elem *held = curve ? vn_elementOf(curve) : nullptr)
             VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapters::selections, chapters::animation,
-                                             elem->index, held->index, VN_REL_SELECTION_MEMBER, 1, 0, nullptr,
-                                             1);
+                                             elem->index, held->index, VN_REL_SELECTION_MEMBER);
     }
 }
 

@@ -169,15 +169,15 @@ static constexpr VN_ChapKind kindsWithPlaces[] = {
     VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES,
     VN_CHAP_LATTICES,  VN_CHAP_WAVES,      VN_CHAP_ANIMATION};
 
-vn_SchematicPlaces vn_schematicPlaces()
+vn_SchematicLayout vn_schematicLayout()
 {
-    vn_SchematicPlaces places;
+    vn_SchematicLayout layout;
     if (vn_schematicNoRefreshFlag)
-        return places;
+        return layout;
     vn_schematicUpdate();
     const VN_Vector followed = vn_schematicFollowed();
-    places.followedX = followed.x;
-    places.followedY = followed.y;
+    layout.followedX = followed.x;
+    layout.followedY = followed.y;
     for (const VN_ChapKind kind : kindsWithPlaces) {
         const int chapter = VN_cid.id[kind];
         for (const __VN_Elem *each : vn_liveElements(vn_elemdictChapter(vn_currentDict(), chapter))) {
@@ -187,7 +187,7 @@ vn_SchematicPlaces vn_schematicPlaces()
             const float *box = elem.schemBox;
             const bool isKnownByName = kind == VN_CHAP_ANIMATION || kind == VN_CHAP_NSELECTIONS;
             const VN_DbListNode *names = isKnownByName ? elem.listNode : nullptr;
-            places.boxes.push_back({chapter,
+            layout.boxes.push_back({chapter,
                                     elem.index,
                                     elem.data,
                                     elem.schemX,
@@ -200,48 +200,49 @@ vn_SchematicPlaces vn_schematicPlaces()
                                     names && names->name ? names->name : ""});
         }
     }
-    return places;
+    return layout;
 }
 
 // Finds the element without its version, which a save changes, and if need be without its prefix, which changes when
 // the scene is renamed.
-static int indexByName(const vn_SchematicPlace &place)
+static int indexByName(const vn_SchematicBoxState &boxState)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const char *name = place.name.c_str();
-    const int index = VN_elemdictFindElemByPrjName(dict, place.chapter, nullptr, place.prefix.c_str(), name,
-                                                   nullptr, -1, 0);
-    return index >= 0 ? index : VN_elemdictFindElemByNameOnly(dict, place.chapter, nullptr, name, -1, 0);
+    const char *name = boxState.name.c_str();
+    const int index =
+        VN_elemdictFindElemByPrjName(dict, boxState.chapter, nullptr, boxState.prefix.c_str(), name);
+    return index >= 0 ? index : VN_elemdictFindElemByNameOnly(dict, boxState.chapter, nullptr, name, -1, 0);
 }
 
-static int indexOf(const vn_SchematicPlace &place)
+static int indexOf(const vn_SchematicBoxState &boxState)
 {
-    if (!place.name.empty())
-        return indexByName(place);
-    const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), place.chapter, place.elem);
-    if (elem && elem->data == place.object)
-        return place.elem;
+    if (!boxState.name.empty())
+        return indexByName(boxState);
+    const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), boxState.chapter, boxState.elem);
+    if (elem && elem->data == boxState.object)
+        return boxState.elem;
     int index = -1;
-    VN_elemdictGetElemFromData(vn_currentDict(), place.chapter, place.object, &index);
-    const bool isMadeAnew = place.chapter == chapters::clusters || place.chapter == chapters::lattices ||
-                            place.chapter == chapters::selections;
-    return index < 0 && isMadeAnew ? place.elem : index;
+    VN_elemdictGetElemFromData(vn_currentDict(), boxState.chapter, boxState.object, &index);
+    const bool isMadeAnew = boxState.chapter == chapters::clusters ||
+                            boxState.chapter == chapters::lattices ||
+                            boxState.chapter == chapters::selections;
+    return index < 0 && isMadeAnew ? boxState.elem : index;
 }
 
-void vn_schematicSetPlaces(const vn_SchematicPlaces &places)
+void vn_schematicSetLayout(const vn_SchematicLayout &layout)
 {
     vn_schematicForget();
-    if (!places.boxes.empty())
-        vn_schematicFollowBack(places.followedX, places.followedY);
-    for (const vn_SchematicPlace &place : places.boxes) {
-        __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), place.chapter, indexOf(place));
+    if (!layout.boxes.empty())
+        vn_schematicFollowBack(layout.followedX, layout.followedY);
+    for (const vn_SchematicBoxState &boxState : layout.boxes) {
+        __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), boxState.chapter, indexOf(boxState));
         if (!elem)
             continue;
-        elem->schemX = place.x;
-        elem->schemY = place.y;
-        elem->schemWidth = place.width;
-        std::copy(place.box, place.box + 4, elem->schemBox);
-        elem->schemHidden = place.hidden;
-        elem->schemFlags = place.flags;
+        elem->schemX = boxState.x;
+        elem->schemY = boxState.y;
+        elem->schemWidth = boxState.width;
+        std::copy(boxState.box, boxState.box + 4, elem->schemBox);
+        elem->schemHidden = boxState.hidden;
+        elem->schemFlags = boxState.flags;
     }
 }

@@ -80,7 +80,7 @@ static bool hangsElsewhere(const vn_SchematicNode &user, int chapter, const __VN
 }
 
 // Positions come from files, so they may be NaN, which would break the sort.
-static float placeAmongSiblings(const vn_SchematicNode &node)
+static float positionAmongSiblings(const vn_SchematicNode &node)
 {
     const float position = VN_glbSchem.organisation ? node.elem->schemY : node.elem->schemX;
     return std::isfinite(position) ? position : 0;
@@ -109,7 +109,7 @@ void vn_SchematicWalk::addChildren(vn_SchematicTree &tree, int parent)
                 tree.push_back({elem, rel.chapter, parent, 0, 0});
             }
             std::stable_sort(tree.begin() + firstOfGroup, tree.end(), [](const auto &a, const auto &b) {
-                return placeAmongSiblings(a) < placeAmongSiblings(b);
+                return positionAmongSiblings(a) < positionAmongSiblings(b);
             });
         }
     };

@@ -1,6 +1,7 @@
 #include "core/model/transform/edited_points.h"
 
 #include "core/deform/envelope.h"
+#include "core/deform/unkeyed_points.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_changes.h"
@@ -77,6 +78,7 @@ void vn_meshPointsMoved(__VN_Model *model)
 
 void vn_pointsSettled(__VN_Model *model)
 {
+    vn_keepUnkeyedPoints(model);
     void *geometry = vn_editedGeometry(model);
     if (!geometry)
         return;

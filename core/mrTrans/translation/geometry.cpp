@@ -26,10 +26,10 @@ vn_GroupText &vn_GroupText::operator<<(VN_Vector v)
         return *this << "\t\t\t" << double{v.x} << '\t' << double{v.y} << '\t' << double{v.z} << '\n';
 
     char line[15] = {'`'};
-    const float parts[] = {v.x, v.y, v.z};
+    const float coordinates[] = {v.x, v.y, v.z};
     for (int i = 0; i < 3; ++i) {
         uint32_t bits;
-        memcpy(&bits, &parts[i], 4);
+        memcpy(&bits, &coordinates[i], 4);
         for (int k = 0; k < 4; ++k)
             line[1 + 4 * i + k] = char(bits >> (24 - 8 * k));
     }
@@ -43,10 +43,14 @@ vn_GroupText &vn_GroupText::operator<<(VN_Vector v)
 vn_Motion::ModelMotion vn_Motion::motionOf(const vn_TracedModel &traced, VN_Vector centre,
                                            std::vector<VN_Vector> positions) const
 {
-    ModelMotion motion = {
-        shutter != 0 ? traced.model->renderMode : 0, centre, centre, std::move(positions), {}, shutter};
+    ModelMotion motion = {shutter != 0 ? traced.model->renderMode : ModelMotion::NO_BLUR,
+                          centre,
+                          centre,
+                          std::move(positions),
+                          {},
+                          shutter};
     const auto entry = points.find(traced.elem->index);
-    if (motion.mode != 0 && entry != points.end()) {
+    if (motion.isWritten() && entry != points.end()) {
         motion.formerCentre = entry->second.centre;
         motion.former = entry->second.positions;
     }
@@ -55,14 +59,14 @@ vn_Motion::ModelMotion vn_Motion::motionOf(const vn_TracedModel &traced, VN_Vect
 
 void vn_Motion::remember(const vn_TracedModel &traced, ModelMotion motion)
 {
-    if (motion.mode != 0)
+    if (motion.isWritten())
         points[traced.elem->index] = {motion.centre, std::move(motion.positions)};
 }
 
 // Points that didn't exist in the previous frame don't move.
 VN_Vector vn_Motion::ModelMotion::of(size_t point) const
 {
-    if (mode == 1)
+    if (mode == OF_MODEL)
         return (formerCentre - centre) * shutter;
     return point < former.size() && point < positions.size() ? (former[point] - positions[point]) * shutter
                                                              : VN_Vector{};

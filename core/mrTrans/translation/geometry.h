@@ -25,14 +25,14 @@ struct vn_TracedModel;
 class vn_Motion
 {
   public:
-    // The motion of one model. mode 0: no blur; 1: it moves as a whole; 2: each point moves separately
     struct ModelMotion {
+        enum { NO_BLUR, OF_MODEL, OF_EACH_POINT };
         int mode;
         VN_Vector centre, formerCentre;
         std::vector<VN_Vector> positions, former;
         float shutter;
 
-        bool isWritten() const { return mode != 0; }
+        bool isWritten() const { return mode != NO_BLUR; }
         VN_Vector of(size_t point) const;
     };
 

@@ -71,25 +71,25 @@ class vn_GroupText
     size_t used = 0;
 };
 
-// Composes the text of `count` items by calls of compose(out, first, last), and writes finished pieces while the cores
+// Composes the text of `count` items by calls of compose(out, first, last), and writes finished batches while the cores
 // compose the next ones
 template <class Compose>
-void vn_writePieces(int64_t count, const Compose &compose)
+void vn_writeBatches(int64_t count, const Compose &compose)
 {
-    constexpr int64_t piece = 2048, piecesAtOnce = 32;
-    std::vector<vn_GroupText> parts{size_t{piecesAtOnce}}, ready{size_t{piecesAtOnce}};
+    constexpr int64_t batchSize = 2048, batchesAtOnce = 32;
+    std::vector<vn_GroupText> parts{size_t{batchesAtOnce}}, ready{size_t{batchesAtOnce}};
     const auto writeReady = [&ready] {
         for (vn_GroupText &part : ready)
             part.send();
     };
-    for (int64_t start = 0; start < count; start += piece * piecesAtOnce) {
-        const int64_t end = std::min(count, start + piece * piecesAtOnce);
-        VN_parallelFor(1 + (end - start + piece - 1) / piece, 1, [&](int64_t i, int64_t) {
-            const int64_t first = start + (i - 1) * piece;
+    for (int64_t start = 0; start < count; start += batchSize * batchesAtOnce) {
+        const int64_t end = std::min(count, start + batchSize * batchesAtOnce);
+        VN_parallelFor(1 + (end - start + batchSize - 1) / batchSize, 1, [&](int64_t i, int64_t) {
+            const int64_t first = start + (i - 1) * batchSize;
             if (i == 0)
                 writeReady();
             else
-                compose(parts[size_t(i - 1)], first, std::min(first + piece, end));
+                compose(parts[size_t(i - 1)], first, std::min(first + batchSize, end));
         });
         parts.swap(ready);
     }

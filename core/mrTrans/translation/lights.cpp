@@ -56,7 +56,7 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
                        bool withShaders)
 {
     const light &source = *traced.source;
-    const bool hasPlace = vn_lightHasPlace(&source);
+    const bool hasPosition = vn_lightHasPosition(&source);
     const VN_Vector position = vn_point(source.position, toCamera);
     VN_Vector direction{};
     if (source.type != VN_LIGHT_POINT)
@@ -72,10 +72,10 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
     vn_writeShaderParameters(scene.dict, shader, [&] { writeParameters(source, direction); });
     VN_mrpipeFPRINTF("\n\t)\n");
 
-    if (hasPlace && source.area)
+    if (hasPosition && source.area)
         writeArea(source, toCamera);
-    const VN_Vector &vector = hasPlace ? position : direction;
-    VN_mrpipeFPRINTF(hasPlace ? "\torigin\t\t%f %f %f\n" : "\tdirection\t%f %f %f\n", vector.x, vector.y,
+    const VN_Vector &vector = hasPosition ? position : direction;
+    VN_mrpipeFPRINTF(hasPosition ? "\torigin\t\t%f %f %f\n" : "\tdirection\t%f %f %f\n", vector.x, vector.y,
                      vector.z);
     VN_mrpipeFPRINTF("end light\n\n");
 }

@@ -85,7 +85,7 @@ static int countCorners(const VN_Polygon &polygon)
 void MeshGroup::writeCornerPositions(const std::vector<Polygon> &polygons, const float toCamera[4][4],
                                      float width) const
 {
-    vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
+    vn_writeBatches(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             forCorners(*polygons[i].polygon, [&](const VN_Node &node, int) {
                 out << vn_point(mesh->vertices[node.vertex].position + node.normal * width, toCamera);
@@ -99,7 +99,7 @@ void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vecto
     VN_matrixTransposeInverse(group.toCamera, normalMatrix);
     const bool isFaceted = mesh->flags & VN_MESH_FACETED;
 
-    vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
+    vn_writeBatches(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners;
         std::vector<VN_Vector> positions;
         for (int64_t i = first; i < last; ++i) {
@@ -193,13 +193,13 @@ void MeshGroup::write(const vn_TracedGroup &group) const
     if (isSpread)
         writeCornerPositions(all, group.toCamera, first->blurWidth);
     else
-        vn_writePieces(nbPositions, [&](vn_GroupText &out, int64_t from, int64_t to) {
+        vn_writeBatches(nbPositions, [&](vn_GroupText &out, int64_t from, int64_t to) {
             for (int64_t i = from; i < to; ++i)
                 out << vn_point(mesh->vertices[i].position, group.toCamera);
         });
     writeCornerVectors(group, polygons);
 
-    vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t from, int64_t to) {
+    vn_writeBatches(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t from, int64_t to) {
         for (int64_t i = from; i < to; ++i) {
             const Polygon &polygon = polygons[i];
             const auto nbTextures = int64_t(polygon.look->projection.count()) + polygon.look->hasColours;
@@ -217,7 +217,7 @@ void MeshGroup::write(const vn_TracedGroup &group) const
         }
     });
     vn_mrpipeWrite("\n");
-    vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t from, int64_t to) {
+    vn_writeBatches(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t from, int64_t to) {
         for (int64_t i = from; i < to; ++i)
             writePolygon(out, polygons[i], group.isMirrored);
     });

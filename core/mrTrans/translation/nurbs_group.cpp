@@ -199,7 +199,7 @@ void NurbsGroup::write(const vn_TracedGroup &group) const
 
     // ---- Vertices
     traced.writeVertices(out);
-    int64_t vector = traced.nbVertices + traced.nbWays;
+    int64_t vector = traced.nbVertices + traced.nbMotions;
     for (size_t i = 0; i < trims.size(); ++i) {
         if (i == 0 || trims[i].loop != trims[i - 1].loop)
             out << "\n# curve " << trims[i].loop;

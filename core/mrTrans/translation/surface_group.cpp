@@ -46,8 +46,11 @@ void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTexture
     if (material.colours >= 0)
         add({0.7f, 0.7f, 0.7f});
 
-    nbWays = group.modelMotion.mode == 0 ? 0 : group.modelMotion.mode == 1 ? 1 : nbPoints;
-    for (int64_t i = 0; i < nbWays; ++i)
+    const int mode = group.modelMotion.mode;
+    nbMotions = mode == vn_Motion::ModelMotion::NO_BLUR    ? 0
+                : mode == vn_Motion::ModelMotion::OF_MODEL ? 1
+                                                           : nbPoints;
+    for (int64_t i = 0; i < nbMotions; ++i)
         out << group.modelMotion.of(size_t(i));
 }
 
@@ -55,8 +58,8 @@ void vn_TracedSurface::writeVertices(vn_GroupText &out) const
 {
     for (int64_t i = 0; i < nbVertices; ++i) {
         out << std::string_view(i % 4 == 0 ? "\n\t\tv " : "\tv ") << i;
-        if (nbWays > 0 && i < nbPoints)
-            out << " m " << nbVertices + (nbWays > 1 ? i : 0);
+        if (nbMotions > 0 && i < nbPoints)
+            out << " m " << nbVertices + (nbMotions > 1 ? i : 0);
     }
 }
 
@@ -117,15 +120,15 @@ void vn_TracedSurface::writeTextures(vn_GroupText &out, const vn_TracedGrid &gri
 void vn_writeApproximation(const vn_TracedApproximation &how, double trimSteps, const char *surface)
 {
     const char *const view = how.dependsOnView ? " view" : "";
-    if (how.method == 1)
+    if (how.method == how.PARAMETRIC)
         VN_mrpipeFPRINTF("\n\t\tapproximate surface parametric %f %f", how.stepsU, how.stepsV);
-    else if (how.method == 2)
+    else if (how.method == how.SPATIAL)
         VN_mrpipeFPRINTF("\n\t\tapproximate surface spatial%s %f", view, how.length);
-    else if (how.method == 3)
+    else if (how.method == how.CURVATURE)
         VN_mrpipeFPRINTF("\n\t\tapproximate surface curvature%s %f %f", view, how.distance, how.angle);
-    if (how.isLimited && (how.method == 2 || how.method == 3))
+    if (how.isLimited && (how.method == how.SPATIAL || how.method == how.CURVATURE))
         VN_mrpipeFPRINTF(" %d %d", how.least, how.most);
-    if (how.method >= 1 && how.method <= 3)
+    if (how.method >= how.PARAMETRIC && how.method <= how.CURVATURE)
         VN_mrpipeFPRINTF(" %s\n", surface);
     VN_mrpipeFPRINTF("\t\tapproximate trim parametric %f %s\n", trimSteps, surface);
 }

@@ -32,7 +32,7 @@ class vn_TracedSurface
     const vn_TracedMaterial &material;
     const vn_TracedProjection projection;
     int64_t nbVertices = 0;
-    int64_t nbWays = 0; // number of motion vectors
+    int64_t nbMotions = 0; // number of motion vectors
 
   private:
     const vn_TracedGroup &group;
@@ -41,7 +41,8 @@ class vn_TracedSurface
 
 // How the tracer divides a surface into triangles
 struct vn_TracedApproximation {
-    int method; // 1: by parameters, 2: by length, 3: by distance and angle
+    enum { NONE, PARAMETRIC, SPATIAL, CURVATURE }; // by parameters, by length, by distance and angle
+    int method;
     bool dependsOnView;
     float length, distance, angle;
     bool isLimited;

@@ -89,7 +89,7 @@ void TriangleText::writeVectors() const
     vn_GroupText start;
     start << vn_unit(vn_point(shared, normalMatrix)) << "# 1\n";
     start.send();
-    vn_writePieces(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
+    vn_writeBatches(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners(3);
         std::vector<VN_Vector> positions;
         for (int64_t i = first; i < last; ++i) {
@@ -121,7 +121,7 @@ void TriangleText::writeVectors() const
 
 void TriangleText::writeVertices() const
 {
-    vn_writePieces(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
+    vn_writeBatches(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             int64_t vector = firstVector[size_t(i)];
             out << "# " << 3 * i << '\n';
@@ -142,7 +142,7 @@ void TriangleText::writeVertices() const
 
 void TriangleText::writeTriangles() const
 {
-    vn_writePieces(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
+    vn_writeBatches(model->nbRenTri, [&](vn_GroupText &out, int64_t first, int64_t last) {
         const int start = group.isMirrored ? 2 : 0;
         for (int64_t i = first; i < last; ++i)
             out << "\t\tcp \"" << traced.name << "\"\t" << 3 * i + start << ' ' << 3 * i + 1 << ' '

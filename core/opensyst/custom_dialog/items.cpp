@@ -85,8 +85,8 @@ static void take(__VN_Dialog *dialog, custom_value_struct *value)
         }
     } else if (vn_dataOf<VN_StructColSliders>(item)) {
         const VN_RGBA colour = VN_getColor(dialog, value->item);
-        const float parts[] = {colour.red, colour.green, colour.blue, colour.alpha};
-        std::copy(parts, parts + 4, value->color);
+        const float channels[] = {colour.red, colour.green, colour.blue, colour.alpha};
+        std::copy(channels, channels + 4, value->color);
     }
 }
 

@@ -154,13 +154,13 @@ bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time)
     if (!kept)
         return false;
     const std::vector<Answer> &answers = (*kept)[effect];
-    const float same = 0.01f / VN_frameRate;
+    const float tolerance = 0.01f / VN_frameRate;
     const auto next = std::find_if(answers.begin(), answers.end(),
-                                   [=](const Answer &answer) { return answer.time > time - same; });
+                                   [=](const Answer &answer) { return answer.time > time - tolerance; });
     if (next == answers.end())
         return false;
-    const bool isThere = next->time < time + same;
-    if (!isThere && (next == answers.begin() || next->time - next[-1].time > longestGap + same))
+    const bool isThere = next->time < time + tolerance;
+    if (!isThere && (next == answers.begin() || next->time - next[-1].time > longestGap + tolerance))
         return false;
     const Answer &from = isThere ? *next : next[-1];
     const float fraction = isThere ? 1 : (time - from.time) / (next->time - from.time);
@@ -171,14 +171,14 @@ bool vn_cusTakeKeptAnswer(const custom_effect_list_struct *effect, float time)
 
 void vn_cusKeepAnswer(const custom_effect_list_struct *effect, float time)
 {
-    constexpr size_t most = 6; // both ends, and for each of them up to two frames before it
+    constexpr size_t mostAnswers = 6; // both ends, and for each of them up to two frames before it
     if (!kept || !effect->active || !canBeKept(effect))
         return;
     std::vector<Answer> &answers = (*kept)[effect];
     const auto next = std::find_if(answers.begin(), answers.end(),
                                    [=](const Answer &answer) { return answer.time > time; });
     answers.insert(next, take(effect, time));
-    if (answers.size() > most) // remove the one farthest from this time
+    if (answers.size() > mostAnswers) // remove the one farthest from this time
         answers.erase(time - answers.front().time > answers.back().time - time ? answers.begin()
                                                                                : answers.end() - 1);
 }

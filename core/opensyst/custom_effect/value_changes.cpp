@@ -132,7 +132,7 @@ static bool noteChange(const __VN_Elem *icon, const char *name)
 }
 
 // Marks the values that are set by expressions which read this parameter.
-static void spread(int chapter, int index, int fcvType, const char *name, int depth)
+static void spread(int chapter, int index, int fcvType, const char *name = nullptr, int depth = 0)
 {
     VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
@@ -165,7 +165,7 @@ static void spreadCurves()
         --VN_fcurveDirty;
         for (const VN_ARelation &rel : vn_relations(elem->backward)) {
             if (rel.chapter != chapters::animation)
-                spread(rel.chapter, rel.elem, curve->type, nullptr, 0);
+                spread(rel.chapter, rel.elem, curve->type);
         }
     }
 }
@@ -178,8 +178,7 @@ void vn_cusTellChanges()
             for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
                 if (value->fcv[0] && std::exchange(value->fcv[0]->changed, 0)) {
                     value->changed = 1;
-                    spread(chapters::models, vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE, value->name,
-                           0);
+                    spread(chapters::models, vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE, value->name);
                 }
         });
         vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {

@@ -20,7 +20,7 @@
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
-static constexpr int64_t piece = 8192; // vertices, polygons or edges that a thread takes at once
+static constexpr int64_t batchSize = 8192; // vertices, polygons or edges that a thread takes at once
 
 enum : int { FACETED = 0x2 };                                                 // of a mesh
 enum : int { VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8, HARD_BY_ANGLE = 0x10 }; // of an edge
@@ -29,7 +29,7 @@ using Matrix = double[4][4];
 
 static size_t nbPieces(int64_t count)
 {
-    return size_t((count + piece - 1) / piece);
+    return size_t((count + batchSize - 1) / batchSize);
 }
 
 vn_LineScene::vn_LineScene(const float (&matrix)[4][4], bool twoSided, bool allEdges)
@@ -78,7 +78,7 @@ static Clip transform(const VN_Vector &p, const Matrix &m)
 static DepthRange depthsOf(const VN_Mesh *mesh, const Matrix &matrix)
 {
     std::vector<DepthRange> pieces(nbPieces(mesh->nbVertices));
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         DepthRange depths;
         for (int64_t i = first; i < last; ++i) {
             const Clip p = transform(mesh->vertices[i].position, matrix);
@@ -86,7 +86,7 @@ static DepthRange depthsOf(const VN_Mesh *mesh, const Matrix &matrix)
             if (isfinite(p.z + p.w)) // undefined points can't be clipped either
                 depths.add({isBefore, !isBefore && !isBeyond, isBeyond});
         }
-        pieces[size_t(first / piece)] = depths;
+        pieces[size_t(first / batchSize)] = depths;
     });
     DepthRange all;
     for (const DepthRange &some : pieces)
@@ -453,7 +453,7 @@ int32_t vn_LineScene::addPoints(const VN_Mesh *mesh, const Matrix &matrix)
 {
     const auto start = int32_t(points.size());
     points.resize(points.size() + size_t(mesh->nbVertices));
-    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbVertices, batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const Clip p = transform(mesh->vertices[i].position, matrix);
             points[size_t(start + i)] = {p.x / p.w, p.y / p.w, isPerspective ? 1 / p.w : p.z * depthScale};
@@ -469,10 +469,10 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
     // The triangles that hide lines
     EdgeSides sides(mesh->nbEdges);
     std::vector<PolygonPiece> polygons(nbPieces(mesh->nbPolygons));
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(mesh->nbPolygons, batchSize, [&](int64_t first, int64_t last) {
         PolygonReader reader(mesh, points, firstPoint, hasTwoSides, isMirrored);
         for (int64_t i = first; i < last; ++i)
-            reader.read(mesh->polygons[i], first / piece, &polygons[size_t(first / piece)], &sides);
+            reader.read(mesh->polygons[i], first / batchSize, &polygons[size_t(first / batchSize)], &sides);
     });
     const std::vector<int32_t> offsets = append(&triangles, polygons, &PolygonPiece::triangles);
 
@@ -502,8 +502,8 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix, bool isMir
 
     const size_t nbOwn = nbPieces(mesh->nbEdges);
     std::vector<EdgePiece> chosen(nbOwn + polygons.size());
-    VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
-        std::vector<vn_LineEdge> &out = chosen[size_t(first / piece)].edges;
+    VN_parallelFor(mesh->nbEdges, batchSize, [&](int64_t first, int64_t last) {
+        std::vector<vn_LineEdge> &out = chosen[size_t(first / batchSize)].edges;
         out.reserve(size_t(last - first));
         for (int e = int(first) + 1; e <= last; ++e) {
             const VN_Edge &edge = vn_meshEdge(mesh, e);

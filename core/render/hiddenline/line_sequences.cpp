@@ -62,7 +62,7 @@ int VN_sequenceWireFrame()
             ++missing;
             return true;
         }
-        vn_softginit(nullptr, nullptr, vn_linMove, vn_linDraw, nullptr);
+        vn_softginit(nullptr, nullptr, vn_linMove, vn_linDraw);
         vn_softsetcam(look.view, &look.camera);
         vn_softfviewport(-look.half.x, look.half.x, -look.half.y, look.half.y);
         vn_softrefresh(list);

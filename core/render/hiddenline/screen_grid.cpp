@@ -5,8 +5,8 @@
 
 #include "core/system/parallel.h"
 
-static constexpr int64_t piece = 8192; // triangles that a thread takes at once
-static constexpr double margin = 1e-9; // triangles that only touch a cell belong to it
+static constexpr int64_t batchSize = 8192; // triangles that a thread takes at once
+static constexpr double margin = 1e-9;     // triangles that only touch a cell belong to it
 
 vn_ScreenGrid::vn_ScreenGrid(const vn_LineScene &scene)
 {
@@ -58,7 +58,7 @@ void vn_ScreenGrid::makeCovers(const vn_LineScene &scene)
             numbers[i] = count++;
 
     covers = {std::make_unique_for_overwrite<vn_Cover[]>(size_t(count)), size_t(count)};
-    VN_parallelFor(int64_t(numbers.size()), piece, [&](int64_t first, int64_t last) {
+    VN_parallelFor(int64_t(numbers.size()), batchSize, [&](int64_t first, int64_t last) {
         for (auto i = size_t(first); i < size_t(last); ++i)
             if (numbers[i] >= 0)
                 covers[size_t(numbers[i])] = makeCover(scene, int32_t(i));
@@ -87,10 +87,10 @@ void vn_ScreenGrid::chooseSize(const vn_LineScene &scene)
 {
     constexpr double most = 4096;
 
-    std::vector<double> areas(covers.size / piece + 1);
-    VN_parallelFor(int64_t(covers.size), piece, [&](int64_t first, int64_t last) {
+    std::vector<double> areas(covers.size / batchSize + 1);
+    VN_parallelFor(int64_t(covers.size), batchSize, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            areas[size_t(first / piece)] += boxArea(covers[size_t(i)], scene);
+            areas[size_t(first / batchSize)] += boxArea(covers[size_t(i)], scene);
     });
     const double sum = std::accumulate(areas.begin(), areas.end(), 0.0), count = double(covers.size);
     const double wanted = sum > 0 ? sqrt(4 * count / sum) : 1;
@@ -134,7 +134,7 @@ void vn_ScreenGrid::eachCell(const vn_Cover &cover, const vn_LineScene &scene, E
 void vn_ScreenGrid::fill(const vn_LineScene &scene)
 {
     const auto eachCover = [&](auto enter) {
-        VN_parallelFor(int64_t(covers.size), piece, [&](int64_t first, int64_t last) {
+        VN_parallelFor(int64_t(covers.size), batchSize, [&](int64_t first, int64_t last) {
             for (int64_t i = first; i < last; ++i)
                 eachCell(covers[size_t(i)], scene, [&](size_t cell) { enter(cell, int32_t(i)); });
         });

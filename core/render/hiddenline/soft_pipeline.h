@@ -25,8 +25,8 @@ using VN_SoftFunc = void (*)();
 
 // Sets the output functions, each of which may be null, and the identity matrix. Returns the result of `start`, 1
 // without it.
-int vn_softginit(VN_SoftStartFunc start, VN_SoftFunc clear, VN_SoftPenFunc move, VN_SoftPenFunc draw,
-                 VN_SoftFunc exit);
+int vn_softginit(VN_SoftStartFunc start = nullptr, VN_SoftFunc clear = nullptr, VN_SoftPenFunc move = nullptr,
+                 VN_SoftPenFunc draw = nullptr, VN_SoftFunc exit = nullptr);
 void vn_softgexit(); // calls exit; the settings are kept until the next start
 void softclear();    // calls clear
 

@@ -6,13 +6,13 @@
 #include "core/render/hiddenline/screen_grid.h"
 #include "core/system/parallel.h"
 
-static constexpr int64_t piece = 1024; // edges that a thread takes at once
+static constexpr int64_t batchSize = 1024; // edges that a thread takes at once
 
 // Tolerance for surfaces that touch: they don't hide each other, so that an object on a floor keeps its lower edges.
 // Coordinates in the scene have about 7 digits.
-static constexpr double touching = 2e-6;
-static constexpr double beside = 1e-9;   // a triangle also hides lines right behind its sides
-static constexpr double shortest = 1e-6; // shorter visible parts are gaps between triangles
+static constexpr double touchingDistance = 2e-6;
+static constexpr double sideMargin = 1e-9; // a triangle also hides lines right behind its sides
+static constexpr double shortest = 1e-6;   // shorter visible parts are gaps between triangles
 
 static vn_LinePoint between(const vn_LinePoint &a, const vn_LinePoint &b, double fraction)
 {
@@ -60,7 +60,7 @@ struct Lead {
 
     Lead(const vn_Cover &cover, const vn_LinePoint &a, const vn_LinePoint &b, bool isPerspective)
         : atStart(cover.near.at(a) - a.near), atEnd(cover.near.at(b) - b.near),
-          least(touching * ((isPerspective ? std::max(a.near, b.near) : 1) + cover.slope))
+          least(touchingDistance * ((isPerspective ? std::max(a.near, b.near) : 1) + cover.slope))
     {
     }
     bool changesSide() const
@@ -77,15 +77,15 @@ LineSection sectionInside(const vn_LineScene &scene, const vn_Cover &cover, cons
                           const vn_LinePoint &b, LineSection section)
 {
     for (const vn_LinearValue &side : cover.side) {
-        section.keepAbove0(side.at(a) + beside, side.at(b) + beside);
+        section.keepAbove0(side.at(a) + sideMargin, side.at(b) + sideMargin);
         if (section.to < section.from)
             return section;
     }
     const auto corner = [&](int i) { return scene.points[size_t(cover.corner[i])]; };
     for (const auto axis : {&vn_LinePoint::x, &vn_LinePoint::y}) {
         const auto [low, high] = std::minmax({corner(0).*axis, corner(1).*axis, corner(2).*axis});
-        section.keepAbove0(a.*axis - low + beside, b.*axis - low + beside);
-        section.keepAbove0(high - a.*axis + beside, high - b.*axis + beside);
+        section.keepAbove0(a.*axis - low + sideMargin, b.*axis - low + sideMargin);
+        section.keepAbove0(high - a.*axis + sideMargin, high - b.*axis + sideMargin);
     }
     return section;
 }
@@ -115,8 +115,8 @@ class EdgeHider
         hidden.clear();
         contacts.clear();
         const bool wantsContacts = wantsCrossings && !edge.isDrawn;
-        const double farthest =
-            std::min(a.near, b.near) - touching * (scene.isPerspective ? std::max(a.near, b.near) : 1);
+        const double farthest = std::min(a.near, b.near) -
+                                touchingDistance * (scene.isPerspective ? std::max(a.near, b.near) : 1);
         grid.walk(a, b, [&](const vn_Cover &cover, double from, double to) {
             if (cover.nearest <= farthest)
                 return;
@@ -279,11 +279,12 @@ static FoundLines findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid,
                            bool wantsCrossings)
 {
     const auto count = int64_t(scene.edges.size() - firstEdge);
-    std::vector<FoundLines> pieces(size_t((count + piece - 1) / piece));
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+    std::vector<FoundLines> pieces(size_t((count + batchSize - 1) / batchSize));
+    VN_parallelFor(count, batchSize, [&](int64_t first, int64_t last) {
         EdgeHider hider(scene, grid);
         for (int64_t i = first; i < last; ++i)
-            hider.find(scene.edges[firstEdge + size_t(i)], wantsCrossings, &pieces[size_t(first / piece)]);
+            hider.find(scene.edges[firstEdge + size_t(i)], wantsCrossings,
+                       &pieces[size_t(first / batchSize)]);
     });
 
     FoundLines all;

@@ -23,7 +23,7 @@ const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs);
 
 // Finds the nearest hit between the distances tmin and ray->t, with the results of VN_Intersect. Returns 1 and stores
 // the hit in the ray. Triangles hidden from traced rays are skipped. Of coinciding surfaces it finds the uppermost
-// (one_place.h)
+// (coinciding_surfaces.h)
 int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);
 
 // Finds the next surface below a ray's hit in the same place: returns 1 and stores it in the ray. Else the ray is

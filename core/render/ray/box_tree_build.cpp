@@ -136,7 +136,7 @@ bool sharesSide(const tn &a, const tn &b)
     return shared >= 2;
 }
 
-// Calls found(first triangle, number of triangles) for each item of a page. If the tree may be kept, it also contains
+// Calls visit(first triangle, number of triangles) for each item of a page. If the tree may be kept, it also contains
 // triangles that are almost lines, since these may change in the next frame
 template <class Found>
 void forItems(const vn_TrianglePage &page, bool withLines, Found visit)
@@ -158,11 +158,11 @@ void forItems(const vn_TrianglePage &page, bool withLines, Found visit)
 // ---- The tree
 
 // The first node and block of each subtree in the finished tree
-struct SubtreePlaces {
+struct SubtreeOffsets {
     std::vector<int32_t> firstNode, firstBlock;
     int32_t nbNodes = 0, nbBlocks = 0;
 
-    explicit SubtreePlaces(const std::vector<Subtree> &subtrees)
+    explicit SubtreeOffsets(const std::vector<Subtree> &subtrees)
     {
         for (const Subtree &subtree : subtrees) {
             firstNode.push_back(nbNodes);
@@ -260,45 +260,45 @@ class Builder
 
     // Builds the nodes above the subtrees
     static int32_t joinParts(const vn_BoxPart &part, const std::vector<Subtree> &subtrees,
-                             const SubtreePlaces &places, vn_BoxHalves &halves)
+                             const SubtreeOffsets &offsets, vn_BoxHalves &halves)
     {
         if (!part.halves)
-            return halves.addLeaf(part.box, places.moved(subtrees[part.subtree].root, part.subtree));
-        const int32_t low = joinParts(part.halves[0], subtrees, places, halves);
-        return halves.join(low, joinParts(part.halves[1], subtrees, places, halves));
+            return halves.addLeaf(part.box, offsets.moved(subtrees[part.subtree].root, part.subtree));
+        const int32_t low = joinParts(part.halves[0], subtrees, offsets, halves);
+        return halves.join(low, joinParts(part.halves[1], subtrees, offsets, halves));
     }
 
     // Copies the subtrees one after the other; the nodes above them come last.
     void assemble(const vn_BoxPart &root, const std::vector<Subtree> &subtrees, const BuildMemory &memory,
                   vn_KeptBoxTree &tree) const
     {
-        const SubtreePlaces places(subtrees);
+        const SubtreeOffsets offsets(subtrees);
         vn_BoxHalves halves;
         std::vector<vn_BoxNode> top;
-        joinParts(root, subtrees, places, halves);
-        const int32_t first = halves.widen(top, places.nbNodes);
+        joinParts(root, subtrees, offsets, halves);
+        const int32_t first = halves.widen(top, offsets.nbNodes);
 
-        const int32_t nbNodes = places.nbNodes + int32_t(top.size());
-        vn_BoxTree made = tree.allocate(nbNodes, places.nbBlocks);
+        const int32_t nbNodes = offsets.nbNodes + int32_t(top.size());
+        vn_BoxTree made = tree.allocate(nbNodes, offsets.nbBlocks);
         made.root = first;
         made.pages = boxes.pages;
         VN_parallelFor(int64_t(subtrees.size()), 1, [&](int64_t i, int64_t) {
             const Subtree &subtree = subtrees[i];
             const vn_BoxNode *built = memory.nodesOf(subtree);
             for (int32_t k = 0; k < subtree.nbNodes; ++k) {
-                vn_BoxNode &node = made.nodes[places.firstNode[i] + k] = built[k];
+                vn_BoxNode &node = made.nodes[offsets.firstNode[i] + k] = built[k];
                 for (int32_t &child : node.child)
-                    child = places.moved(child, i);
+                    child = offsets.moved(child, i);
             }
             const Leaf *leaves = memory.leavesOf(subtree);
             for (int32_t k = 0; k < subtree.nbLeaves; ++k)
-                fill(made.blocks[places.firstBlock[i] + k], memory.trianglesOf(leaves[k]), leaves[k].count);
+                fill(made.blocks[offsets.firstBlock[i] + k], memory.trianglesOf(leaves[k]), leaves[k].count);
         });
-        std::copy(top.begin(), top.end(), made.nodes + places.nbNodes);
+        std::copy(top.begin(), top.end(), made.nodes + offsets.nbNodes);
 
         tree.boxes = made;
-        tree.firstNode = places.firstNode;
-        tree.firstNode.insert(tree.firstNode.end(), {places.nbNodes, nbNodes});
+        tree.firstNode = offsets.firstNode;
+        tree.firstNode.insert(tree.firstNode.end(), {offsets.nbNodes, nbNodes});
     }
 
     const vn_BoxTree boxes; // only `pages` is used

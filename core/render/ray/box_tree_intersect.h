@@ -5,7 +5,7 @@
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/box_tree_record.h"
-#include "core/render/ray/one_place.h"
+#include "core/render/ray/coinciding_surfaces.h"
 #include "core/render/ray/triangle_ray.h"
 #include "core/system/prefetch.h"
 
@@ -205,7 +205,7 @@ struct vn_FoundHit {
         const tn &triangle = *boxes.triangle(other);
         if (seek == vn_RayQuery::BELOW) {
             if (!vn_liesOver(*from, triangle, ray.direction) ||
-                !vn_areInOnePlace(triangle, *from, ray.origin, ray.direction))
+                !vn_coincide(triangle, *from, ray.origin, ray.direction))
                 return false;
             isCrowded = number >= 0;
             return !isCrowded || vn_liesOver(triangle, *boxes.triangle(number), ray.direction);
@@ -216,7 +216,7 @@ struct vn_FoundHit {
         const tn &former = *boxes.triangle(number);
         if (nearest - t > farthest - nearest) {
             isCrowded = false;
-        } else if (vn_areInOnePlace(triangle, former, ray.origin, ray.direction)) {
+        } else if (vn_coincide(triangle, former, ray.origin, ray.direction)) {
             isCrowded = true;
             return vn_liesOver(triangle, former, ray.direction);
         }

@@ -195,9 +195,9 @@ static float costOf(const vn_KeptBoxTree &tree)
         return 1;
 
     const int32_t count = tree.firstNode.back();
-    constexpr int64_t piece = 4096;
-    std::vector<double> sums(size_t((count - 1) / piece + 1));
-    VN_parallelFor(count, piece, [&](int64_t from, int64_t to) {
+    constexpr int64_t batchSize = 4096;
+    std::vector<double> sums(size_t((count - 1) / batchSize + 1));
+    VN_parallelFor(count, batchSize, [&](int64_t from, int64_t to) {
         VN_Floats sum = {};
         for (int64_t number = from; number < to; ++number) {
             const vn_BoxNode &node = tree.boxes.nodes[number];
@@ -208,7 +208,7 @@ static float costOf(const vn_KeptBoxTree &tree)
             sum += child != vn_noChild ? x * y + y * z + z * x : 0.0f;
         }
         for (int i = 0; i < lanes; ++i)
-            sums[size_t(from / piece)] += sum[i];
+            sums[size_t(from / batchSize)] += sum[i];
     });
     double sum = 0;
     for (const double partSum : sums)

@@ -3,7 +3,7 @@
 #include "core/render/ray/box_tree_record.h"
 #include "core/system/parallel.h"
 
-static constexpr int64_t pieceSize = 8192;
+static constexpr int64_t batchSize = 8192;
 
 std::vector<vn_BoxPart *> vn_BoxParts::make(int64_t largest)
 {
@@ -27,8 +27,8 @@ void vn_BoxParts::chooseCuts()
     cuts.clear();
     pieces.clear();
     for (const vn_BoxPart *part : open) {
-        for (vn_BoxItem *first = part->items, *end = first + part->count; first < end; first += pieceSize)
-            pieces.push_back({int(cuts.size()), first, std::min(first + pieceSize, end), {}, {}, {}});
+        for (vn_BoxItem *first = part->items, *end = first + part->count; first < end; first += batchSize)
+            pieces.push_back({int(cuts.size()), first, std::min(first + batchSize, end), {}, {}, {}});
         cuts.emplace_back(*part);
     }
     VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t i, int64_t) {

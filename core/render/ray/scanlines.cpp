@@ -8,7 +8,7 @@
 #include "core/render/arena.h"
 #include "core/render/render_flags.h"
 
-static constexpr float nothing = 0.0001f; // smallest height, in scanlines
+static constexpr float leastHeight = 0.0001f; // in scanlines
 
 // Rounds towards 0. Positions far outside the picture are limited, since they may not fit into an integer.
 static int toInteger(float value)
@@ -81,13 +81,13 @@ static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
     const auto &[top, middle, bottom] = p;
     const Side longSide(top, bottom);
     const int first = scanlineBelow(top.y + 1), last = toInteger(bottom.y);
-    if (middle.y - bottom.y < nothing) {
+    if (middle.y - bottom.y < leastHeight) {
         const Side other(top, middle);
         const bool isRight = middle.x >= bottom.x;
         return coverPart(triangle, isRight ? longSide : other, isRight ? other : longSide, top.y, bottom.y,
                          first, last, emit);
     }
-    if (top.y - middle.y < nothing) {
+    if (top.y - middle.y < leastHeight) {
         const Side other(middle, bottom);
         const bool isRight = middle.x >= top.x;
         return coverPart(triangle, isRight ? longSide : other, isRight ? other : longSide, top.y, bottom.y,
@@ -120,7 +120,7 @@ static void cover(const tn &triangle, vn_FiledTriangles *seen, Emit emit)
         return;
 
     seen->add(left, right, low, high);
-    if (high - low < nothing)
+    if (high - low < leastHeight)
         return;
     if (high - low >= 2 && !VN_ren.antalias)
         return coverBySides(triangle, p, emit);

@@ -134,7 +134,7 @@ VN_Dvector crossing(const VN_Vector &from, const VN_Vector &to, const Axis &axis
 
 double along(const VN_Dvector &point, const Axis &axis)
 {
-    return axis.kind == 1 ? point.x : axis.kind == 2 ? point.y : point.z;
+    return axis.kind == VN_TREE_SPLIT_X ? point.x : axis.kind == VN_TREE_SPLIT_Y ? point.y : point.z;
 }
 
 // The side of the middle on which a triangle lies within the cell. If its box crosses the middle, the triangle may
@@ -225,7 +225,7 @@ tree *vn_bsptree(struct link *first, int count, const VN_Bound *box, const VN_An
 static tree *makeBoundary(int level, float plane, tree *beyond)
 {
     tree *node = vn_clearFromArena<tree>(1);
-    node->kind = 4;
+    node->kind = VN_TREE_BOUNDARY;
     node->level = level;
     node->split = plane;
     node->low = node->high = beyond;
@@ -248,10 +248,10 @@ VN_Ancestors *vn_initAncestry()
 
 tree *vn_search(VN_Vector point, tree *node)
 {
-    while (node && node->kind != 0) {
-        if (node->kind == 4)
+    while (node && node->kind != VN_TREE_CELL) {
+        if (node->kind == VN_TREE_BOUNDARY)
             return nullptr;
-        node = point.*axes[node->kind - 1].at < node->split ? node->low : node->high;
+        node = point.*axes[node->kind - VN_TREE_SPLIT_X].at < node->split ? node->low : node->high;
     }
     return node;
 }

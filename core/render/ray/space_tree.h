@@ -36,8 +36,16 @@ struct VN_Ancestors {
     tree *lowX, *lowY, *lowZ, *highX, *highY, *highZ;
 };
 
+enum VN_TreeKind : int32_t {
+    VN_TREE_CELL,
+    VN_TREE_SPLIT_X,
+    VN_TREE_SPLIT_Y,
+    VN_TREE_SPLIT_Z,
+    VN_TREE_BOUNDARY // of the scene, and the node outside it
+};
+
 struct tree {
-    int32_t kind; // 0 cell; 1, 2, 3 split across x, y, z; 4 the scene's boundary, and the node outside it
+    int32_t kind; // VN_TreeKind
     int32_t level;
     float split;        // points on the plane belong to the high child
     tree *low, *high;   // of splits and of the boundary

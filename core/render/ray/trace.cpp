@@ -16,7 +16,7 @@
 #include "core/model/model.h"
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
-#include "core/render/ray/one_place.h"
+#include "core/render/ray/coinciding_surfaces.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/render/shading/surface.h"

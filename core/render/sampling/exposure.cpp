@@ -244,12 +244,12 @@ bool vn_Exposure::goOnWhereItVaries(float movement)
                 const int column = (varying.left + i) * blockSize, line = (varying.low + row) * blockSize;
                 wanted.set(column - blockSize, column + blockSize, line - blockSize, line + blockSize);
             }
-    const bool isSamePlace = VN_ren.sampling == 1; // then pixels vary only by movement
+    const bool hasFixedSamples = VN_ren.sampling == 1; // then pixels vary only by movement
     const bool mayMiss = movement > blockSize;
     bool isAny = false;
     for (size_t i = 0; i < wanted.has.size(); ++i) {
         const bool varies = wanted.has[i];
-        wanted.has[i] = (moving.has[i] && (varies || mayMiss)) || (varies && isSamePlace);
+        wanted.has[i] = (moving.has[i] && (varies || mayMiss)) || (varies && hasFixedSamples);
         isAny |= wanted.has[i];
     }
     return isAny;

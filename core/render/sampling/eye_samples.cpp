@@ -10,7 +10,7 @@
 #include "core/matter/render/rencontrol.h"
 #include "core/render/ray.h"
 #include "core/render/ray/clip.h"
-#include "core/render/ray/one_place.h"
+#include "core/render/ray/coinciding_surfaces.h"
 #include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
 #include "core/render/sampling/sampling.h"
@@ -40,9 +40,8 @@ constexpr float closeBy = 1 - vn_closeBy;
 static bool isOver(const tn &one, const tn &other, const VN_Vector &direction, bool isNearer)
 {
     const tn &unclipped = vn_unclipped(one), &otherWhole = vn_unclipped(other);
-    return vn_areInOnePlace(unclipped, otherWhole, {}, direction)
-               ? vn_liesOver(unclipped, otherWhole, direction)
-               : isNearer;
+    return vn_coincide(unclipped, otherWhole, {}, direction) ? vn_liesOver(unclipped, otherWhole, direction)
+                                                             : isNearer;
 }
 
 // ---- Many samples at once

@@ -24,7 +24,7 @@ class vn_EyeSamples
 {
   public:
     // Begins with new samples. Triangles are referred to by their index in `surfaces`, which must stay unchanged until
-    // all colours are known. Of coinciding surfaces the uppermost is seen (one_place.h)
+    // all colours are known. Of coinciding surfaces the uppermost is seen (coinciding_surfaces.h)
     void begin(int count, const std::vector<tn *> &surfaces);
     void aim(int sample, float column, float row);          // sets the position in the frame's grid
     void aimRow(int first, int count, int column, int row); // adjacent samples; rows from the bottom up

@@ -157,25 +157,13 @@ void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const 
 
 // ---- The end
 
-static bool setMark()
-{
-    FILE *file = fopen(picture.path.c_str(), "rb+");
-    if (!file)
-        return false;
-
-    constexpr long offset = sizeof(VN_FileChunk) + 4 + sizeof(VN_PictChunk) - 2;
-    const uint8_t mark[] = {0, VN_PICTURE_COMPLETE};
-    const bool isSet = fseek(file, offset, SEEK_SET) == 0 && fwrite(mark, 1, 2, file) == 2;
-    return fclose(file) == 0 && isSet;
-}
-
 void VN_rleClose(int complete, int icon)
 {
     picture.isUnderWay = false;
     if (!picture.file)
         return;
 
-    if (!closeFile() || (complete && !setMark()))
+    if (!closeFile() || (complete && !vn_markRendered(picture.path.c_str())))
         vn_fatal(picture.path.c_str(), " is incomplete (check disk space)", 1);
     if (icon && !VN_fileIconWrite(picture.path.c_str(), &picture.icon->icon))
         vn_printMessage(VN_SEVERITY_ERROR, "Cannot write icon to : %s", picture.path.c_str());

@@ -354,18 +354,18 @@ class Refinement
 
         const int32_t column = pixels[pixel].column * cells + cellColumn,
                       row = pixels[pixel].row * cells + cellRow;
-        const auto firstPlace = int32_t(4 * nbPixels);
+        const auto firstAdded = int32_t(4 * nbPixels);
         // The hash puts horizontal neighbours side by side and rows far apart.
         for (size_t at = uint32_t(row) * 0x9e3779b1u + uint32_t(column);; ++at) {
             int32_t &entry = table[at & (table.size() - 1)];
             if (entry < 0) {
                 entry = int32_t(positions.size());
                 positions.push_back({column, row, pixel, cellColumn, cellRow});
-                return firstPlace + entry;
+                return firstAdded + entry;
             }
             if (const SamplePosition &position = positions[size_t(entry)];
                 position.column == column && position.row == row)
-                return firstPlace + entry;
+                return firstAdded + entry;
         }
     }
 

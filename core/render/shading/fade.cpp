@@ -38,10 +38,10 @@ void vn_initFade()
     }
     fade.fdz = fade.fdo = vn_noDistance;
 
-    const float parts[4] = {fade.fdred, fade.fdgreen, fade.fdblue, fade.fdalpha};
+    const float channels[4] = {fade.fdred, fade.fdgreen, fade.fdblue, fade.fdalpha};
     uint8_t *rows[4] = {VN_database.fadeR, VN_database.fadeG, VN_database.fadeB, VN_database.fadeA};
     for (int i = 0; i < 4; ++i) {
-        VN_ren.bgcolor[i] = uint8_t(parts[i] * 255);
+        VN_ren.bgcolor[i] = uint8_t(channels[i] * 255);
         if (rows[i])
             memset(rows[i], VN_ren.bgcolor[i], size_t(VN_ren.xres));
     }

@@ -82,7 +82,7 @@ vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit)
     return foot;
 }
 
-static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
+static VN_Ray rayFrom(const VN_Vector &origin, const vn_Shine &shine)
 {
     VN_Ray ray = {};
     ray.origin = origin;
@@ -91,9 +91,9 @@ static VN_Ray wayFrom(const VN_Vector &origin, const vn_Shine &shine)
     return ray;
 }
 
-VN_Ray vn_firstWay(const vn_ShadowOrigin &foot, const vn_Shine &shine)
+VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &foot, const vn_Shine &shine)
 {
-    VN_Ray ray = wayFrom(foot.point, shine);
+    VN_Ray ray = rayFrom(foot.point, shine);
     if (vn_grazes(foot.up, shine.towards))
         vn_layDown(foot.up, foot.bulge, ray.direction, ray.t);
     return ray;
@@ -112,7 +112,7 @@ static VN_RGBA lightAlong(VN_Ray ray, const light &source, const vn_ShadowOrigin
 // itself, since they may stand on a large side between bevels, which has the normals of a round surface, too.
 static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &foot, const vn_Shine &shine, int known)
 {
-    const VN_Ray ray = vn_firstWay(foot, shine);
+    const VN_Ray ray = vn_firstShadowRay(foot, shine);
     const bool isGrazing = vn_grazes(foot.up, shine.towards);
 
     // In smoke and glass, most rays meet transparent surfaces alone: one search is enough for them.
@@ -130,7 +130,7 @@ static VN_RGBA passedLight(const light &source, const vn_ShadowOrigin &foot, con
     const bool isPassable = known == 1 + VN_CLEAR || known == 1 + VN_SEE_THROUGH;
     if (isShaded || (isPassable && !isGrazing))
         return lightAlong(ray, source, foot, known);
-    return lightAlong(wayFrom(foot.onRoundSurface(), shine), source, foot, 0);
+    return lightAlong(rayFrom(foot.onRoundSurface(), shine), source, foot, 0);
 }
 
 void vn_castTracedShadow(const light &source, const vn_ShadowOrigin &foot, int known, vn_Shine &shine)

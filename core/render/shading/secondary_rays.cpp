@@ -53,7 +53,7 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
                 !vn_shines(*source, lit, shine))
                 continue;
             owners[rays.count] = i;
-            const VN_Ray ray = vn_firstWay(vn_shadowOriginOf(lit), shine);
+            const VN_Ray ray = vn_firstShadowRay(vn_shadowOriginOf(lit), shine);
             rays.add(ray.origin, ray.direction, ray.t, at.surface.triangle);
         }
 

@@ -102,7 +102,7 @@ struct vn_ShadowOrigin {
     }
 };
 vn_ShadowOrigin vn_shadowOriginOf(const vn_LitPoint &lit);
-VN_Ray vn_firstWay(const vn_ShadowOrigin &foot, const vn_Shine &shine);
+VN_Ray vn_firstShadowRay(const vn_ShadowOrigin &foot, const vn_Shine &shine);
 
 // Reduce the light that arrives by its shadow: by obstacles on the way, or by the light's shadow map at a point. `known`
 // is 1 + vn_Obstacle if the obstacle of the first ray has been found already, else 0

@@ -45,18 +45,18 @@ struct MapRow {
             direction[1][i] = y / size;
             direction[2][i] = z / size;
         }
-        nearest.assign(padded, nothing);
-        second.assign(padded, nothing);
+        nearest.assign(padded, emptyDepth);
+        second.assign(padded, emptyDepth);
     }
 
     float depth(int i) const
     {
-        const bool alone = second[i] == nothing || second[i] == nearest[i];
+        const bool alone = second[i] == emptyDepth || second[i] == nearest[i];
         const float between = nearest[i] + (second[i] - nearest[i]) / 2 + 0.0001f;
-        return (alone ? nothing : between) * direction[2][i];
+        return (alone ? emptyDepth : between) * direction[2][i];
     }
 
-    static constexpr float nothing = 100000;
+    static constexpr float emptyDepth = 100000;
     int padded;
     std::vector<float> direction[3], nearest, second;
 };

@@ -70,7 +70,7 @@ class vn_SurfaceBundle
         vn_ShineOf<VN_Vectors> shine;
         VN_Ints isReached;
         VN_Ints isGrazing; // vn_grazes
-        VN_Vectors wayTo;  // direction and length of vn_firstWay
+        VN_Vectors wayTo;  // direction and length of vn_firstShadowRay
         VN_Floats wayLength;
 
         // The reflections

@@ -323,7 +323,7 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
         return;
 
     VN_RGBAI colour = {};
-    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, 0, nullptr, nullptr);
+    vn_BlookUp(u, v, &texture, texture.interpolate, &colour);
     blend(surface.work, texture, colour);
 }
 

@@ -237,7 +237,7 @@ static void chooseTracks(VN_HierAnim *anim, bool isFiltered)
 
 static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
-    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index);
 }
 
 static void dropAnimation(VN_ElemDict *dict, const __VN_Elem *file)

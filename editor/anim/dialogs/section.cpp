@@ -229,7 +229,7 @@ static void apply(__VN_Dialog *dialog, fcurve *fcv)
         drawPreview(dialog);
     }
     if (__VN_Grafport *view = mode != COPY ? VN_windowCamActive(VN_VIEW_FCURVES) : nullptr)
-        VN_autozoom(VN_scngl, view, 0, 1, 1);
+        VN_autozoom(VN_scngl, view);
     vn_showCurves();
 }
 

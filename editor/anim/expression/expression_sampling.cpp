@@ -38,7 +38,7 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
         const float time = VN_frameToSec(frame);
         const TemporaryValue now(VN_frameCurrent, frame);
         if (evaluates)
-            VN_sceneUpdateItems(time, 1, nullptr, 0);
+            VN_sceneUpdateItems(time);
         float value = 0;
         VN_exprErrors error = VN_EXPRERR_NONE;
         VN_expressionEvaluate(expression, data, frame - start, frame, time, &value, &error);

@@ -228,7 +228,7 @@ int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textli
 
 void vn_dbShowUsers(VN_DbPane &pane)
 {
-    pane.tell(VN_dbMWhoUses(pane.db, pane.dict, pane.list(), pane.rows, 1));
+    pane.tell(VN_dbMWhoUses(pane.db, pane.dict, pane.list(), pane.rows));
 }
 
 // ---- Changes

@@ -152,7 +152,7 @@ void Exchange::transfer(bool copies)
     lock.end();
     if (code == VN_DBM_MOVE_STILL_USED) {
         VN_dbMListElems(left.dict, &users.list, VN_DBM_ALL_STILL_USED, left.list()->name, "Move");
-        vn_dbMRequest(code, 0, 0, nullptr);
+        vn_dbMRequest(code);
     }
     left.show(true, true);
     right.show(true, true);

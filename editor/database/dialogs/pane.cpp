@@ -385,7 +385,7 @@ bool VN_DbPane::providesDatabase(const string &path, VN_DbInfo **database) const
     root = root.c_str(); // cut off the chapter that the path goes into
     const string name = fs::path(root).filename();
     const bool isForList = vn_dbCanBeListed(name.c_str(), root.c_str()); // otherwise only for this session
-    if (isForList && VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE, 0, 0, 0) != 0)
+    if (isForList && VN_dbMRequest2(VN_DBM_ASK_LIST_DATABASE) != 0)
         return false;
 
     *database = VN_dbDirAddDatabase(&VN_dbdir, strdup(name.c_str()), strdup(root.c_str()));
@@ -540,7 +540,7 @@ bool VN_DbPane::mayReplace(const string &path) const
     if (const string news = vn_savedMeanwhile(path); !news.empty())
         return vn_dialogAskLoss(path.substr(path.rfind('/') + 1).c_str(), news.c_str(), "Overwrite?", "Yes",
                                 "No") == 0;
-    return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_FILE, 0, 0, 0) == 0;
+    return VN_dbMRequest2(VN_DBM_ASK_OVERWRITE_FILE) == 0;
 }
 
 VN_DbStep VN_DbPane::choose(int element)

@@ -71,7 +71,7 @@ static void selectOnlyLoaded(const std::set<const __VN_GrafNode *> &selectedBefo
 static void loadChosen(VN_ElemDict *dict, int chapter, bool latestVersions, bool filter)
 {
     const bool isOpen = VN_elemlistCountValidElems(&dict->chapters[chapters::models]) > 0;
-    VN_elemdictAddSelElemsFromDb(dict, &VN_dbed, 0);
+    VN_elemdictAddSelElemsFromDb(dict, &VN_dbed);
     VN_elemdictMoveElemsFromOutsideChapter(dict);
     if (chapter == chapters::structKeys || chapter == chapters::animation) {
         VN_dbLoadHierAnimFromDict(dict, chapter, filter);

@@ -255,7 +255,7 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
 }
 
 // Returns what VN_dialogSaveElement does
-static int askForName(const char *title, vn_AskedName *asked, bool several, bool canMove)
+static int askForName(const char *title, vn_AskedName *asked, bool several = false, bool canMove = false)
 {
     using enum dialogs::save::Item;
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
@@ -312,7 +312,7 @@ static int askForName(const char *title, vn_AskedName *asked, bool several, bool
 
 bool vn_dialogSaveName(const char *title, vn_AskedName *name)
 {
-    return askForName(title, name, false, false) == 1;
+    return askForName(title, name) == 1;
 }
 
 int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem, bool several)
@@ -325,7 +325,7 @@ int vn_dialogSaveElementAnywhere(VN_ElemDict *dict, int chapter, __VN_Elem *elem
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several)
 {
     return vn_askForSaveName(dict, db, chapter, elem, [=](const char *title, vn_AskedName *name) {
-        return askForName(title, name, several, false);
+        return askForName(title, name, several);
     });
 }
 

@@ -210,7 +210,7 @@ static bool hasKeyedSon(const __VN_Model *model)
     return false;
 }
 
-static void removeKeysOfPlace(__VN_Model *model)
+static void removeKeysOfPosition(__VN_Model *model)
 {
     for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})
         vn_edFcvRemove(model, chapters::models, VN_RELGR_TRANSFO, attribute, attribute);
@@ -245,9 +245,9 @@ static Pose keepPose(__VN_GrafNode *envelopeNode, const __VN_Model *skeleton)
                 : VN_dialogRequest2(what, why, "", "Cancel", "Continue");
         if (answer < FREEZE)
             return answer == 1 ? Pose::GOES_ALONG : Pose::GIVEN_UP;
-        removeKeysOfPlace(envelope);
+        removeKeysOfPosition(envelope);
     }
-    return vn_freezePlace(envelopeNode) ? Pose::FROZEN : Pose::GIVEN_UP;
+    return vn_freezeTransformation(envelopeNode) ? Pose::FROZEN : Pose::GIVEN_UP;
 }
 
 // A rigid envelope moves its parts as wholes, but not its topmost model.

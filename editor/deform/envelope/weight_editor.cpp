@@ -351,11 +351,13 @@ void vn_dialogEnvWeight()
         bool isAccepted, isChanged;
         {
             const TemporaryValue isShown(VN_mdlDragPoint, 1);
-            WeightEditor editor(dialog, skins);
-            isAccepted = editor.run();
-            isChanged = editor.hasChanged();
+            {
+                WeightEditor editor(dialog, skins);
+                isAccepted = editor.run();
+                isChanged = editor.hasChanged();
+            }
+            VN_dialogClose(dialog);
         }
-        VN_dialogClose(dialog);
         VN_mdlGrafnode = nullptr;
 
         if (isChanged)

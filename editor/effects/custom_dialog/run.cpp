@@ -313,7 +313,7 @@ class EffectDialog
         std::string path;
         if (shader) {
             const std::unique_ptr<char, void (*)(void *)> chosen(
-                VN_dialogGetIconFileName(suffix, "", "Custom Browser", 0), free);
+                VN_dialogGetIconFileName(suffix, "", "Custom Browser"), free);
             path = chosen ? chosen.get() : "";
         } else {
             const char *wanted = *suffix == '.' ? suffix + 1 : suffix;

@@ -80,7 +80,7 @@ void VN_cusActivateEffect(int on)
 {
     if (custom_effect_list_struct *effect = selectedEffect()) {
         effect->active = on;
-        VN_fastSetDirty(nullptr, -1, 1);
+        VN_fastSetDirty();
         VN_sceneRefresh();
         VN_displayStatus(on ? "Effect re-attached." : "Effect detached.");
     }

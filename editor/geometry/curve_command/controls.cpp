@@ -208,25 +208,27 @@ void vn_dialogCurveControls()
     if (!dialog)
         return;
 
-    const TemporaryValue edges(VN_shwEdg, 1);
     ControlsDialog asked = {.model = model, .dialog = dialog, .controls = {}};
     if (const auto *srf = static_cast<const VN_NurbsSrf *>(model->definition);
         model->type == VN_MODELTYPE_NURBS_SURFACE && (srf->noTrims || srf->noProjs))
         displayStatusWarning("Surfaces with trims can't be opened or closed.");
-    asked.show();
-    running = &asked;
-    for (const int item : {SHIFT_U, SHIFT_V})
-        dialog->items[item - 1].refresh = showRunning;
-    dialog->ownWindow = 1;
-    VN_dialogDraw(dialog);
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
-        asked.click(item);
-    asked.takeShifts();
-    for (const int shift : {SHIFT_U, SHIFT_V})
-        dialog->items[shift - 1].refresh = nullptr;
-    running = nullptr;
-    VN_dialogClose(dialog);
+    {
+        const TemporaryValue edges(VN_shwEdg, 1);
+        asked.show();
+        running = &asked;
+        for (const int shift : {SHIFT_U, SHIFT_V})
+            dialog->items[shift - 1].refresh = showRunning;
+        dialog->ownWindow = 1;
+        VN_dialogDraw(dialog);
+        while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
+            asked.click(item);
+        asked.takeShifts();
+        for (const int shift : {SHIFT_U, SHIFT_V})
+            dialog->items[shift - 1].refresh = nullptr;
+        running = nullptr;
+        VN_dialogClose(dialog);
+    }
 
     asked.preview.restore();
     if (item == OK) {

@@ -119,7 +119,7 @@ static void cutSpline(__VN_Model *model, const VN_Event *event, int key)
         return;
     }
     VN_Vector position = view->camera->interest;
-    if (VN_screenToWorld(view, event->x, event->y, &position, 0, 0) != 0)
+    if (VN_screenToWorld(view, event->x, event->y, &position) != 0)
         return;
     float toModel[4][4];
     vn_intoPlacement(model->gmat, toModel);

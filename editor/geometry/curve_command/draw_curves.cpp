@@ -131,21 +131,21 @@ static double toleranceOf(const __VN_Grafport *view)
     return tan(double(camera.fov) / 2) * 2 * double(length(camera.position - camera.interest)) * 4 / height;
 }
 
-// Calls add(place) for each new place of the pointer, in the world, until the buttons are released.
+// Calls add(position) for each new position of the pointer, in the world, until the buttons are released.
 static void followPointer(VN_Event *event, const std::function<void(const VN_Vector &position)> &add)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     VN_Vector position = view->camera->interest, last;
     VN_getVisiblePlane(view->camera, &position);
-    if (VN_screenToWorld(view, event->x, event->y, &position, 0, 0) != 0)
+    if (VN_screenToWorld(view, event->x, event->y, &position) != 0)
         return;
     add(last = position);
     vn_refreshDragged(VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
-    const double samePlace = std::min(0.01, toleranceOf(view) / 8); // half a pixel, or less
+    const double tolerance = std::min(0.01, toleranceOf(view) / 8); // half a pixel, or less
     while (vn_heldButtons().any()) {
         int x, y;
         VN_getMouse(&x, &y);
-        if (VN_screenToWorld(view, x, y, &position, 0, 0) != 0 || length(position - last) <= samePlace) {
+        if (VN_screenToWorld(view, x, y, &position) != 0 || length(position - last) <= tolerance) {
             irix::pause(0.001); // short, as each place of a quick stroke counts
             continue;
         }

@@ -199,7 +199,7 @@ void Skin::forgetDeleted()
 void Skin::select() const
 {
     VN_GrafList *list = vn_currentGrafList();
-    VN_clearSelection(nullptr);
+    VN_clearSelection();
     VN_graflistSetMultiSelection(list, 1);
     for (__VN_GrafNode *section : sections)
         VN_selectGrafnode(list, section, VN_SELECT_NODE);
@@ -248,7 +248,7 @@ bool Skin::build()
             VN_createSkinFromNurbs(models.data(), &made, data);
         }
     }
-    VN_clearSelection(nullptr);
+    VN_clearSelection();
     VN_graflistSetMultiSelection(vn_currentGrafList(), 0);
     if (made) {
         vn_addNewModel(made);
@@ -278,7 +278,7 @@ int vn_doSkin(VN_Event *event)
     const bool isEscape = event->type != VN_EVENT_VIEW;
     if (isEscape && skin->sections.size() < 2) {
         skin.reset();
-        VN_clearSelection(nullptr);
+        VN_clearSelection();
         return 0;
     }
     if (isEscape || event->code == gl::RIGHTMOUSE) {

@@ -30,7 +30,7 @@
 #include "editor/view/view.h"
 #include "platform/gl/gl.h"
 
-static constexpr float nothing = 0.0001f; // lengths below this count as 0
+static constexpr float leastLength = 0.0001f; // lengths below this count as 0
 static constexpr int withMarks = VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
 static void refresh()
@@ -83,11 +83,11 @@ bool vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *position)
     if (position) {
         const float before = length(*position - a), behind = length(b - *position);
         const float rounding = 1e-6f * (length(a) + length(b)); // in large models, and far from the origin
-        if (std::fabs(before + behind - edgeLength) > nothing + rounding)
+        if (std::fabs(before + behind - edgeLength) > leastLength + rounding)
             return false; // not on the edge
-        fraction = std::min(before, behind) < nothing ? 0 : before / edgeLength;
+        fraction = std::min(before, behind) < leastLength ? 0 : before / edgeLength;
     }
-    if (edgeLength < nothing || fraction == 0)
+    if (edgeLength < leastLength || fraction == 0)
         return refuse("You can not have two vertices at the same position.");
 
     changeAll(node, [&](VN_Mesh *mesh) {
@@ -177,8 +177,8 @@ bool vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN
 
 // Gets the place on the line through an edge that is nearest to the line of sight through a pixel. Returns false if the
 // two are parallel.
-static bool placeUnderPointer(__VN_Grafport *view, const __VN_Model *model, int x, int y, const VN_Vector &a,
-                              const VN_Vector &b, VN_Vector *position)
+static bool positionUnderPointer(__VN_Grafport *view, const __VN_Model *model, int x, int y,
+                                 const VN_Vector &a, const VN_Vector &b, VN_Vector *position)
 {
     VN_Vector near, far;
     const int sight = gl::genobj();
@@ -196,11 +196,11 @@ static bool placeUnderPointer(__VN_Grafport *view, const __VN_Model *model, int 
     VN_vectorMultiplyMatrix(&far, inverse, &far, 1);
 
     const VN_Dvector along = toDouble(b) - toDouble(a), ray = toDouble(far) - toDouble(near);
-    const VN_Dvector apart = toDouble(near) - toDouble(a);
+    const VN_Dvector offset = toDouble(near) - toDouble(a);
     const double d = dot(along, along), e = dot(along, ray), f = dot(ray, ray), det = d * f - e * e;
     if (!(det > 1e-12 * d * f))
         return false;
-    *position = toFloat(toDouble(a) + along * ((dot(along, apart) * f - dot(ray, apart) * e) / det));
+    *position = toFloat(toDouble(a) + along * ((dot(along, offset) * f - dot(ray, offset) * e) / det));
     return true;
 }
 
@@ -241,8 +241,8 @@ void VN_addVrtToMesh(__VN_Grafport *view, int x, int y, int middle)
     const VN_Mesh *mesh = shownMesh(node);
     const VN_Edge &ends = vn_meshEdge(mesh, edge);
     VN_Vector position;
-    if (placeUnderPointer(view, vn_modelOf(node), x, y, mesh->vertices[ends.vertex1].position,
-                          mesh->vertices[ends.vertex2].position, &position))
+    if (positionUnderPointer(view, vn_modelOf(node), x, y, mesh->vertices[ends.vertex1].position,
+                             mesh->vertices[ends.vertex2].position, &position))
         vn_modelSplitEdge(node, edge, &position);
 }
 
@@ -420,7 +420,7 @@ static bool closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode 
 {
     VN_Vector position = view->camera->interest;
     float inverse[4][4];
-    VN_screenToWorld(view, event->x, event->y, &position, 0, 0);
+    VN_screenToWorld(view, event->x, event->y, &position);
     if (vn_placementInverse(vn_modelOf(node)->gmat, inverse))
         VN_vectorMultiplyMatrix(&position, inverse, &position, 1);
     if (!vn_modelAddPolygon(node, vertices, &position))

@@ -279,7 +279,7 @@ void TARN_t2dAutoAssign()
     if (withTexture) {
         separateMaterial(model);
         VN_t2dSetDefaultMethod(VN_T2D_UV);
-        VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+        VN_txt2dDialog(0);
         VN_t2dSetDefaultMethod(VN_T2D_XY);
         VN_textureSetLocal();
         vn_markCommand("use local textures", true);

@@ -100,7 +100,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
         return false;
     std::vector<int32_t> numbers;
     if (vn_modelIsSkin(model))
-        numbers = vn_numbersByPlace({nullptr, 0}, model->data[0], model->type, fresh->data[0], type);
+        numbers = vn_numbersByPosition({nullptr, 0}, model->data[0], model->type, fresh->data[0], type);
 
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     if (model->klusters)
@@ -190,7 +190,7 @@ static vn_MeshPtr trianglesOf(VN_Mesh *mesh, const VN_Mesh *first)
     if (triangles && isLater)
         placePoints(triangles.get(), first);
     if (triangles)
-        VN_meshTriangulate(triangles.get(), 0);
+        VN_meshTriangulate(triangles.get());
     if (triangles && isLater)
         placePoints(triangles.get(), mesh);
     return triangles;

@@ -33,7 +33,7 @@
 #include "editor/ui/dialog/run_dialog.h"
 #include "editor/ui/module.h"
 
-static constexpr float samePlace = 0.0001f;
+static constexpr float tolerance = 0.0001f;
 
 // Replaces the mesh of a model by the cut one. Clusters and the like keep the points that still exist.
 static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
@@ -41,7 +41,7 @@ static void takeCutMesh(__VN_Model *model, const vn_MeshPtr &made)
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     const vn_FreeIndexTables tables;
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
-    vn_followVertices(vn_verticesOf(mesh), made.get(), samePlace);
+    vn_followVertices(vn_verticesOf(mesh), made.get(), tolerance);
     VN_modelDeleteDefinition(model, 1);
     std::swap(*mesh, *made);
     vn_meshChanged(mesh);
@@ -219,8 +219,8 @@ static std::vector<OnEdge> undeform(VN_Mesh *made, const std::vector<Deformed> &
         const Deformed *nearest = nullptr;
         float reach = FLT_MAX;
         const auto look = [&](const Deformed &point) {
-            if (const float apart = length(point.shown - at); apart < reach) {
-                reach = apart;
+            if (const float distance = length(point.shown - at); distance < reach) {
+                reach = distance;
                 nearest = &point;
             }
         };

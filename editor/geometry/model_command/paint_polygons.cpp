@@ -76,7 +76,7 @@ static PickedPolygon polygonAt(__VN_Grafport *view, int x, int y)
     const VN_Camera &camera = *view->camera;
     const bool isPerspective = camera.viewType == VN_VIEW_PERSPECTIVE;
     VN_Vector under = camera.interest;
-    VN_screenToWorld(view, x, y, &under, 0, 0);
+    VN_screenToWorld(view, x, y, &under);
     const VN_Vector ray = isPerspective ? under - camera.position : camera.interest - camera.position;
     const VN_Vector eye = isPerspective ? camera.position : under - ray;
 

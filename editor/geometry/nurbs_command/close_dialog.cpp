@@ -232,23 +232,25 @@ static bool askHowToClose(__VN_Model *model, int number)
     if (!dialog)
         return false;
     CloseDialog asked = {.model = model, .how = {}, .dialog = dialog};
-    const TemporaryValue edges(VN_shwEdg, 1);
-    running = &asked;
-    asked.begin();
-    for (const int text : {LAST, MIDDLE, FIRST})
-        dialog->items[text - 1].refresh = showRunning;
-    dialog->ownWindow = 1;
-    VN_dialogDraw(dialog);
-    asked.show();
-
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
-        if (asked.choose(item))
-            asked.show();
-    for (const int text : {LAST, MIDDLE, FIRST})
-        dialog->items[text - 1].refresh = nullptr;
-    VN_dialogClose(dialog);
-    running = nullptr;
+    {
+        const TemporaryValue edges(VN_shwEdg, 1);
+        running = &asked;
+        asked.begin();
+        for (const int text : {LAST, MIDDLE, FIRST})
+            dialog->items[text - 1].refresh = showRunning;
+        dialog->ownWindow = 1;
+        VN_dialogDraw(dialog);
+        asked.show();
+
+        while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)
+            if (asked.choose(item))
+                asked.show();
+        for (const int text : {LAST, MIDDLE, FIRST})
+            dialog->items[text - 1].refresh = nullptr;
+        VN_dialogClose(dialog);
+        running = nullptr;
+    }
     asked.preview.restore();
     if (item == OK)
         closeAll(model, asked.how);

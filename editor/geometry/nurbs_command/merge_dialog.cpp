@@ -300,8 +300,8 @@ static void turnToFit(const VN_NurbsSrf &first, VN_NurbsSrf *second)
             least = std::min(least, distanceFrom(double(i) / steps, isTurned));
         return least;
     };
-    constexpr double clearly = 0.9999; // if both ways are about equally good, nothing is reversed
-    if (distance(true) < clearly * distance(false))
+    constexpr double clearlyShorter = 0.9999; // if both ways are about equally good, nothing is reversed
+    if (distance(true) < clearlyShorter * distance(false))
         VN_nurbsSrfInverse(second, 0, 1);
 }
 

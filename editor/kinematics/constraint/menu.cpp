@@ -60,10 +60,10 @@ void vn_constraintClick(VN_Event *event)
 {
     switch (vn_actorConstraintId) {
     case VN_REL_TWO_POINT_CONSTRAINT:
-        VN_motionSelect2PntsConstr(event, 0);
+        VN_motionSelect2PntsConstr(event);
         return vn_endMode();
     case VN_REL_THREE_POINT_CONSTRAINT:
-        VN_motionSelect3PntsConstr(event, 0);
+        VN_motionSelect3PntsConstr(event);
         return vn_endMode();
     default:
         VN_motionSelectConstraint(event, vn_actorConstraintId);

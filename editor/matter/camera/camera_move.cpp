@@ -115,7 +115,7 @@ static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
 
 // Returns whether the curves of the element are positions in the world. Those of joints and effectors are, even below a
 // parent.
-static bool holdsPlace(VN_ChapKind kind, const __VN_Elem *elem)
+static bool holdsPosition(VN_ChapKind kind, const __VN_Elem *elem)
 {
     if (kind == VN_CHAP_MODELS) {
         const __VN_Model *model = vn_modelOf(elem);
@@ -145,7 +145,7 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
     const float offsets[] = {delta->x, delta->y, delta->z};
 
     for (__VN_Elem *elem : vn_liveElements(list)) {
-        if (!holdsPlace(kind, elem))
+        if (!holdsPosition(kind, elem))
             continue;
         fcurve *curve = VN_edFindFcv(elem, group, attribute);
         for (; curve; curve = VN_edFindNextFcv(elem, group, attribute)) {
@@ -160,10 +160,10 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
 namespace
 {
 // The positions of models and lights before the movement
-class FormerPlaces
+class FormerPositions
 {
   public:
-    explicit FormerPlaces(VN_GrafList *list)
+    explicit FormerPositions(VN_GrafList *list)
     {
         for (__VN_GrafNode *node : vn_nodes(list))
             if (isPlaced(node))
@@ -255,7 +255,7 @@ void VN_camAndScnToOrigin()
         return;
 
     const VN_Vector delta = -camera->position;
-    const FormerPlaces places(list);
+    const FormerPositions places(list);
     const FormerGoals goals(list);
     vn_MoveFrames frames(vn_MoveFrames::MOVE);
     for (__VN_GrafNode *node : vn_nodes(list))

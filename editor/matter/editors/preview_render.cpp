@@ -18,7 +18,7 @@ void vn_renderEdited(const VN_PreviewStructure &what)
         const TemporaryValue edited(VN_prevStruct, what);
         VN_mentalPreview(2);
     } else {
-        vn_frameRender(0, nullptr);
+        vn_frameRender(0);
     }
     {
         const vn_UseRgbMode inRgb; // the dialog uses RGB mode, which the renderer has left

@@ -114,7 +114,7 @@ vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *owner, const 
     : dialog(shown), follower(shown, changed), model(owner), surface(owner),
       frame(std::max(VN_frameCurrent, 1))
 {
-    view = vn_cropViewMake(placeOfView());
+    view = vn_cropViewMake(areaOfView());
     view->material = material;
     VN_setStateGhost(dialog, CURRENT, 1);
     VN_setStateGhost(dialog, METHOD, !model);
@@ -128,7 +128,7 @@ vn_Texture2DPage::~vn_Texture2DPage()
     vn_cropViewFree(view);
 }
 
-VN_Irect vn_Texture2DPage::placeOfView() const
+VN_Irect vn_Texture2DPage::areaOfView() const
 {
     const VN_Scroll *area = vn_dialogItem(dialog, AREA);
     const int x = dialog->x1 - 1, y = dialog->y1 - 1;
@@ -138,9 +138,9 @@ VN_Irect vn_Texture2DPage::placeOfView() const
 int vn_Texture2DPage::changed(__VN_Dialog *)
 {
     if (open && open->work) {
-        const VN_Irect area = open->placeOfView();
+        const VN_Irect area = open->areaOfView();
         if (area.xmax - area.xmin + 1 != open->view->viewWidth) // the fonts of the screen have changed
-            vn_cropPlace(open->view, area);
+            vn_cropMoveTo(open->view, area);
         open->store();
         open->draw();
     }
@@ -230,7 +230,7 @@ void vn_Texture2DPage::grey()
     for (const int item : {MASKING, EFFECTS_FOLLOW})
         VN_setPopMenuGhost(dialog, item, ALPHA, hasNoAlpha);
     VN_setPopMenuGhost(dialog, METHOD, VN_T2D_UV,
-                       mesh && work->method != VN_T2D_UV && !vn_meshHasTexturePlaces(mesh));
+                       mesh && work->method != VN_T2D_UV && !vn_meshHasTextureCoordinates(mesh));
     VN_setStateGhost(dialog, FIT, !mesh || reflects || work->method == VN_T2D_UV);
     for (const int item : cropItems)
         VN_setStateGhost(dialog, item, !isFound || viewMode != VN_CROPVIEW_WHOLE);
@@ -259,7 +259,7 @@ void vn_Texture2DPage::showShader()
 void vn_Texture2DPage::bindCrop(bool isDrawn)
 {
     const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
-    vn_bindCrop(view, work, dialog, isDrawn && vn_isOpen(dialog) && viewMode == VN_CROPVIEW_WHOLE, 0);
+    vn_bindCrop(view, work, dialog, isDrawn && vn_isOpen(dialog) && viewMode == VN_CROPVIEW_WHOLE);
 }
 
 // Shows the crop window in the fields. The texture counts its rows from above, the fields from below.

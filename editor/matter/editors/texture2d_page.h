@@ -42,7 +42,7 @@ class vn_Texture2DPage
     void bindCrop(bool isDrawn);
     void showShader();
     void drawTiles();
-    VN_Irect placeOfView() const; // in the window of the dialog
+    VN_Irect areaOfView() const; // in the window of the dialog
 
     void replace(__VN_LclMap *settings);
     void choosePicture(const std::string &chosen);

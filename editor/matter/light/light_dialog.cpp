@@ -100,7 +100,7 @@ static void greyRange(__VN_Dialog *dialog, int first, int last, bool isGreyed)
 
 static void grey(__VN_Dialog *dialog, const light &lig, bool isNew)
 {
-    const bool isSpot = lig.type == VN_LIGHT_SPOT, hasPlace = vn_lightHasPlace(&lig),
+    const bool isSpot = lig.type == VN_LIGHT_SPOT, hasPlace = vn_lightHasPosition(&lig),
                isArea = hasPlace && lig.area, hasShadow = lig.shadowType != VN_SHADOW_NONE,
                isFiltered = lig.shadowType == VN_SHADOW_FILTERED_MAP,
                hasMap = isFiltered || lig.shadowType == VN_SHADOW_MAP;

@@ -477,7 +477,7 @@ void vn_duplicateSelection(int polygons, int instance)
 void vn_duplicate()
 {
     const int target = VN_glbManip.target;
-    vn_duplicateSelection(target == VN_MANIP_POL || target == VN_MANIP_TAG, 0);
+    vn_duplicateSelection(target == VN_MANIP_POL || target == VN_MANIP_TAG);
 }
 
 void vn_duplicateRepeatedly(int instance)

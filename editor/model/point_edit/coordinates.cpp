@@ -41,6 +41,7 @@ struct Editor {
     void show();
     void apply();
     void step(int direction);
+    void run();
 };
 } // namespace
 
@@ -153,6 +154,27 @@ void Editor::step(int direction)
     vn_pickedPoint(point.node, point.number + (next - point.index) * (point.spline ? 3 : 1), &point);
 }
 
+void Editor::run()
+{
+    const TemporaryValue isShown(VN_mdlDragPoint, 1);
+    show();
+    VN_dialogDraw(dialog);
+
+    int item = 0;
+    while (item != OK && item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        if (item == OK || item == APPLY)
+            apply();
+        else if (item == NEXT || item == PREVIOUS)
+            step(item == NEXT ? 1 : -1);
+        else if (item == IN_MODEL || item == IN_WORLD)
+            inWorld = item == IN_WORLD;
+        else
+            continue;
+        show();
+    }
+}
+
 void vn_editPointCoordinates(VN_Event *event)
 {
     vn_PickedPoint picked;
@@ -168,28 +190,12 @@ void vn_editPointCoordinates(VN_Event *event)
     __VN_Dialog *dialog = VN_dialogOpen(DIALOG);
     if (!dialog)
         return;
-    const TemporaryValue isShown(VN_mdlDragPoint, 1);
     VN_mdlGrafnode = picked.node;
     picked.handle = 1;
     Editor editor = {dialog, picked};
     VN_setItemTitle(dialog, KIND, kindOf(picked));
     VN_setItemTitle(dialog, NAME, picked.model->name ? picked.model->name : "");
-    editor.show();
-    VN_dialogDraw(dialog);
-
-    int item = 0;
-    while (item != OK && item != CANCEL) {
-        item = VN_dialogGetEvent(dialog);
-        if (item == OK || item == APPLY)
-            editor.apply();
-        else if (item == NEXT || item == PREVIOUS)
-            editor.step(item == NEXT ? 1 : -1);
-        else if (item == IN_MODEL || item == IN_WORLD)
-            editor.inWorld = item == IN_WORLD;
-        else
-            continue;
-        editor.show();
-    }
+    editor.run();
     VN_dialogClose(dialog);
     vn_checkScene();
 }

@@ -48,7 +48,7 @@ VN_Vector vn_seenInPlane(__VN_Grafport *view, int x, int y, const __VN_Model *mo
     VN_vectorMultiplyMatrix(&position, model->gmat, &seen[0], 1);
     seen[1] = seen[0] + view->camera->interest - view->camera->position;
     for (VN_Vector &point : seen)
-        if (VN_screenToWorld(view, x, y, &point, 0, 0) != 0)
+        if (VN_screenToWorld(view, x, y, &point) != 0)
             return position - height * normal;
     float toModel[4][4];
     vn_intoPlacement(model->gmat, toModel);
@@ -198,7 +198,7 @@ void Drag::touch() const
 void Drag::step(int x, int y)
 {
     VN_Vector position = startInWorld;
-    if ((!magnet || !(magnet = snap(x, y, &position))) && VN_screenToWorld(view, x, y, &position, 0, 1) != 0)
+    if ((!magnet || !(magnet = snap(x, y, &position))) && VN_screenToWorld(view, x, y, &position) != 0)
         return;
     VN_vectorMultiplyMatrix(&position, toModel, &position, 1);
     if (plane.isOn)

@@ -54,9 +54,9 @@ static Where whereOf(const Click &click, bool isClosed)
                                                             : BEHIND;
 }
 
-static bool hit(const Click &click, int *part)
+static bool hit(const Click &click, int *number)
 {
-    return VN_graflistHitSelectionOnGrafNode(click.view, part, click.node);
+    return VN_graflistHitSelectionOnGrafNode(click.view, number, click.node);
 }
 
 // Shapes other than the current one have no position for a new point, so only models with a single shape can get one.
@@ -286,7 +286,7 @@ void vn_insertPoint(VN_Event *event)
 
     Click click = {event, view, list->lastSelected, model, view->camera->interest};
     VN_getVisiblePlane(view->camera, &click.position);
-    if (VN_screenToWorld(view, event->x, event->y, &click.position, 0, 0) != 0)
+    if (VN_screenToWorld(view, event->x, event->y, &click.position) != 0)
         return;
     float toModel[4][4];
     vn_intoPlacement(model->gmat, toModel);

@@ -98,7 +98,7 @@ void CameraDrag::show(VN_Vector offset)
 {
     moved = true;
     leftPlace |= offset.x != 0 || offset.y != 0 || offset.z != 0;
-    VN_fastSetDirty(view, -1, 1);
+    VN_fastSetDirty(view);
     if (constrains)
         VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &offset);
     VN_refreshAllControls();

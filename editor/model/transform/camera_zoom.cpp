@@ -44,7 +44,7 @@ static VN_Vector underPointer(__VN_Grafport *view)
 {
     VN_Vector point = view->camera->interest;
     const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
-    return VN_screenToWorld(view, x, y, &point, 0, 0) == 0 ? point : view->camera->interest;
+    return VN_screenToWorld(view, x, y, &point) == 0 ? point : view->camera->interest;
 }
 
 // Returns the factor by which the size changes, within its limits. A size beyond a limit already doesn't change.

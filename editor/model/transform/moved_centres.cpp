@@ -40,8 +40,8 @@ void vn_MovedCentres::add(__VN_Model *model, bool isSon)
         path = nullptr;
     if (!path && !keys.any())
         return;
-    const VN_Vector pathPlace = path ? path->trans : VN_Vector{};
-    if (!motions.try_emplace(model, Motion{keys, path, model->trans, pathPlace}).second)
+    const VN_Vector pathPosition = path ? path->trans : VN_Vector{};
+    if (!motions.try_emplace(model, Motion{keys, path, model->trans, pathPosition}).second)
         return; // already there as the son of another one
 
     if (path && !isSon) // else it is saved with its father
@@ -69,7 +69,7 @@ static void moveKeys(fcurve *curve, float by)
 }
 
 // Returns a way below one model as it is below another. Null: the world
-static VN_Vector wayBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector offset)
+static VN_Vector offsetBelow(const __VN_Model *to, const __VN_Model *from, VN_Vector offset)
 {
     if (from != to && from)
         offset = vn_alongRows(offset, from->gmat);
@@ -91,7 +91,7 @@ void vn_MovedCentres::takeKeysAlong()
         moveKeys(motion.keys.z, by.z);
         if (!motion.path)
             continue;
-        motion.pathPlace += wayBelow(motion.path->father, model->father, by);
-        VN_modelSetTranslation(motion.path, &motion.pathPlace, VN_SELECT_BRANCH, 0);
+        motion.pathPosition += offsetBelow(motion.path->father, model->father, by);
+        VN_modelSetTranslation(motion.path, &motion.pathPosition, VN_SELECT_BRANCH, 0);
     }
 }

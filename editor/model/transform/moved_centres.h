@@ -24,7 +24,7 @@ class vn_MovedCentres
     struct Motion {
         VN_PathAxes keys;
         __VN_Model *path;           // null: there is none, or it stays
-        VN_Vector position, pathPlace; // after the last step
+        VN_Vector position, pathPosition; // after the last step
     };
     std::unordered_map<__VN_Model *, Motion> motions;
 };

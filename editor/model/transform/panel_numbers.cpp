@@ -82,7 +82,7 @@ VN_Vector VN_displayModelTrans(__VN_Model *model, int show)
     const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
     return shown(surface ? surface->translation
                  : curve ? curve->translation
-                         : vn_modelShownPlace(model),
+                         : vn_modelShownPosition(model),
                  1, VN_CELL_TRANSLATE_X, show);
 }
 

@@ -45,7 +45,7 @@ static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const V
         VN_skeJointRotate(pass.view, model, &value, absolute);
     } else {
         if (model->type == VN_MODELTYPE_JOINT && absolute) {
-            vn_jointMoveTo(model, vn_shownPlaceInWorld(model, value));
+            vn_jointMoveTo(model, vn_shownPositionInWorld(model, value));
             pass.redrawsAll = true;
         }
         if (model->type == VN_MODELTYPE_JOINT || model->role == VN_ALGO_DYN_EFFECTOR)
@@ -53,7 +53,7 @@ static bool transformedInChain(ObjectTransform &pass, __VN_Model *model, const V
         if (model->role != VN_ALGO_EFFECTOR)
             return false;
         pass.constrains = true;
-        VN_skeEffectorTrans(model, absolute ? vn_shownPlaceInWorld(model, value) : value, absolute,
+        VN_skeEffectorTrans(model, absolute ? vn_shownPositionInWorld(model, value) : value, absolute,
                             pass.first);
     }
     VN_invKinGoalInvalidate(model);

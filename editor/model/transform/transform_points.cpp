@@ -83,7 +83,7 @@ static void setTranslation(float matrix[4][4], const VN_Vector &to)
     matrix[3][2] = to.z;
 }
 
-static VN_Vector wayInModel(const ObjectTransform &pass, const __VN_Model *model)
+static VN_Vector offsetInModel(const ObjectTransform &pass, const __VN_Model *model)
 {
     float directions[4][4], inverse[4][4];
     VN_matrixCopy(model->gmat, directions);
@@ -114,7 +114,7 @@ static PointChange changeOf(const ObjectTransform &pass, const __VN_Model *model
     } else {
         change.moves = true;
         if (!pass.absolute && !pass.typed) {
-            setTranslation(change.matrix, wayInModel(pass, model));
+            setTranslation(change.matrix, offsetInModel(pass, model));
         } else {
             change.typed = &pass;
             vn_matrixToShownAxes(model, change.toShown);
@@ -213,7 +213,7 @@ static void changeAround(const ObjectTransform &pass, const EditedModel &edited,
     } else if (pass.typed) {
         changeAroundTyped(pass, edited, geometry);
     } else {
-        tag.total += wayInModel(pass, model);
+        tag.total += offsetInModel(pass, model);
         VN_applyProportion(tag.proportion, model->type, geometry, {}, tag.total);
     }
     if (model->type == VN_MODELTYPE_MESH) {
@@ -262,7 +262,7 @@ static void changePoints(const ObjectTransform &pass, EditedModel &edited)
         changeTagged(geometry, model->type, changeOf(pass, model));
     vn_pointsMoved(geometry, model->type);
     if (pass.constrains && pass.kind == TRANSLATION && !toPlace && model->type == VN_MODELTYPE_SPLINE) {
-        const VN_Vector offset = wayInModel(pass, model);
+        const VN_Vector offset = offsetInModel(pass, model);
         VN_symmetrySplinePropagate(model, &offset);
     }
     VN_modelTouchGeometry(model);

@@ -90,9 +90,9 @@ static void stepsInPerspective(__VN_Grafport *view)
     const VN_Irect &area = view->viewport;
     const int x = (area.xmin + area.xmax) / 2, y = (area.ymin + area.ymax) / 2;
     VN_Vector middle = view->camera->interest, across = middle, up = middle;
-    const bool known = VN_screenToWorld(view, x, y, &middle, 0, 0) == 0 &&
-                       VN_screenToWorld(view, x + 1, y, &across, 0, 0) == 0 &&
-                       VN_screenToWorld(view, x, y + 1, &up, 0, 0) == 0;
+    const bool known = VN_screenToWorld(view, x, y, &middle) == 0 &&
+                       VN_screenToWorld(view, x + 1, y, &across) == 0 &&
+                       VN_screenToWorld(view, x, y + 1, &up) == 0;
     vn_transform.stepX = known ? across - middle : VN_Vector{};
     vn_transform.stepY = known ? up - middle : VN_Vector{};
 }

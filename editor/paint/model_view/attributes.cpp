@@ -31,16 +31,16 @@ static bool canChangeColours()
 template <class Change>
 static void forSelected(bool places, bool colours, const Change &change)
 {
-    VN_UndoList *ofPlaces = &vn_paintSession->clip->history, *ofColours = &vn_paintSession->modelHistory;
+    VN_UndoList *ofCoordinates = &vn_paintSession->clip->history, *ofColours = &vn_paintSession->modelHistory;
     if (places)
-        VN_startRemember(ofPlaces);
+        VN_startRemember(ofCoordinates);
     if (colours)
         VN_startRemember(ofColours);
     for (vn_ViewPoly &polygon : vn_viewpolys)
         if (polygon.isSelected && !polygon.vertices.empty())
             change(polygon);
     if (places)
-        VN_stopRemember(ofPlaces);
+        VN_stopRemember(ofCoordinates);
     if (colours)
         VN_stopRemember(ofColours);
     vn_paintOverlaysRedraw();
@@ -49,7 +49,7 @@ static void forSelected(bool places, bool colours, const Change &change)
 
 static void take(vn_ViewVertex *vertex, float u, float v)
 {
-    vn_rememberPlace(*vertex);
+    vn_rememberCoordinates(*vertex);
     vertex->u = u;
     vertex->v = v;
     vn_paintShowVertex(*vertex);
@@ -73,12 +73,12 @@ void vn_paintPolygonAttribCopy()
 
 bool vn_paintPolygonAttribCanPaste(bool places, bool colours)
 {
-    return !copied.polygon.vertices.empty() &&
-           ((places && copied.polygon.ownsPlaces) || (colours && copied.hasColours && canChangeColours()));
+    return !copied.polygon.vertices.empty() && ((places && copied.polygon.ownsCoordinates) ||
+                                                (colours && copied.hasColours && canChangeColours()));
 }
 
 // Returns the average coordinates of the copied polygon, for corners that it doesn't have.
-static std::pair<float, float> meanPlace()
+static std::pair<float, float> meanCoordinates()
 {
     float u = 0, v = 0;
     for (const vn_ViewVertex &vertex : copied.polygon.vertices) {
@@ -94,8 +94,8 @@ static void takeMaterial(vn_ViewPoly *polygon)
     if (polygon->material == copied.polygon.material)
         return;
     vn_rememberMaterial(*polygon);
-    if (!polygon->ownsPlaces)
-        vn_takeOwnPlaces(polygon);
+    if (!polygon->ownsCoordinates)
+        vn_takeOwnCoordinates(polygon);
     polygon->material = copied.polygon.material;
     vn_paintShowPolygon(*polygon);
 }
@@ -104,10 +104,10 @@ void vn_paintPolygonAttribPaste(bool places, bool colours)
 {
     if (!vn_paintPolygonAttribCanPaste(places, colours))
         return;
-    places = places && copied.polygon.ownsPlaces;
+    places = places && copied.polygon.ownsCoordinates;
     colours = colours && copied.hasColours && canChangeColours();
     const std::vector<vn_ViewVertex> &from = copied.polygon.vertices;
-    const auto [u, v] = meanPlace();
+    const auto [u, v] = meanCoordinates();
     forSelected(places, colours, [&](vn_ViewPoly &polygon) {
         if (places)
             takeMaterial(&polygon);
@@ -131,13 +131,13 @@ void vn_paintPolygonAttribPaste(bool places, bool colours)
 template <class Source>
 static void exchangeCorners(const Source &source)
 {
-    const bool places = vn_paintSession->pastesPlaces,
+    const bool places = vn_paintSession->pastesCoordinates,
                colours = vn_paintSession->pastesColours && canChangeColours();
     forSelected(places, colours, [&](vn_ViewPoly &polygon) {
         const std::vector<vn_ViewVertex> before = polygon.vertices;
         for (vn_ViewVertex &vertex : polygon.vertices) {
             const vn_ViewVertex &from = before[source(size_t(vertex.index), polygon) % before.size()];
-            if (places && polygon.ownsPlaces)
+            if (places && polygon.ownsCoordinates)
                 take(&vertex, from.u, from.v);
             if (colours && vn_showsVertexColours(polygon.material))
                 take(&vertex, from.colour);

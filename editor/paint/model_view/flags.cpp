@@ -64,10 +64,10 @@ static void passOver(int button, Touch touch)
 {
     inOneStep([&] {
         bool isAny = false;
-        vn_PointerWay way;
+        vn_PointerTrail trail;
         do {
             bool isNew = false;
-            for (const vn_PaintHit &hit : way.next())
+            for (const vn_PaintHit &hit : trail.next())
                 isNew |= hit.polygon && touch(hit);
             if (isNew)
                 show();

@@ -75,7 +75,7 @@ class Frame
 
 static bool takesHandles(const vn_ViewPoly &polygon)
 {
-    return polygon.isSelected && polygon.ownsPlaces && vn_paintPolygonShowsClip(polygon);
+    return polygon.isSelected && polygon.ownsCoordinates && vn_paintPolygonShowsClip(polygon);
 }
 
 template <class Visit>
@@ -168,7 +168,7 @@ void vn_paintUVOutlinesDraw()
     if (!hasPlaces())
         return;
 
-    vn_refreshPlaces();
+    vn_refreshCoordinates();
     const Frame frame;
     vn_paintDrawMode(VN_PAINT_DRAW_OVERLAY);
     for (const vn_ViewPoly &polygon : vn_viewpolys) {
@@ -176,8 +176,8 @@ void vn_paintUVOutlinesDraw()
             continue;
         std::vector<Point> corners;
         for (const vn_ViewVertex &vertex : polygon.vertices)
-            corners.push_back(onScreen(polygon.ownsPlaces ? frame.toPicture({vertex.u, vertex.v})
-                                                          : frame.ofProjection({vertex.u, vertex.v})));
+            corners.push_back(onScreen(polygon.ownsCoordinates ? frame.toPicture({vertex.u, vertex.v})
+                                                               : frame.ofProjection({vertex.u, vertex.v})));
         drawLoops(polygon, corners);
         if (takesHandles(polygon))
             for (size_t i = 0; i < corners.size(); ++i)
@@ -312,7 +312,7 @@ class HandleMove
         if (!std::exchange(hasMoved, true)) {
             VN_startRemember(&vn_paintSession->clip->history);
             for (const vn_ViewVertex *vertex : vertices)
-                vn_rememberPlace(*vertex);
+                vn_rememberCoordinates(*vertex);
             VN_stopRemember(&vn_paintSession->clip->history);
         }
         for (size_t i = 0; i < vertices.size(); ++i) {

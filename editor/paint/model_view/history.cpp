@@ -20,7 +20,7 @@ static vn_ViewPoly &polygonAt(int index)
     return vn_viewpolys[size_t(index)];
 }
 
-void vn_rememberPlace(const vn_ViewVertex &vertex)
+void vn_rememberCoordinates(const vn_ViewVertex &vertex)
 {
     remember(&vn_paintSession->clip->history,
              [polygon = vertex.polygon, index = vertex.index, u = vertex.u, v = vertex.v]() mutable {

@@ -33,7 +33,8 @@ class vn_InModelView
     const int before;
 };
 
-const float (*vn_modelPlace(const __VN_Model *model))[4]; // matrix from the model's geometry to the world
+const float (
+    *vn_paintedModelMatrix(const __VN_Model *model))[4]; // matrix from the model's geometry to the world
 
 // Visits the meshes of all the model's shapes. They share polygons and corners, but their points can differ.
 void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit);
@@ -43,16 +44,16 @@ void vn_paintShowVertex(const vn_ViewVertex &vertex); // texture coordinates and
 void vn_paintShowPolygon(const vn_ViewPoly &polygon); // material
 void vn_paintSetShading(int material, int model);     // VN_ShadingModel
 
-void vn_refreshPlaces();                     // reads coordinates again after another clip is shown
-void vn_takeOwnPlaces(vn_ViewPoly *polygon); // the mesh's coordinates, not those of a projection
-bool vn_showsVertexColours(int material);    // number of a material of the model
-int vn_formerShading(int material);          // of a material, before the session
+void vn_refreshCoordinates();                     // reads coordinates again after another clip is shown
+void vn_takeOwnCoordinates(vn_ViewPoly *polygon); // the mesh's coordinates, not those of a projection
+bool vn_showsVertexColours(int material);         // number of a material of the model
+int vn_formerShading(int material);               // of a material, before the session
 
 // Finds what the pointer passes over, without gaps between two of its positions.
-class vn_PointerWay
+class vn_PointerTrail
 {
   public:
-    vn_PointerWay();
+    vn_PointerTrail();
     std::vector<vn_PaintHit> next(); // everything since the last call
 
   private:
@@ -66,7 +67,7 @@ std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoinci
 
 // Save the state for undo, before a change. Texture coordinates and materials are saved with the clip's picture,
 // everything else with the polygons. A step of that history must be open.
-void vn_rememberPlace(const vn_ViewVertex &vertex);
+void vn_rememberCoordinates(const vn_ViewVertex &vertex);
 void vn_rememberMaterial(const vn_ViewPoly &polygon);
 void vn_rememberColour(const vn_ViewVertex &vertex);
 void vn_rememberTag(const vn_ViewVertex &vertex);

@@ -74,7 +74,7 @@ class PixelRays
         gl::getsize(&width, &height);
         VN_camMat(&vn_modelView.camera, axes);
         std::copy_n(vn_modelView.camera.frustum, 5, frustum);
-        vn_intoPlacement(vn_modelPlace(model), toModel);
+        vn_intoPlacement(vn_paintedModelMatrix(model), toModel);
     }
 
     bool holds(int x, int y) const
@@ -247,16 +247,16 @@ vn_PaintHit vn_polygonRayDetect(int x, int y)
 
     hit.isHit = true;
     hit.point = ray.from + distance * ray.along;
-    VN_vectorMultiplyMatrix(&hit.point, vn_modelPlace(model), &hit.point, 1);
+    VN_vectorMultiplyMatrix(&hit.point, vn_paintedModelMatrix(model), &hit.point, 1);
     findPixel(&hit, rays, x, y, *model, *triangle, weights);
     if (!vn_viewpolys.empty())
         findPolygon(&hit, *static_cast<const VN_Mesh *>(model->definition), *triangle, weights);
     return hit;
 }
 
-vn_PointerWay::vn_PointerWay() : x(gl::getvaluator(VN_coordx)), y(gl::getvaluator(VN_coordy)) {}
+vn_PointerTrail::vn_PointerTrail() : x(gl::getvaluator(VN_coordx)), y(gl::getvaluator(VN_coordy)) {}
 
-std::vector<vn_PaintHit> vn_PointerWay::next()
+std::vector<vn_PaintHit> vn_PointerTrail::next()
 {
     constexpr int GAP = 3; // screen pixels
 

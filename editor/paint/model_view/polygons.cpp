@@ -184,7 +184,7 @@ static void readPlaces(const VN_Mesh &mesh)
                         .first;
         const float *coordinates = known->second.get();
         const VN_Polygon &corners = mesh.polygons[polygon.index];
-        polygon.ownsPlaces = !coordinates;
+        polygon.ownsCoordinates = !coordinates;
         for (vn_ViewVertex &vertex : polygon.vertices) {
             const size_t index = 2 * (first + size_t(vertex.corner));
             vertex.u = coordinates ? coordinates[index] : corners.nodes[vertex.corner].u;
@@ -200,7 +200,7 @@ static ShownMapping shownNow()
     return {texture, texture ? int(texture->method) : 0};
 }
 
-void vn_refreshPlaces()
+void vn_refreshCoordinates()
 {
     if (vn_viewpolys.empty() || shownNow() == shown)
         return;
@@ -221,7 +221,7 @@ void vn_3Dmodel()
 
     VN_Mesh *mesh = static_cast<VN_Mesh *>(model->definition);
     vn_meshRenewPolygonNormals(mesh);
-    const float(*matrix)[4] = vn_modelPlace(model);
+    const float(*matrix)[4] = vn_paintedModelMatrix(model);
     float normals[4][4];
     VN_matrixTransposeInverse(matrix, normals);
     std::fill_n(normals[3], 3, 0.0f);
@@ -233,10 +233,10 @@ void vn_3Dmodel()
     readPlaces(*mesh);
 }
 
-void vn_takeOwnPlaces(vn_ViewPoly *polygon)
+void vn_takeOwnCoordinates(vn_ViewPoly *polygon)
 {
     const VN_Mesh &mesh = *static_cast<const VN_Mesh *>(vn_paintSession->model->definition);
-    polygon->ownsPlaces = true;
+    polygon->ownsCoordinates = true;
     for (vn_ViewVertex &vertex : polygon->vertices) {
         const VN_Node &corner = mesh.polygons[polygon->index].nodes[vertex.corner];
         vertex.u = corner.u;
@@ -272,7 +272,7 @@ void vn_paintShowVertex(const vn_ViewVertex &vertex)
         if (vertex.polygon >= mesh->nbPolygons || vertex.corner >= mesh->polygons[vertex.polygon].nbNodes)
             return;
         VN_Node &node = mesh->polygons[vertex.polygon].nodes[vertex.corner];
-        if (polygon.ownsPlaces) {
+        if (polygon.ownsCoordinates) {
             node.u = vertex.u;
             node.v = vertex.v;
         }

@@ -48,7 +48,7 @@ static void giveToSons(const __VN_Model *father, __VN_Material *material)
 {
     for (__VN_Model *son = father->son; son && material; son = son->brother)
         if (son->type != VN_MODELTYPE_METABALL && son->nbMtrl == 0)
-            VN_materialAssociate(son, material, 0, 0, 0);
+            VN_materialAssociate(son, material, 0);
 }
 
 static bool hasBareSons(const __VN_Model *father)

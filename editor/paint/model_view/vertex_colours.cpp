@@ -146,10 +146,10 @@ void vn_paintVertexBrush()
     VN_UndoList &history = session.modelHistory;
     VN_startRemember(&history);
     VertexBrush brush(button);
-    vn_PointerWay way;
+    vn_PointerTrail trail;
     do {
         bool isAny = false;
-        for (const vn_PaintHit &hit : way.next())
+        for (const vn_PaintHit &hit : trail.next())
             isAny |= hit.vertex && brush.touch(*hit.vertex);
         if (isAny)
             vn_paintElemDraw();

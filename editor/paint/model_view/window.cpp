@@ -30,7 +30,7 @@ vn_InModelView::~vn_InModelView()
     gl::winset(before);
 }
 
-const float (*vn_modelPlace(const __VN_Model *model))[4]
+const float (*vn_paintedModelMatrix(const __VN_Model *model))[4]
 {
     return model->latdep ? model->latdep->gmat : model->gmat;
 }
@@ -192,7 +192,7 @@ void vn_paintElemDraw()
 
     VN_GraphicProps *look = &vn_modelView.look;
     VN_ElemDict *dict = vn_currentDict();
-    vn_refreshPlaces();
+    vn_refreshCoordinates();
 
     const vn_InModelView current;
     VN_glClear(look);

@@ -26,7 +26,7 @@
 #include "editor/ui/status.h"
 #include "platform/gl/gl.h"
 
-int vn_PlaybackPlace::after(double seconds, double speed) const
+int vn_PlaybackPosition::after(double seconds, double speed) const
 {
     const auto shown = int64_t(seconds * speed + 0.5);
     const auto index = int((base + shown * direction) % count);
@@ -168,9 +168,9 @@ class LinePlayer
     void placeWindow() const
     {
         const int width = options.width, height = wantedHeight();
-        if (options.place == VN_LINES_SIZED)
+        if (options.fit == VN_LINES_SIZED)
             return gl::prefsize(width, height);
-        if (options.place == VN_LINES_PLACED)
+        if (options.fit == VN_LINES_PLACED)
             return gl::prefposition(options.x, options.x + width - 1, options.y, options.y + height - 1);
 
         int across = std::min(width, VN_xmaxscreen) - 1, up = int(float(across) / aspect + 0.5f);
@@ -361,7 +361,7 @@ class LinePlayer
         if (!load())
             return;
         VN_displayMouse("Play backward", "Interrupt playback", "Play forward");
-        vn_PlaybackPlace place = {int(frames.size()), 0, 1};
+        vn_PlaybackPosition position = {int(frames.size()), 0, 1};
         show(0, 1);
 
         using Clock = std::chrono::steady_clock;
@@ -371,20 +371,20 @@ class LinePlayer
             if (down.count() > 1 || vn_wasPressed(gl::ESCKEY))
                 return;
 
-            const int direction = down.right ? 1 : down.left ? -1 : down.middle ? 0 : place.direction;
-            if (direction != place.direction) {
-                place.base = shown;
-                place.direction = direction;
+            const int direction = down.right ? 1 : down.left ? -1 : down.middle ? 0 : position.direction;
+            if (direction != position.direction) {
+                position.base = shown;
+                position.direction = direction;
                 started = Clock::now();
                 showTitle(shown, direction);
             }
             if (down.middle) {
                 VN_displayStatus("Press Escape or any 2 mouse buttons to exit.");
-                place.base = scrub();
+                position.base = scrub();
                 continue;
             }
             const double seconds = std::chrono::duration<double>(Clock::now() - started).count();
-            const int index = place.after(seconds, double(options.fps) / options.step);
+            const int index = position.after(seconds, double(options.fps) / options.step);
             if (index != shown)
                 show(index, direction);
             redrawIfAsked(frames[size_t(shown)]);

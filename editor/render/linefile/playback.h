@@ -9,7 +9,7 @@ struct VN_Picture;
 
 // Plays line files in a separate window, "showlin".
 
-enum vn_LineWindowPlace : int32_t { VN_LINES_SIZED, VN_LINES_PLACED, VN_LINES_CENTRED };
+enum vn_LineWindowFit : int32_t { VN_LINES_SIZED, VN_LINES_PLACED, VN_LINES_CENTRED };
 
 struct line_options {
     std::string pictures; // name for saving the shown frames as pictures; empty: they aren't saved
@@ -18,7 +18,7 @@ struct line_options {
     float fps = 30;                       // for timed playback
     int32_t start = 1, end = 1, step = 1; // start and end 0: a single file without a number
     int32_t width = 1022, x = 0, y = 0;   // of the window
-    vn_LineWindowPlace place = VN_LINES_CENTRED;
+    vn_LineWindowFit fit = VN_LINES_CENTRED;
     bool isSmooth = false;
     bool isLoop = true; // until the user ends it
     // Plays at `fps` and skips frames if needed; false: plays all frames as fast as possible
@@ -40,7 +40,7 @@ void windowStoreInPicture(VN_Picture *picture, const VN_Rect &area, VN_Pixel32 k
                           int source);
 
 // The position of timed playback, relative to where it was last started
-struct vn_PlaybackPlace {
+struct vn_PlaybackPosition {
     int count = 1, base = 0;
     int direction = 0; // 1 forward, -1 back, 0 paused
 

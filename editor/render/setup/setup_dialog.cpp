@@ -404,7 +404,7 @@ void Setup::chooseDatabase()
 void Setup::browseScript(int item, const char *prompt)
 {
     const std::string former = VN_cwd ? VN_cwd : "";
-    if (char *script = VN_dialogGetIconFileNamePath("", nullptr, prompt, VN_cwd, 0)) {
+    if (char *script = VN_dialogGetIconFileNamePath("", nullptr, prompt, VN_cwd)) {
         VN_setTexed(dialog, item, script);
         free(script);
     }

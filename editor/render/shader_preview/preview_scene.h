@@ -36,7 +36,7 @@ struct vn_PreviewScene {
     float cutZ = 0, cutDistance = 0;
     VN_Vector cutNormal = {1, 1, 1}, cutPoint = {0.5f, 0.5f, -12};
 
-    VN_Vector lampPlace = {20, 0, 5}, lampColour = {1, 1, 1};
+    VN_Vector lampPosition = {20, 0, 5}, lampColour = {1, 1, 1};
     bool lampCastsShadows = true;
 };
 

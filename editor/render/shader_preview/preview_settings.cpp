@@ -109,7 +109,8 @@ constexpr Setting settings[] = {
     {PLANE_MATERIAL, "SHINY", 1, [](Target &to, const float *v) { to.scene.plain.shiny = v[0]; }},
     {PLANE_MATERIAL, "AMBIENT", 3, [](Target &to, const float *v) { to.scene.plain.ambient = vectorOf(v); }},
     {PLANE_MATERIAL, "DIFFUSE", 3, [](Target &to, const float *v) { to.scene.plain.diffuse = vectorOf(v); }},
-    {PLANE_MATERIAL, "SPECULAR", 3, [](Target &to, const float *v) { to.scene.plain.specular = vectorOf(v); }},
+    {PLANE_MATERIAL, "SPECULAR", 3,
+     [](Target &to, const float *v) { to.scene.plain.specular = vectorOf(v); }},
     {PLANE, "CHECKER", 0, [](Target &to, const float *) { chooseChecker(to, true); }, CHECKER},
     {CHECKER, "SQUARE1", 3, [](Target &to, const float *v) { to.scene.checker.square1 = vectorOf(v); }},
     {CHECKER, "SQUARE2", 3, [](Target &to, const float *v) { to.scene.checker.square2 = vectorOf(v); }},
@@ -135,7 +136,7 @@ constexpr Setting settings[] = {
          to.scene.cutPoint = vectorOf(v);
      }},
 
-    {LIGHT, "POS", 3, [](Target &to, const float *v) { to.scene.lampPlace = vectorOf(v); }},
+    {LIGHT, "POS", 3, [](Target &to, const float *v) { to.scene.lampPosition = vectorOf(v); }},
     {LIGHT, "COLOR", 3, [](Target &to, const float *v) { to.scene.lampColour = vectorOf(v); }},
     {LIGHT, "SHADOW", SWITCH, [](Target &to, const float *v) { to.scene.lampCastsShadows = v[0] != 0; }},
 

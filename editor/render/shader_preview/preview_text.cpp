@@ -42,7 +42,7 @@ int vn_PreviewDictionary::add(int chapter, void *data)
 
 void vn_PreviewDictionary::relate(int from, int fromIndex, int to, int toIndex, int relation)
 {
-    VN_elemdictAddUnCompleteRelation(&dict, &VN_RD, from, to, fromIndex, toIndex, relation, 1, -1, nullptr, 1);
+    VN_elemdictAddUnCompleteRelation(&dict, &VN_RD, from, to, fromIndex, toIndex, relation, 1, -1);
 }
 
 vn_PreviewDictionary::vn_PreviewDictionary(__VN_UDF *instance)
@@ -123,7 +123,8 @@ static void writeLamp(const vn_PreviewScene &scene)
     VN_mrpipeFPRINTF("light \"%s\" \"default_light\" (\n", lampName);
     writeVector("color", scene.lampColour);
     VN_mrpipeFPRINTF("\t\"shadow\" %s\n)\n", onOff(scene.lampCastsShadows));
-    VN_mrpipeFPRINTF("origin %f %f %f\nend light\n", scene.lampPlace.x, scene.lampPlace.y, scene.lampPlace.z);
+    VN_mrpipeFPRINTF("origin %f %f %f\nend light\n", scene.lampPosition.x, scene.lampPosition.y,
+                     scene.lampPosition.z);
 }
 
 static void writePlaneMaterial(const vn_PreviewScene &scene)

@@ -62,7 +62,7 @@ void VN_controlSetStr(int group, int control, const char *text)
     if (!controlGroup || !text || control < 0 || control >= controlGroup->count)
         return;
     VN_Control &field = controlGroup->controls[control];
-    if (field.kind != 1 && field.kind != 2)
+    if (field.kind != VN_CONTROL_LABEL && field.kind != VN_CONTROL_VALUE)
         return;
 
     if (PanelValue *value = valueOf(group, control)) {

@@ -35,7 +35,7 @@ static void activate(VN_Group *group, VN_Control *control, bool keep)
         setControls(group, state);
     } else {
         control->state = state;
-        if (!VN_template.transformOn && control->kind != 2)
+        if (!VN_template.transformOn && control->kind != VN_CONTROL_VALUE)
             group->state = LIT;
         if (keep && group->count == 1)
             group->state = KEPT;

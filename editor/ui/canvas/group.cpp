@@ -14,7 +14,7 @@
 
 int32_t vn_zonGrpHoff = 3, vn_zonGrpVoff = 3, vn_grpCtrHoff = 3, vn_grpCtrVoff = 2, vn_zonPopHoff = 4,
         vn_ctrPopVoff = 0, vn_tPFamillyW = 119, vn_tPFamillyH = 24, vn_sFFamillyW = 119, vn_sFFamillyH = 42;
-int32_t vn_lastPlaceGrp;
+int32_t vn_groupsBottom;
 int32_t vn_left_box = 14, vn_right_box = 113, vn_top_box = 17;
 
 // ---- Reading ----
@@ -53,15 +53,15 @@ static void placeControls(VN_Group *group, int zoneX1, int zoneX2, int width, in
 
 void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2)
 {
-    const int kind = group->count > 0 ? group->controls[0].kind : 0;
-    const bool isButton = kind == 0 || kind == 3 || kind == 4;
+    const int kind = group->count > 0 ? group->controls[0].kind : VN_CONTROL_BUTTON;
+    const bool isButton = kind != VN_CONTROL_LABEL && kind != VN_CONTROL_VALUE;
     const int width = isButton ? vn_tPFamillyW : vn_sFFamillyW,
               height = isButton ? vn_tPFamillyH : vn_sFFamillyH;
     group->x1 = zoneX1 + (group->side ? vn_zonGrpHoff : 0);
     group->x2 = zoneX2 - (group->side ? 0 : vn_zonGrpHoff);
-    group->y2 = vn_lastPlaceGrp - vn_zonGrpVoff;
+    group->y2 = vn_groupsBottom - vn_zonGrpVoff;
     group->y1 = group->y2 - group->count * (vn_grpCtrVoff + height) - vn_grpCtrVoff;
-    vn_lastPlaceGrp = group->y1;
+    vn_groupsBottom = group->y1;
     placeControls(group, zoneX1, zoneX2, width, height);
 }
 
@@ -94,7 +94,7 @@ static bool contains(const Place &place, int x, int y)
 
 static int partOf(const VN_Control &control, int x, int y)
 {
-    if (control.kind != 2)
+    if (control.kind != VN_CONTROL_VALUE)
         return 0;
     if (x <= control.x1 + VALUE_CORNER && y >= control.y2 - VALUE_CORNER)
         return 1;

@@ -111,7 +111,7 @@ static void drawLabelText(const VN_Group &group, const VN_Control &control, cons
 
 void drawFieldText(const VN_Group &group, const VN_Control &control, const std::string &text)
 {
-    if (control.kind == 1)
+    if (control.kind == VN_CONTROL_LABEL)
         drawLabelText(group, control, text);
     else
         drawValue(group, control, text);
@@ -121,7 +121,7 @@ static void drawField(const VN_Group &group, const VN_Control &control, const st
 {
     const size_t blank = text.find(' ');
     const int top = control.y2 - VN_uleading - VN_ascend - 3;
-    if (control.kind == 1) {
+    if (control.kind == VN_CONTROL_LABEL) {
         writeCentred(control.x1, control.x2, top, text.substr(0, blank));
         if (blank != text.npos)
             writeCentred(control.x1, control.x2, control.y1 + VN_dleading + VN_descend + 4,
@@ -155,7 +155,7 @@ static void drawControl(const VN_Group &group, const VN_Control &control)
 
     color(textColour(control));
     const std::string text = control.label ? control.label : "";
-    if (control.kind == 1 || control.kind == 2)
+    if (control.kind == VN_CONTROL_LABEL || control.kind == VN_CONTROL_VALUE)
         drawField(group, control, text);
     else
         drawButton(control, text);

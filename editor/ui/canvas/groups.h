@@ -40,7 +40,7 @@ VN_Group *findGroup(VN_Canvas *canvas, PanelOrder order, const Test &test)
 
 // Adapts the parts of a page to the size of the screen and of its font.
 void vn_pageFit(VN_Canvas *canvas);
-void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2); // places group and menus below vn_lastPlaceGrp
+void vn_groupPlace(VN_Group *group, int zoneX1, int zoneX2); // places group and menus below vn_groupsBottom
 
 // Whether the group is scale, rotate or translate
 constexpr bool isTransformGroup(int id)
@@ -50,7 +50,7 @@ constexpr bool isTransformGroup(int id)
 
 inline bool isPopup(const VN_Control &control)
 {
-    return control.kind == 3 || control.kind == 4;
+    return control.kind == VN_CONTROL_SWITCHED_MENU || control.kind == VN_CONTROL_MENU;
 }
 
 // The menu of the group's first control, or null

@@ -71,7 +71,7 @@ static VN_Group *readGroups(FILE *file, const VN_Irect &zone, int32_t *count, __
     const int wanted = std::clamp(nextNumber(file), 0, 32767);
     auto *groups = static_cast<VN_Group *>(VN_calloc(size_t(wanted), sizeof(VN_Group)));
     *count = 0;
-    vn_lastPlaceGrp = zone.ymax;
+    vn_groupsBottom = zone.ymax;
     while (groups && *count < wanted && !feof(file))
         vn_groupRead(file, zone.xmin, zone.xmax, &groups[(*count)++], lists, listCount, module);
     return groups;
@@ -119,7 +119,7 @@ void vn_pageFit(VN_Canvas *canvas)
     for (const Zone which : {TITLE, PANEL1, PANEL2, VIEWS, STATUS})
         fitZone(canvas, which);
     const auto fit = [](VN_Group *groups, int count, const VN_Irect &zone) {
-        vn_lastPlaceGrp = zone.ymax;
+        vn_groupsBottom = zone.ymax;
         for (int i = 0; i < count; ++i)
             vn_groupPlace(&groups[i], zone.xmin, zone.xmax);
     };

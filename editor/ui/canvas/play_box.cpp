@@ -104,7 +104,7 @@ static void drawTriangle(const VN_Irect &area, int direction)
     endpolygon();
 }
 
-static VN_Irect numberPlace(int button)
+static VN_Irect numberArea(int button)
 {
     const VN_Irect area = areaOf(button);
     return {area.xmin + 1, area.xmax - 12, area.ymin + 1, area.ymax - 1};
@@ -112,7 +112,7 @@ static VN_Irect numberPlace(int button)
 
 static void drawField(int button)
 {
-    const VN_Irect area = areaOf(button), number = numberPlace(button);
+    const VN_Irect area = areaOf(button), number = numberArea(button);
     fill(area, VN_controlBack);
     fill(number, VN_statusLight);
     write(number, std::to_string(button == FIRST_FRAME ? VN_frameStart : VN_frameEnd), VN_statusText);
@@ -213,7 +213,7 @@ void VN_playBoxHandle(int first)
     put(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG, frame);
     __VN_Dialog *dialog =
         VN_dialogGet(first ? int(dialogs::first_frame::DIALOG) : dialogs::last_frame::DIALOG);
-    if (vn_replaceInPlace(dialog, numberPlace(button))) {
+    if (vn_replaceInPlace(dialog, numberArea(button))) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         const bool isRange = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
         if (isRange) {
@@ -239,7 +239,7 @@ void VN_handleCurrentFrame()
     if (VN_playBoxMode == -1 || !dialog)
         return;
     put(dialogs::current_frame::DIALOG, VN_frameCurrent);
-    if (vn_replaceInPlace(dialog, frameNumberPlace())) {
+    if (vn_replaceInPlace(dialog, frameNumberArea())) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         if (typed > VN_frameEnd) {
             vn_printMessage(VN_SEVERITY_ERROR, "The last frame is %d.", VN_frameEnd);

@@ -226,7 +226,7 @@ int vn_mouseButtonDown(int device, int value, int x, int y)
         setEvent(VN_EVENT_REDRAW_VIEW);
         break;
     case VN_CANVAS_MODULES:
-        vn_serverMonitor(canvas, x, y);
+        vn_serverMonitor(canvas, x);
         VN_log(VN_LOGTYPE_USER, "[%d] module %d", VN_active, VN_active);
         break;
     case VN_CANVAS_COLORBOX:

@@ -66,7 +66,7 @@ inline VN_Irect modeBox()
 }
 
 // The frame number at the right end of the frame slider
-inline VN_Irect frameNumberPlace()
+inline VN_Irect frameNumberArea()
 {
     return atTheRight({1089, 1149, 54, 75}, {872, 919, 43, 59});
 }

@@ -76,7 +76,7 @@ void VN_scrollTextEditDraw(VN_Scroll *item, int active)
         vn_textEditDraw(item, active);
 }
 
-// way: -1 left arrow, 1 right arrow
+// direction: -1 left arrow, 1 right arrow
 static void drawScrollArrow(const VN_Scroll *item, int direction, bool leadsOn, bool pressed)
 {
     const int inner = direction < 0 ? item->x1 + ARROW : item->x2 - ARROW, colour = vn_itemTextColour(item);

@@ -43,7 +43,8 @@ void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event); // valu
 int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int x, int y); // the row; -1: below the list
 void vn_handleSliderView(VN_Scroll *item, int x, int y, int inDialog);    // handles a press on the scroll bar
 void vn_listTurn(VN_Scroll *item, int rows);                              // scrolls by the mouse wheel
-void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRow, int redraw, int inDialog);
+void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRow, int redraw = 0,
+                   int inDialog = 0);
 
 // ---- Typing
 

@@ -33,7 +33,7 @@ void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event)
 
     awaitRelease();
     vn_popupPrepared(popup->menu, scroll->x1, scroll->y1);
-    event->value = vn_popupHandle(popup->menu, 0, 0);
+    event->value = vn_popupHandle(popup->menu);
     if (event->value >= 0)
         event->code = item;
     VN_dialogRefresh(); // redraws the dialogs, which the menu has covered

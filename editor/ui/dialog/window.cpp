@@ -353,10 +353,10 @@ static void activateFirstText(__VN_Dialog *dialog)
 // Moves the pointer as the user has configured: to the default button or to the middle of the dialog
 static void movePointer(const __VN_Dialog *dialog)
 {
-    if (vn_mouse.dialogPlace == VN_POINTER_STAYS || VN_deviceUse)
+    if (vn_mouse.dialogJump == VN_POINTER_STAYS || VN_deviceUse)
         return;
     int x = (dialog->x1 + dialog->x2) / 2, y = (dialog->y1 + dialog->y2) / 2;
-    if (vn_mouse.dialogPlace == VN_POINTER_TO_BUTTON && dialog->defaultItem > 0 &&
+    if (vn_mouse.dialogJump == VN_POINTER_TO_BUTTON && dialog->defaultItem > 0 &&
         dialog->defaultItem <= dialog->nitems) {
         const VN_Scroll &button = dialog->items[dialog->defaultItem - 1];
         x = (button.x1 + button.x2) / 2;

@@ -326,7 +326,8 @@ void vn_letSee(float seconds)
 {
     if (VN_standaloneRenderer)
         return;
-    dropClicksAhead();
+    if (!VN_supraMode)
+        dropClicksAhead();
     const double end = irix::now() + double(seconds * VN_pauseFactor);
     while (irix::now() < end && !pressWaits())
         irix::pause(0.01);
@@ -478,7 +479,7 @@ void VN_getMouse(int *x, int *y)
     *y = gl::getvaluator(VN_coordy);
 }
 
-void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y)
+void vn_getPressPosition(const __VN_Grafport *view, int *x, int *y)
 {
     const VN_Event &press = *VN_activeEvent;
     VN_getMouse(x, y);

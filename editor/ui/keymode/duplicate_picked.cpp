@@ -70,7 +70,7 @@ void vn_supraDuplicate(VN_Event *press)
     switch (vn_kindOfNode(node->type)) {
     case VN_CHAP_MODELS:
         if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL)
-            vn_duplicateSelection(1, 0);
+            vn_duplicateSelection(1);
         else if (!duplicateModel(*press, node))
             return;
         break;

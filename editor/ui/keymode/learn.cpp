@@ -84,7 +84,8 @@ static bool isFromTransformGroup(const VN_Event &event)
 static bool opensMenu(const VN_Group *group)
 {
     return group && group->count > 0 &&
-           (group->controls[0].kind == 4 || (group->controls[0].kind == 3 && group->controls[0].state == 0));
+           (group->controls[0].kind == VN_CONTROL_MENU ||
+            (group->controls[0].kind == VN_CONTROL_SWITCHED_MENU && group->controls[0].state == 0));
 }
 
 static bool canBeRepeated(const VN_Event &event)

@@ -1,4 +1,6 @@
-// The meaning of the held-key modes: the table at the end has a row for each mode. held_keys.cpp has the keys.
+// The meaning of the held-key modes. The table at the end has a row for each mode: its help, what happens when the key
+// is pressed or released, and what clicks do meanwhile. The number of a mode is in keymode.h, and its default key in
+// held_keys.cpp.
 
 #include <algorithm>
 #include <iterator>
@@ -165,7 +167,7 @@ static void jumpToKey(const VN_Event &)
 static void forgetPlayback()
 {
     if (VN_fastPlayBackActive)
-        VN_fastSetDirty(nullptr, -1, 1);
+        VN_fastSetDirty();
 }
 
 static void refreshScene(const VN_Event &)

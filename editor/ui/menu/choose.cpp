@@ -70,7 +70,7 @@ static bool isClosingEntry(const __VN_Menu *menu, int entry)
 static void drawRow(__VN_Menu *menu, int row, bool highlighted)
 {
     const TemporaryValue current(menu->current, highlighted ? row : -1);
-    vn_popupDrawEntry(menu, row, -1, 0);
+    vn_popupDrawEntry(menu, row);
 }
 
 static void highlight(Selection &s, int row)

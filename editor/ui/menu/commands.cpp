@@ -9,9 +9,9 @@ static const char *commandAt(int module, int group, int menu, int entry)
 {
     if (module < 0 || module >= VN_MODULE_COUNT)
         return nullptr;
-    for (const VN_CommandPlace &place : vn_commandPlaces[module])
-        if (place.menu == menu && place.entry == entry && (menu || place.group == group))
-            return place.command;
+    for (const VN_CommandEntry &each : vn_commandEntries[module])
+        if (each.menu == menu && each.entry == entry && (menu || each.group == group))
+            return each.command;
     return nullptr;
 }
 
@@ -25,13 +25,13 @@ const char *vn_commandOfButton(int module, int group)
     return commandAt(module, group, 0, 0);
 }
 
-// Calls act(place) for each menu entry of a module that has this command.
+// Calls act(entry) for each menu entry of a module that has this command.
 template <class Act>
 static void forEntries(int module, const char *command, const Act &act)
 {
-    for (const VN_CommandPlace &place : vn_commandPlaces[module])
-        if (place.menu && strcmp(place.command, command) == 0)
-            act(place);
+    for (const VN_CommandEntry &each : vn_commandEntries[module])
+        if (each.menu && strcmp(each.command, command) == 0)
+            act(each);
 }
 
 int vn_entryInModule(int menu, int entry, int from, int to)
@@ -40,9 +40,9 @@ int vn_entryInModule(int menu, int entry, int from, int to)
     if (!command || from == to || (there && strcmp(there, command) == 0))
         return entry;
     int result = -1;
-    forEntries(to, command, [&](const VN_CommandPlace &place) {
-        if (place.menu == menu)
-            result = place.entry;
+    forEntries(to, command, [&](const VN_CommandEntry &each) {
+        if (each.menu == menu)
+            result = each.entry;
     });
     return result;
 }
@@ -50,15 +50,15 @@ int vn_entryInModule(int menu, int entry, int from, int to)
 void vn_markCommand(const char *command, bool on)
 {
     for (int module = 0; module < VN_MODULE_COUNT; ++module)
-        forEntries(module, command, [=](const VN_CommandPlace &place) {
-            VN_menuStateSet(module, place.group, place.menu, place.entry, 0, on);
+        forEntries(module, command, [=](const VN_CommandEntry &each) {
+            VN_menuStateSet(module, each.group, each.menu, each.entry, 0, on);
         });
 }
 
 void vn_showCommandKeys(const char *command, const char *keys, const char *heldFor)
 {
     for (int module = 0; module < VN_MODULE_COUNT; ++module)
-        forEntries(module, command, [=](const VN_CommandPlace &place) {
-            vn_menuSetKbShortcut(module, place.menu, place.entry, keys, 0, heldFor);
+        forEntries(module, command, [=](const VN_CommandEntry &each) {
+            vn_menuSetKbShortcut(module, each.menu, each.entry, keys, 0, heldFor);
         });
 }

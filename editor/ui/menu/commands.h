@@ -6,13 +6,13 @@
 // entry and button the name of its command, and the build makes these tables from them. The modules' tables have a
 // function for each name (editor/ui/module/client.h). Several entries may have the same command.
 
-struct VN_CommandPlace {
+struct VN_CommandEntry {
     int group;       // of the panel; its button opens the menu
     int menu, entry; // menu 0: the button runs the command itself
     const char *command;
 };
 
-extern const std::span<const VN_CommandPlace> vn_commandPlaces[]; // indexed by module
+extern const std::span<const VN_CommandEntry> vn_commandEntries[]; // indexed by module
 
 // Return null if there is no command
 const char *vn_commandOfEntry(int module, int menu, int entry);

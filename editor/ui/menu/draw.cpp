@@ -186,7 +186,7 @@ void vn_popupDraw(__VN_Menu *menu)
     color(VN_popupCntr);
     sboxi(menu->x1, menu->y1, menu->x2, menu->y2);
     for (int i = 0; i < menu->count; ++i)
-        vn_popupDrawEntry(menu, i, -1, 0);
+        vn_popupDrawEntry(menu, i);
     gflush();
 }
 

@@ -19,7 +19,7 @@ void vn_popupOpen(__VN_Menu *menu);  // draws the menu and puts the pointer on i
 void vn_popupErase(__VN_Menu *menu); // also moves the pointer back to the parent menu
 void vn_popupDraw(__VN_Menu *menu);
 // colour -1: it depends on the entry's state
-void vn_popupDrawEntry(__VN_Menu *menu, int entry, int colour, int arrowOnly);
+void vn_popupDrawEntry(__VN_Menu *menu, int entry, int colour = -1, int arrowOnly = 0);
 void vn_popupDrawChain(__VN_Menu *menu);            // draws the parents first
 void vn_popupRedrawChain(__VN_Menu *menu);          // redraws the screen below first
 void vn_popupMoveWindow(__VN_Menu *menu, int hide); // hide 1: hides the menu's own window; 0: shows it again

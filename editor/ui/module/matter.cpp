@@ -155,7 +155,7 @@ template <int Global>
 static void editTexture(VN_Event **)
 {
     setScope<Global>(0); // the paint tool reads the scope, and can be opened from the dialog
-    VN_txt2dDialog(Global, nullptr, nullptr, nullptr);
+    VN_txt2dDialog(Global);
     VN_currentCurrentMap(VN_shwTxt, 0);
 }
 
@@ -198,7 +198,7 @@ static void preview(VN_Event **)
         return;
     }
     VN_previewSelectionCall = !All;
-    vn_frameRender(All, nullptr);
+    vn_frameRender(All);
 }
 
 static void toggleSubregion(VN_Event **)

@@ -112,7 +112,7 @@ static void leaveFor(int module)
     if (VN_network[module].disabled)
         return;
     VN_active = module;
-    vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_LEAVE);
 }
 
 void vn_serverMonitor(VN_Canvas *canvas, int x, int)
@@ -144,7 +144,7 @@ void VN_clientActivate(int module, int views)
     else
         VN_canvasDraw(slot.canvas, 0);
 
-    vn_pushQE(slot.started ? VN_EVENT_REENTER : VN_EVENT_START, 0, 0, 0, 0, nullptr);
+    vn_pushQE(slot.started ? VN_EVENT_REENTER : VN_EVENT_START);
     slot.started = 1;
 }
 
@@ -162,7 +162,7 @@ void VN_serverClean()
     for (int i = 0; i < VN_MODULE_COUNT; ++i)
         if (i != VN_active && VN_network[i].started) {
             VN_Event *event = nullptr;
-            vn_pushQE(VN_EVENT_CLEAN, 0, 0, 0, 0, nullptr);
+            vn_pushQE(VN_EVENT_CLEAN);
             VN_moduleRun(i, &event);
         }
 }

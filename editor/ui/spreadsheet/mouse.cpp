@@ -33,7 +33,7 @@ void vn_Sheet::press(const VN_Event &event)
         return;
     VN_Event copy = event;
     const vn_SheetPart part = partAt(event.x, event.y);
-    const vn_CellPlace place = placeAt(event.x, event.y);
+    const vn_CellPosition position = positionAt(event.x, event.y);
     const bool picks = isHeld({gl::SPACEKEY});
     switch (part) {
     case vn_SheetPart::NONE:
@@ -43,36 +43,36 @@ void vn_Sheet::press(const VN_Event &event)
     case vn_SheetPart::ACROSS:
         return VN_scrollbarHandleEvent(across, &copy);
     case vn_SheetPart::ROW_NUMBERS:
-        if (place.row >= 0 && (picks || event.code == gl::LEFTMOUSE))
-            drag(part, {place.row, 0}, event.code);
+        if (position.row >= 0 && (picks || event.code == gl::LEFTMOUSE))
+            drag(part, {position.row, 0}, event.code);
         return;
     case vn_SheetPart::HEADINGS:
-        if (place.column >= 0 && (picks || event.code == gl::LEFTMOUSE))
-            drag(part, {0, place.column}, event.code);
+        if (position.column >= 0 && (picks || event.code == gl::LEFTMOUSE))
+            drag(part, {0, position.column}, event.code);
         return;
     case vn_SheetPart::CELLS:
         break;
     }
 
-    if (place.row < 0 || place.column < 0)
+    if (position.row < 0 || position.column < 0)
         return;
     if (!picks && event.code != gl::LEFTMOUSE)
-        return edit(place, event.code == gl::RIGHTMOUSE);
+        return edit(position, event.code == gl::RIGHTMOUSE);
     const bool isDouble = VN_DoubleClickStatus() != 0;
-    drag(part, place, event.code);
+    drag(part, position, event.code);
     if (isDouble && !picks)
-        tellAbout(place);
+        tellAbout(position);
 }
 
 // ---- Selecting
 
-vn_CellPlace vn_Sheet::nearestPlace(int x, int y) const
+vn_CellPosition vn_Sheet::nearestCell(int x, int y) const
 {
     const VN_Irect a = area();
-    const vn_CellPlace place = placeAt(std::clamp(x, a.xmin + rowNumberWidth, a.xmax),
-                                       std::clamp(y, a.ymin, a.ymax - headingHeight));
-    return {place.row < 0 ? nbRows - 1 : place.row,
-            place.column < 0 ? int(columns.size()) - 1 : place.column};
+    const vn_CellPosition position = positionAt(std::clamp(x, a.xmin + rowNumberWidth, a.xmax),
+                                                std::clamp(y, a.ymin, a.ymax - headingHeight));
+    return {position.row < 0 ? nbRows - 1 : position.row,
+            position.column < 0 ? int(columns.size()) - 1 : position.column};
 }
 
 // Scrolls while the pointer is outside the table.
@@ -91,13 +91,13 @@ void vn_Sheet::scrollTowards(int x, int y)
 
 // Selects all cells between the press and the pointer, or deselects them if the pressed cell was selected. With Shift
 // or Control held, the former selection is kept.
-void vn_Sheet::drag(vn_SheetPart part, vn_CellPlace from, int button)
+void vn_Sheet::drag(vn_SheetPart part, vn_CellPosition from, int button)
 {
     if (!nbRows || columns.empty())
         return;
     const bool wholeRows = part == vn_SheetPart::ROW_NUMBERS, wholeColumns = part == vn_SheetPart::HEADINGS;
     const int lastRow = nbRows - 1, lastColumn = int(columns.size()) - 1;
-    const auto setAll = [&](vn_CellPlace to, bool on) {
+    const auto setAll = [&](vn_CellPosition to, bool on) {
         const int rows[] = {wholeColumns ? 0 : std::min(from.row, to.row),
                             wholeColumns ? lastRow : std::max(from.row, to.row)};
         const int across[] = {wholeRows ? 0 : std::min(from.column, to.column),
@@ -116,12 +116,12 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPlace from, int button)
 
     if (!picks && !adds)
         deselectAll();
-    const std::vector<vn_CellPlace> before = selected;
-    vn_CellPlace last = {-1, -1};
+    const std::vector<vn_CellPosition> before = selected;
+    vn_CellPosition last = {-1, -1};
     do {
         int x, y;
         VN_getMouse(&x, &y);
-        const vn_CellPlace to = last.row < 0 ? from : nearestPlace(x, y);
+        const vn_CellPosition to = last.row < 0 ? from : nearestCell(x, y);
         if (last.row >= 0)
             scrollTowards(x, y);
         if (to == last) {
@@ -132,8 +132,8 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPlace from, int button)
             pick(part, to, button, last.row < 0);
         } else {
             deselectAll();
-            for (const vn_CellPlace place : before)
-                select(place, true);
+            for (const vn_CellPosition position : before)
+                select(position, true);
             setAll(to, !allSelected);
         }
         last = to;
@@ -143,33 +143,33 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPlace from, int button)
 
 // ---- Editing
 
-void vn_Sheet::edit(vn_CellPlace place, bool onlyChecks)
+void vn_Sheet::edit(vn_CellPosition position, bool onlyChecks)
 {
-    const vn_SheetCell &pressed = cell(place);
-    const vn_CellKind kind = columns[size_t(place.column)].kind;
+    const vn_SheetCell &pressed = cell(position);
+    const vn_CellKind kind = columns[size_t(position.column)].kind;
     if (onlyChecks && kind != vn_CellKind::CHECK)
         return;
     if (!pressed.valid || !pressed.editable)
         return VN_statusDisplayMessage("Cell is not editable", VN_SEVERITY_WARNING);
     if (!pressed.selected) {
         deselectAll(); // the other selected cells must not change
-        select(place, true);
+        select(position, true);
         draw(true);
     }
-    if (editsItself(place))
+    if (editsItself(position))
         return;
     if (kind == vn_CellKind::CHECK)
         setChecks(onlyChecks ? -1 : pressed.number == 0);
     else if (kind != vn_CellKind::COLOUR)
-        typeValue(place);
+        typeValue(position);
 }
 
 void vn_Sheet::setChecks(int state)
 {
     std::vector<vn_CellEdit> edits;
-    for (const vn_CellPlace place : selected)
-        if (columns[size_t(place.column)].kind == vn_CellKind::CHECK)
-            edits.push_back({place, "", double(state < 0 ? cell(place).number == 0 : state)});
+    for (const vn_CellPosition position : selected)
+        if (columns[size_t(position.column)].kind == vn_CellKind::CHECK)
+            edits.push_back({position, "", double(state < 0 ? cell(position).number == 0 : state)});
     apply(edits);
     draw(true);
 }
@@ -246,7 +246,7 @@ static std::string editText(const vn_SheetCell &cell, vn_CellKind kind)
     return number;
 }
 
-void vn_Sheet::typeValue(vn_CellPlace place)
+void vn_Sheet::typeValue(vn_CellPosition position)
 {
     using dialogs::transform_value::TEXT; // this item is the same in the dialog for the frame
     __VN_Dialog *dialog = VN_dialogGet(dialogs::current_frame::DIALOG);
@@ -256,12 +256,12 @@ void vn_Sheet::typeValue(vn_CellPlace place)
     // The field must not calculate the sum, since vn_typedSum does.
     auto *field = static_cast<VN_TextEdit *>(dialog->items[TEXT - 1].data);
     const VN_FieldType type = field->fieldType;
-    const vn_CellKind kind = columns[size_t(place.column)].kind;
-    const std::string shown = editText(cell(place), kind);
+    const vn_CellKind kind = columns[size_t(position.column)].kind;
+    const std::string shown = editText(cell(position), kind);
     field->fieldType = VN_FIELD_TEXT;
     VN_setTexed(dialog, TEXT, shown.c_str());
     constexpr int MARGIN = 15;
-    const VN_Irect box = boxOf(place);
+    const VN_Irect box = boxOf(position);
     const bool accepted =
         vn_replaceInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
     const std::string typed = accepted ? typedText(dialog, TEXT) : "";
@@ -277,7 +277,7 @@ void vn_Sheet::typeValue(vn_CellPlace place)
         return draw(true);
     }
     std::vector<vn_CellEdit> edits;
-    for (const vn_CellPlace each : selected) {
+    for (const vn_CellPosition each : selected) {
         const vn_CellKind own = columns[size_t(each.column)].kind;
         const double value = vn_applySum(sum, cell(each).number);
         if ((own == vn_CellKind::TEXT) == isText && own != vn_CellKind::CHECK)

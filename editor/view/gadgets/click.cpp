@@ -60,8 +60,8 @@ static VN_ViewPart partOfScene(const __VN_Grafport *view, int x, int y)
 static VN_ViewPart partOfRow(int viewType, int x)
 {
     VN_ViewPart hit = VN_PART_NONE;
-    vn_eachGadget(viewType, [&](const VN_Gadget &gadget, VN_GadgetPlace place) {
-        if (hit == VN_PART_NONE && x >= place.x && x <= place.x + place.width)
+    vn_eachGadget(viewType, [&](const VN_Gadget &gadget, VN_GadgetExtent extent) {
+        if (hit == VN_PART_NONE && x >= extent.x && x <= extent.x + extent.width)
             hit = gadget.part;
     });
     return hit;
@@ -80,8 +80,8 @@ VN_ViewPart vn_viewPartAt(const __VN_Grafport *view, int x, int y)
     const bool isPlane = kind >= VN_VIEW_FRONT && kind <= VN_VIEW_RIGHT;
     const auto within = [](int value, int low, int high) { return value >= low && value <= high; };
     const auto on = [&](VN_ViewPart part, int reach) {
-        const VN_GadgetPlace place = vn_gadgetPlace(part);
-        return within(fromLeft, place.x - reach, place.x + place.width + reach);
+        const VN_GadgetExtent extent = vn_gadgetExtent(part);
+        return within(fromLeft, extent.x - reach, extent.x + extent.width + reach);
     };
 
     if (within(fromLeft, 3, 13))

@@ -136,7 +136,7 @@ struct TitleBar {
     void oneToOne() const
     {
         if (view->camera->pictureFit)
-            write(VN_PART_ONE_TO_ONE, left + vn_gadgetPlace(VN_PART_ONE_TO_ONE).x, "1:1", 90);
+            write(VN_PART_ONE_TO_ONE, left + vn_gadgetExtent(VN_PART_ONE_TO_ONE).x, "1:1", 90);
     }
 
     void clip() const
@@ -144,24 +144,24 @@ struct TitleBar {
         VN_Camera usual;
         if (VN_camGetDefaultFromId(view->camera->viewType, &usual) &&
             (view->camera->nearPlane > usual.nearPlane || view->camera->farPlane < usual.farPlane))
-            write(VN_PART_CLIP, right - vn_gadgetPlace(VN_PART_CLIP).x, "CLIP", 0);
+            write(VN_PART_CLIP, right - vn_gadgetExtent(VN_PART_CLIP).x, "CLIP", 0);
     }
 
     void row() const
     {
-        vn_eachGadget(view->camera->viewType, [this](const VN_Gadget &gadget, VN_GadgetPlace place) {
+        vn_eachGadget(view->camera->viewType, [this](const VN_Gadget &gadget, VN_GadgetExtent extent) {
             const bool isModes = gadget.part == VN_PART_SCHEM_MODES;
             const char *label = isModes ? vn_windowModeText(view->camera) : gadget.label;
             const bool isOn = gadget.part == VN_PART_OPEN_CLOSE && VN_schematicMode;
-            if (hasRoom(left + place.x, vn_gadgetTextWidth(label), isModes ? 20 : 15))
-                write(gadget.part, left + place.x, label, gadget.opensMenu ? MENU_MARK : "",
+            if (hasRoom(left + extent.x, vn_gadgetTextWidth(label), isModes ? 20 : 15))
+                write(gadget.part, left + extent.x, label, gadget.opensMenu ? MENU_MARK : "",
                       isOn ? VN_windowFrameHilite : colour);
         });
     }
 
     void layoutGlyph() const
     {
-        const int x = left + vn_gadgetPlace(VN_PART_LAYOUT).x;
+        const int x = left + vn_gadgetExtent(VN_PART_LAYOUT).x;
         if (hasRoom(x, vn_gadgetTextWidth("\7"), 60))
             write(VN_PART_LAYOUT, x, "\7", "\5", colour);
     }
@@ -175,9 +175,9 @@ struct TitleBar {
         selectBox();
         zoomBox();
         if (view->displayType != VN_DISPLAY_WIRE)
-            write(VN_PART_SETUP, right - vn_gadgetPlace(VN_PART_SETUP).x, "SETUP", 0);
+            write(VN_PART_SETUP, right - vn_gadgetExtent(VN_PART_SETUP).x, "SETUP", 0);
         if (view->name)
-            write(VN_PART_TITLE, left + vn_gadgetPlace(VN_PART_TITLE).x, view->name, margin);
+            write(VN_PART_TITLE, left + vn_gadgetExtent(VN_PART_TITLE).x, view->name, margin);
         if (kind != VN_VIEW_SPREADSHEET)
             VN_memoCamDraw(view, left, baseline, margin);
         if (kind != VN_VIEW_SPREADSHEET && kind != VN_VIEW_DOPESHEET)

@@ -97,7 +97,7 @@ namespace
 {
 struct Entry {
     const VN_Gadget *gadget;
-    VN_GadgetPlace place;
+    VN_GadgetExtent extent;
 };
 } // namespace
 
@@ -114,13 +114,13 @@ static std::array<Entry, VN_PART_CLIP + 1> layOut()
         x += width + (row == CURVES && VN_screenRes == 1 ? 5 : 7);
     }
 
-    entries[VN_PART_ONE_TO_ONE].place.x = VN_dovResetx;
-    entries[VN_PART_LAYOUT].place = {vn_titleLayout - (VN_screenRes == 1 ? 5 : 0), 22};
-    entries[VN_PART_SELECT].place = {1, 12};
-    entries[VN_PART_TITLE].place.x = 30;
+    entries[VN_PART_ONE_TO_ONE].extent.x = VN_dovResetx;
+    entries[VN_PART_LAYOUT].extent = {vn_titleLayout - (VN_screenRes == 1 ? 5 : 0), 22};
+    entries[VN_PART_SELECT].extent = {1, 12};
+    entries[VN_PART_TITLE].extent.x = 30;
     // measured from the right end
-    entries[VN_PART_SETUP].place.x = vn_titleSetup;
-    entries[VN_PART_CLIP].place.x = vn_titleSetup + VN_memoSpacing + 30;
+    entries[VN_PART_SETUP].extent.x = vn_titleSetup;
+    entries[VN_PART_CLIP].extent.x = vn_titleSetup + VN_memoSpacing + 30;
     return entries;
 }
 
@@ -137,7 +137,7 @@ const VN_Gadget *vn_gadget(VN_ViewPart part)
     return entryOf(part).gadget;
 }
 
-VN_GadgetPlace vn_gadgetPlace(VN_ViewPart part)
+VN_GadgetExtent vn_gadgetExtent(VN_ViewPart part)
 {
-    return entryOf(part).place;
+    return entryOf(part).extent;
 }

@@ -44,7 +44,7 @@ void VN_windowSetFcurveActive()
         return;
 
     __VN_Grafport *shown = findCurves(), *view = shown ? shown : openCurves();
-    VN_autozoom(VN_scngl, view, 0, 1, 1);
+    VN_autozoom(VN_scngl, view);
     if (!shown)
         vn_windowDrawAllInBoth();
 }
@@ -82,8 +82,8 @@ void vn_windowPopupSetPos(__VN_Grafport *view, __VN_Menu *menu)
     vn_menuFit(menu);
     const VN_Irect &frame = view->frame;
     const int left[] = {frame.xmin + 60, frame.xmax - menu->width - 10,
-                        frame.xmin + vn_gadgetPlace(VN_PART_SCHEM_MODES).x,
-                        frame.xmin + vn_gadgetPlace(VN_PART_QUERIES).x};
+                        frame.xmin + vn_gadgetExtent(VN_PART_SCHEM_MODES).x,
+                        frame.xmin + vn_gadgetExtent(VN_PART_QUERIES).x};
     menu->x1 = left[(menu->id - 1) % 4];
     menu->x2 = menu->x1 + menu->width;
     menu->y2 = frame.ymax - 10;

@@ -248,7 +248,7 @@ static void redrawDecorations(__VN_Grafport *view, bool bothBuffers)
     if (view->displayType != VN_DISPLAY_WIRE)
         return vn_drawViewRulers(view); // all else is drawn with the scene
 
-    VN_windowSet(bothBuffers ? VN_DRAWING_BOTH : VN_DRAWING_BACK, view);
+    VN_windowSet(bothBuffers ? VN_DRAWING_BOTH : VN_DRAWING_BACK);
     VN_setGrafport(view);
     vn_refreshDecorations(view);
     VN_unsetGrafport();

@@ -208,7 +208,7 @@ class DrawIntoView
     {
         vn_drawingcam = view->camera;
         if (view->displayType == VN_DISPLAY_WIRE) {
-            VN_windowSet(VN_DRAWING_FRONT_OFF, view);
+            VN_windowSet(VN_DRAWING_FRONT_OFF);
             VN_setGrafport(view);
             return;
         }
@@ -286,7 +286,7 @@ static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
 {
     if (node->display == VN_SHOW_HIDDEN)
         return {true, true, isFree(*node), {}};
-    const float apart = pixelsApart(view, *node, selected);
+    const float distance = pixelsApart(view, *node, selected);
     const vn_KeepPlanes kept;
     const gl::Extent extent;
     const int before = node->selected;
@@ -296,7 +296,7 @@ static NodeArea measure(__VN_Grafport *view, __VN_GrafNode *node, int selected)
         drawBeyondLines(model, selected);
     node->selected = VN_SelectState(before);
 
-    return {true, extent.isKnown, isFree(*node), widened(extent.box, reachOf(view)), apart};
+    return {true, extent.isKnown, isFree(*node), widened(extent.box, reachOf(view)), distance};
 }
 
 // Returns the places of unchanged nodes.
@@ -426,15 +426,15 @@ static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const P
         return {};
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     const std::optional<vn_MeshChange> change = changedPoints(was, is, mesh);
-    const float apart = pixelsApart(view, *is.node, is.selected);
+    const float distance = pixelsApart(view, *is.node, is.selected);
     constexpr size_t MANY = 1 << 14; // points; with more, a complete drawing is faster
-    if (!change || change->vertices.size() > MANY || !looksAsApart(view, before.pixelsApart, apart))
+    if (!change || change->vertices.size() > MANY || !looksAsApart(view, before.pixelsApart, distance))
         return {};
 
     constexpr int WIDEST = 9; // width of a point's mark in pixels
     std::vector<std::array<float, 3>> points;
     const auto add = [&points](const VN_Vector &at) { points.push_back({at.x, at.y, at.z}); };
-    std::ranges::for_each(change->formerPlaces, add);
+    std::ranges::for_each(change->formerPositions, add);
     for (const int32_t vertex : change->vertices) {
         add(mesh->vertices[vertex].position);
         for (int i = 0; i < mesh->vertices[vertex].nbNeighbors; ++i)
@@ -448,7 +448,7 @@ static std::optional<ChangedNode> changedMesh(const __VN_Grafport *view, const P
     if (!extent.isKnown)
         return {};
     const gl::Box box = widened(extent.box, reachOf(view));
-    return ChangedNode{{}, box, {true, before.isKnown, true, boxRound(before.box, box), apart}};
+    return ChangedNode{{}, box, {true, before.isKnown, true, boxRound(before.box, box), distance}};
 }
 
 // Adds a part. Parts that overlap are joined.

@@ -386,7 +386,7 @@ bool vn_refreshNow()
     return true;
 }
 
-static void markViews(__VN_Grafport *only, VN_GrafList *list, int flags, bool isAsked)
+static void markViews(__VN_Grafport *only, VN_GrafList *list, int flags, bool isAsked = false)
 {
     for (__VN_Grafport *view : activeViews()) {
         const bool isMeant =
@@ -407,7 +407,7 @@ void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
 
 void vn_refreshDragged(int flags)
 {
-    markViews(nullptr, nullptr, VN_REFRESH_CLEAR | flags, false);
+    markViews(nullptr, nullptr, VN_REFRESH_CLEAR | flags);
 }
 
 // The part of a perspective view that shows the scene has the aspect ratio of the camera's picture format. Views over a
@@ -437,8 +437,8 @@ void vn_refreshChanged()
     vn_fastPlayDropOutdated();
     if (vn_ShownState seen = vn_shownState(); seen != seenBefore) {
         seenBefore = std::move(seen);
-        markViews(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR,
-                  false);
+        markViews(nullptr, nullptr,
+                  VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     }
     isAboutToWait = !due.empty();
 }

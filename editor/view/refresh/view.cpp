@@ -29,7 +29,7 @@ void vn_refreshWire(__VN_Grafport *view, int flags)
 {
     const bool isWire = view->displayType == VN_DISPLAY_WIRE;
     if (isWire)
-        VN_windowSet(buffersOf(flags), view);
+        VN_windowSet(buffersOf(flags));
     VN_setGrafport(view);
 
     if ((flags & VN_REFRESH_CLEAR) && (flags & VN_REFRESH_ALL))
@@ -48,7 +48,7 @@ void vn_refreshWire(__VN_Grafport *view, int flags)
 void vn_refreshDepth(__VN_Grafport *view, int flags)
 {
     VN_setGrafport(view);
-    VN_windowSet(buffersOf(flags), view);
+    VN_windowSet(buffersOf(flags));
     const VN_DepthCue &cue = view->depthCue;
     if (flags & VN_REFRESH_CLEAR)
         gl::czclear(uint32_t(cue.dcRed) | uint32_t(cue.dcGreen) << 8 | uint32_t(cue.dcBlue) << 16,
@@ -71,7 +71,7 @@ void VN_drawDopeSheet(__VN_Grafport *view, int flags)
 
     const bool onlyOverlay = flags & VN_REFRESH_OVERLAY;
     VN_setGrafport(view);
-    VN_windowSet(buffersOf(flags), view);
+    VN_windowSet(buffersOf(flags));
     if (flags & VN_REFRESH_CLEAR)
         onlyOverlay ? VN_clearSelect() : vn_clearAll();
     if (onlyOverlay) {
@@ -123,7 +123,7 @@ static void paintViews(int buffers, int planes, const IsMeant &isMeant, const Pa
         if (!isMeant(*view))
             continue;
         vn_drawingcam = view->camera;
-        VN_windowSet(buffers, view);
+        VN_windowSet(buffers);
         VN_setGrafport(view);
         {
             const vn_KeepPlanes former;

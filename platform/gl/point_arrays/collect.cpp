@@ -147,7 +147,7 @@ static std::vector<int32_t> courseInView(const Window &window, const Points &poi
     std::vector<uint8_t> beyond(points.count);
     shareOut((points.count + PART - 1) / PART, [&](size_t part) {
         for (size_t i = part * PART; i < std::min((part + 1) * PART, points.count); i++) {
-            Point at = clipPlace(points, clip, i);
+            Point at = clipPosition(points, clip, i);
             at.w *= reach;
             beyond[i] = static_cast<uint8_t>(sidesBeyond(at));
         }

@@ -93,7 +93,7 @@ class LinePicker
         End end = {number};
         if (number < 0)
             return end;
-        const Point at = clipPlace(draw, static_cast<size_t>(number));
+        const Point at = clipPosition(draw, static_cast<size_t>(number));
         end.sides = !(at.w > 0) ? BEHIND_THE_EYE
                                 : (at.x < left * at.w) | (at.x > right * at.w) << 1 |
                                       (at.y < bottom * at.w) << 2 | (at.y > top * at.w) << 3;
@@ -179,7 +179,7 @@ std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw)
     shareOut(picked.size(), [&](size_t part) {
         for (size_t i = part * PART; i < std::min((part + 1) * PART, draw.points.count); i++) {
             Spot spot;
-            if (!place(draw.frame, clipPlace(draw, i), spot) ||
+            if (!place(draw.frame, clipPosition(draw, i), spot) ||
                 taken.visit(spot, draw.to.depth ? static_cast<int32_t>(spot.z) : 0))
                 continue;
             const float *at = positionOf(draw.points, i);

@@ -38,15 +38,15 @@ inline bool isSame(const Box &a, const Box &b)
     return a.left == b.left && a.right == b.right && a.bottom == b.bottom && a.top == b.top;
 }
 
-inline Point clipPlace(const Points &points, const Matrix &clip, size_t number)
+inline Point clipPosition(const Points &points, const Matrix &clip, size_t number)
 {
     const float *at = positionOf(points, number);
     return Point{at[0], at[1], at[2], 1} * clip;
 }
 
-inline Point clipPlace(const PointDraw &draw, size_t number)
+inline Point clipPosition(const PointDraw &draw, size_t number)
 {
-    return clipPlace(draw.points, draw.clip, number);
+    return clipPosition(draw.points, draw.clip, number);
 }
 
 // ---- Lines and squares of a large array that are near a small part of the picture: near.cpp ----
@@ -126,8 +126,8 @@ struct NumberedPoints {
     bool cut(const PlacedPoint *from, const PlacedPoint *end, Segment &segment) const
     {
         Vertex a = {}, b = {};
-        a.at = clipPlace(draw, static_cast<size_t>(from - first));
-        b.at = clipPlace(draw, static_cast<size_t>(end - first));
+        a.at = clipPosition(draw, static_cast<size_t>(from - first));
+        b.at = clipPosition(draw, static_cast<size_t>(end - first));
         return cutLine(a, b) && place(draw.frame, a.at, segment.from) && place(draw.frame, b.at, segment.end);
     }
 };

@@ -54,7 +54,7 @@ static void drawSquare(const Part &part, const NumberedPoints &placed, const Tar
 {
     const size_t point = part.from + number;
     Spot spot;
-    if (!placed.first[point].isPlaced || !place(part.draw->frame, clipPlace(*part.draw, point), spot))
+    if (!placed.first[point].isPlaced || !place(part.draw->frame, clipPosition(*part.draw, point), spot))
         return;
     const int size = part.draw->size, left = spot.column() - size / 2, low = spot.row() - size / 2;
     fill(to, {left, left + size - 1, low, low + size - 1}, part.draw->colour, static_cast<int>(spot.z));

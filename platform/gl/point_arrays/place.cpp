@@ -8,7 +8,7 @@ namespace gl
 void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPoint *placed)
 {
     for (size_t i = from; i < end; i++) {
-        const Point at = clipPlace(draw, i);
+        const Point at = clipPosition(draw, i);
         Spot spot = {};
         const bool isPlaced = place(draw.frame, at, spot);
         placed[i] = {spot.x, spot.y, outcode(at), isPlaced};

@@ -528,6 +528,7 @@ TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
     drag(10, 20);
     VN_dopeItemOper(VN_DOPE_DEACTIVATE);
     const auto at = [&](int frame) {
+        VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
         return x(ball);
     };
@@ -605,6 +606,7 @@ TEST_F(DopeSheet, WhatFormulasHaveAddedStaysBesideTheZone)
     __VN_Model *leg = moving("leg", {0, 40}), *arm = moving("arm", {0, 40});
     addFormula(leg->name + std::string(".etrnx += 100"));
     const auto expect = [&](int frame, float ofArm, float ofLeg) {
+        VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
         EXPECT_NEAR(x(arm), ofArm, 1e-3f) << frame;
         EXPECT_NEAR(x(leg), ofLeg, 1e-3f) << frame;

@@ -41,6 +41,7 @@
 #include "tests/anim/item_scene.h"
 #include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
+#include "tests/folder.h"
 #include "tests/formula.h"
 #include "tests/one_command.h"
 
@@ -175,13 +176,18 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     place(ball, {5, 6, 7});
     saveKeys(727, 0);
     VN_frameCurrent = 11;
-    place(ball, {8, 9, 10});
+    at(11);
+    {
+        const OneCommand command;
+        place(ball, {8, 9, 10});
+    }
     saveKeys(727, 0);
     EXPECT_EQ("139:8 140:9 141:10", keysAt(vn_elementOf(ball), 11));
 
     VN_historyUndoRedo(0);
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 11));
     EXPECT_EQ("139:5 140:6 141:7", keysAt(vn_elementOf(ball), 1));
+    VN_historyUndoRedo(0); // the move
     VN_historyUndoRedo(0);
     EXPECT_EQ("", keysAt(vn_elementOf(ball), 1));
     place(ball, {8, 9, 10});
@@ -451,7 +457,7 @@ TEST_F(MotionCommands, PlotKeepsAPoseWithoutKeys)
     const auto plot = std::ranges::find(vn_motionModule.commands, std::string_view("plot rotation"),
                                         &VN_ModuleCommand::name);
     VN_Event press = {}, *event = &press;
-    inOneCommand([&] { plot->run(&event); });
+    plot->run(&event);
     EXPECT_TRUE(VN_edFindFcv(vn_elementOf(ball), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION));
     EXPECT_EQ(5, ball->trans.x);
 }
@@ -683,7 +689,9 @@ TEST_F(MotionCommands, CurveCommandsTellThatNoCurveIsSelected)
 
 TEST_F(MotionCommands, RawCurvesComeBackFromTheirFiles)
 {
-    const std::string folder = std::filesystem::temp_directory_path();
+    const OwnFolder own;
+    std::filesystem::current_path(own); // where the browser begins
+    const std::string folder = own;
     const auto run = [&](int (*command)(), const char *name) {
         return toldBy([=] { command(); }, {DialogUser::typed(dialogs::browser::NAME, folder + "/" + name),
                                            {dialogs::browser::OK}});

@@ -251,7 +251,7 @@ TEST_F(SchematicOfScene, UndoPutsAllBackToTheLastPlace)
 {
     const auto positions = [] {
         std::vector<std::vector<float>> all;
-        for (const vn_SchematicPlace &place : vn_schematicPlaces().boxes)
+        for (const vn_SchematicBoxState &place : vn_schematicLayout().boxes)
             all.push_back({float(place.chapter), float(place.elem), place.x, place.y, place.width,
                            place.box[0], place.box[1], place.box[2], place.box[3], float(place.flags)});
         return all;

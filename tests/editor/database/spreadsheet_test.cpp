@@ -508,7 +508,7 @@ TEST_F(Spreadsheet, OnlyCellsThatAreStillSelectedAreEdited)
     VN_Event press = {};
     press.code = gl::MIDDLEMOUSE;
     press.x = 100;
-    while (press.y < 599 && sheet.placeAt(press.x, press.y).row != 2)
+    while (press.y < 599 && sheet.positionAt(press.x, press.y).row != 2)
         ++press.y;
     sheet.press(press); // nothing is typed
     EXPECT_FALSE(sheet.cell({0, 0}).selected || sheet.cell({1, 0}).selected);
@@ -536,7 +536,7 @@ TEST_F(Spreadsheet, TheShownValueIsSetOnceItIsTyped)
     VN_Event press = {};
     press.code = gl::MIDDLEMOUSE;
     press.x = 100;
-    while (press.y < 599 && sheet.placeAt(press.x, press.y).row != 0)
+    while (press.y < 599 && sheet.positionAt(press.x, press.y).row != 0)
         ++press.y;
 
     std::vector<gl::Step> keys = {gl::press(gl::RETKEY), gl::release(gl::RETKEY)};

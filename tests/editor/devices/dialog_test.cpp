@@ -198,7 +198,7 @@ TEST_F(ChannelDialogs, PlacesOfTakesAreUnderstood)
                       {folder, folder, "default", 1},
                       {folder / "a.CHDx", folder / "a.CHDx", "default", 1}};
     for (const auto &row : rows) {
-        const vn_TakePlace place = vn_chnTakePlace(row.path);
+        const vn_TakeName place = vn_takeNameOfPath(row.path);
         EXPECT_EQ(row.directory, place.directory) << row.path;
         EXPECT_EQ(row.name, place.name) << row.path;
         EXPECT_EQ(row.number, place.number) << row.path;

@@ -162,7 +162,7 @@ TEST_F(EffectDialogs, TryTheirValuesWithThePoseThatHasNoKey)
     ASSERT_EQ(0, icon->trans.x);
     inOneCommand([=] { icon->trans.x = 5; });
     user.dialogs = {{{APPLY}, {CANCEL}}};
-    inOneCommand([=, this] { edit(effect); });
+    edit(effect);
     EXPECT_EQ(5, icon->trans.x);
 }
 

@@ -346,7 +346,7 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
     ASSERT_EQ(solid->type, VN_MODELTYPE_NURBS_SURFACE);
 
     // What is disabled for polygons must be enabled again for a contour.
-    node = nodeOf(add("cube", VN_MODELTYPE_MESH, makeCube().release()));
+    node = nodeOf(add("cube", VN_MODELTYPE_MESH, makeBox().release()));
     VN_glbManip.target = VN_MANIP_POL;
     EXPECT_EQ(run({{CANCEL}}), nullptr);
     VN_glbManip.target = VN_MANIP_OBJ;

@@ -59,7 +59,7 @@ TEST(MeshCommand, TheSelectedMeshIsOrderedModelsWithShapesAreLeftAlone)
 TEST(MeshCommand, AMeshModelConvertsToACopyAnEmptyOneToNothing)
 {
     __VN_Model *model = VN_modelAllocate("box");
-    MeshPtr cube = makeCube();
+    MeshPtr cube = makeBox();
     VN_meshUpdate(cube.get());
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube.release());
 

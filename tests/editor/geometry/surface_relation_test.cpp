@@ -334,7 +334,7 @@ TEST_F(LiveSurfaces, ACurveThatCannotBeTakenAnyMoreStaysAsItIs)
     }
     const Points before = pointsOf(curves[0]);
     EXPECT_TRUE(isTied(curves[1], VN_REL_EXTRACTED_CURVE));
-    MeshPtr cube = makeCube();
+    MeshPtr cube = makeBox();
     VN_modelDeleteDefinition(surface, 0);
     VN_meshUpdate(cube.get());
     VN_modelAddDefinition(surface, VN_MODELTYPE_MESH, cube.release());

@@ -325,6 +325,7 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
 TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
 {
     Chain chain({2, 2, 1}, false);
+    chain.standAtOrigin();
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
     VN_selectGrafnode(list, VN_findGlData(list, chain.effector(), VN_GRAF_ANY), VN_SELECT_NODE);
@@ -344,6 +345,7 @@ TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
 TEST_F(MouseTransform, PartsOfChainsThatStaySayWhy)
 {
     Chain chain({2, 2, 1}, false);
+    chain.standAtOrigin();
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
     for (__VN_Model *part : {chain.root(), chain.joint(1)}) {
         VN_graflistUnselectAll(list);
@@ -399,6 +401,7 @@ TEST_F(MouseTransform, ACameraThatIsHiddenSaysWhyItStays)
 TEST_F(MouseTransform, ATypedLengthOfABoneCounts)
 {
     Chain chain({2, 2, 1}, false);
+    chain.standAtOrigin();
     chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
     const auto type = [&](size_t joint, float number) {

@@ -105,8 +105,8 @@ TEST_F(PaintClips, ColourIndexesKeepTheColoursOfTheirPalette)
 
 TEST_F(PaintClips, PreviewOfTheClipboardLiesInTheMiddle)
 {
-    EXPECT_EQ((vn_PaintArea{0, 25, 100, 75}), vn_paintPreviewPlace({200, 100, {}}, 100, 100));
-    EXPECT_EQ((vn_PaintArea{25, 0, 75, 100}), vn_paintPreviewPlace({50, 100, {}}, 100, 100));
+    EXPECT_EQ((vn_PaintArea{0, 25, 100, 75}), vn_paintPreviewArea({200, 100, {}}, 100, 100));
+    EXPECT_EQ((vn_PaintArea{25, 0, 75, 100}), vn_paintPreviewArea({50, 100, {}}, 100, 100));
 }
 
 TEST_F(PaintClips, ResamplingMixesNeighboursOnlyWhenItFilters)

@@ -18,6 +18,7 @@ class PaintedModel : public WorkedOut
     void SetUp() override
     {
         WorkedOut::SetUp();
+        modelsStandAlone = true; // pictures are projected onto the points of the model itself
         gl::resetAll();
         gl::noborder();
         gl::prefposition(100, 299, 100, 299);
@@ -404,7 +405,7 @@ TEST_F(PaintedPair, PolygonsAreFlaggedWhereThePointerPasses)
 
 TEST_F(PaintedPair, CornersTurnAndAreCopied)
 {
-    session->pastesPlaces = true;
+    session->pastesCoordinates = true;
     vn_viewpolys[0].isSelected = true;
     const std::string start = cornersOf(0), other = cornersOf(1);
     ASSERT_EQ("0,0 50,0 50,100 0,100 ", start);

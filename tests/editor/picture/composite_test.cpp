@@ -107,6 +107,21 @@ TEST_F(Composite, MixesByAlphaAndByFactor)
     EXPECT_EQ("nzbg|nzbg", made());
 }
 
+// Colours of other programs aren't premultiplied by alpha. Those of renders are, and exceed alpha where glass shines.
+TEST_F(Composite, LogosHaveNoBrightRim)
+{
+    for (const auto &[isRendered, expected] : {std::pair(false, "nyb"), {true, "zzb"}}) {
+        GreyPicture logo("zza", "nza");
+        ASSERT_TRUE(VN_pictureWrite(path("logo.pic").c_str(), &*logo, ""));
+        ASSERT_TRUE(!isRendered || vn_markRendered(path("logo.pic").c_str()));
+        vn_Layer layer;
+        layer.name = path("logo");
+        job.layers = {layer};
+        ASSERT_TRUE(vn_compositePictures(job));
+        EXPECT_EQ(expected, made().substr(5, 3)) << isRendered;
+    }
+}
+
 // The levels are those of GreyPicture: "a" is 0, "b" 10 and so on to "z", which is 250. One pixel of the layer is half
 // transparent, one is missing.
 TEST_F(Composite, CombinesPixelsByMode)
@@ -278,6 +293,7 @@ TEST_F(Composite, LaysRenderedFramesOverEachOther)
     const auto redOf = [&](const char *name) {
         VN_Picture picture = {};
         EXPECT_TRUE(VN_pictureRead(path(name).c_str(), &picture));
+        EXPECT_EQ(VN_PICTURE_COMPLETE, picture.pad) << "can be a layer of another picture";
         const std::string red(picture.red, picture.red + size);
         VN_pictureDispose(&picture);
         return red;

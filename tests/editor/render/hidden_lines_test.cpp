@@ -26,6 +26,7 @@ class HiddenLines : public RenderedScene
     void SetUp() override
     {
         RenderedScene::SetUp();
+        modelsStandAlone = true; // a parent's scaling doesn't decide which edges are smooth
         VN_defaultControl.xres = 240;
         VN_defaultControl.yres = 160;
     }

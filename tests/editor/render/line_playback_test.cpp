@@ -157,7 +157,7 @@ TEST_F(LinePlayback, FollowsThePointer)
 TEST_F(LinePlayback, IsWhereItsSpeedBringsIt)
 {
     const struct {
-        vn_PlaybackPlace place;
+        vn_PlaybackPosition place;
         double seconds, speed;
         int index;
     } cases[] = {
@@ -186,6 +186,7 @@ TEST_F(LinePlayback, RefusesWhatItCannotPlay)
 
 TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
 {
+    std::filesystem::current_path(path("")); // where the browser begins
     using enum dialogs::line_file_sequence::Item;
     const struct {
         std::deque<DialogUser::Action> actions;
@@ -236,6 +237,7 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
 
 TEST_F(LinePlayback, DialogTellsWhatAFileHolds)
 {
+    std::filesystem::current_path(path("")); // where the browser begins
     using enum dialogs::line_file_information::Item;
     dialogUser.begin();
     dialogUser.dialogs = {choose(path("shot.2")), {{EXIT}}};

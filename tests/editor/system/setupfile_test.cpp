@@ -290,7 +290,7 @@ TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
                 !VN_shwDircns && VN_shwCZone);
     EXPECT_TRUE(VN_backupActive && VN_autosaveperiode == 7 * 60 && VN_active == VN_MODULE_MATTER);
     expectCounted(231, vn_mouse.threshold, vn_mouse.factor);
-    EXPECT_TRUE(vn_mouse.dialogPlace == VN_POINTER_TO_CENTRE && vn_mouse.bell);
+    EXPECT_TRUE(vn_mouse.dialogJump == VN_POINTER_TO_CENTRE && vn_mouse.bell);
     for (int i = 0; i < 12; ++i)
         expectCounted(251 + i, VN_glbIncrem[i / 4][i % 4]);
 
@@ -684,7 +684,7 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
          [] {
              float threshold = 0, factor = 0;
              VN_mouseWarpGet(&threshold, &factor);
-             return vn_mouse.dialogPlace == VN_POINTER_TO_CENTRE && threshold == 1 && factor == 2;
+             return vn_mouse.dialogJump == VN_POINTER_TO_CENTRE && threshold == 1 && factor == 2;
          }},
         {"PREFERENCE_AUTO_SAVE AUTO_SAVE_ACTIVE maybe AUTO_SAVE_PERIOD 40000",
          [] { return !VN_backupActive && VN_autosaveperiode == 60; }, "AutoSave : invalid token"},

@@ -109,13 +109,13 @@ TEST_F(DialogWindow, ThePointerGoesWhereTheUserWantsIt)
               button = (dialog->items[0].x1 + dialog->items[0].x2) / 2;
     const int positions[] = {7, button, middle};
     for (int preference = 0; preference < 3; ++preference) {
-        vn_mouse.dialogPlace = preference;
+        vn_mouse.dialogJump = preference;
         gl::setvaluator(gl::MOUSEX, 7, 0, VN_xmaxscreen);
         VN_dialogDraw(dialog);
         EXPECT_EQ(positions[preference], gl::getvaluator(gl::MOUSEX));
         VN_dialogClose(dialog);
     }
-    vn_mouse.dialogPlace = VN_POINTER_STAYS;
+    vn_mouse.dialogJump = VN_POINTER_STAYS;
 }
 
 // The hook of an editor shows the values of the dialog in the views.

@@ -162,7 +162,7 @@ TEST_F(Modules, HaveACommandForEachNameInTheMenus)
     for (const VN_ModuleClient *client :
          {&vn_modelModule, &vn_motionModule, &vn_actorModule, &vn_matterModule, &vn_toolsModule}) {
         std::set<std::string> named, known;
-        for (const VN_CommandPlace &place : vn_commandPlaces[client->module])
+        for (const VN_CommandEntry &place : vn_commandEntries[client->module])
             named.insert(place.command);
         offered.insert(named.begin(), named.end());
         for (const VN_ModuleCommand &command : client->commands) {

@@ -23,16 +23,16 @@ TEST(MouseDialog, SetsHowThePointerBehavesUnlessItIsCancelled)
     user.dialogs = {{{TO_DIALOG_CENTRE}, {LARGE_ARROW}, {BELL}, {CANCEL}},
                     {{TO_DIALOG_CENTRE, -1, "4", THRESHOLD}, {LARGE_ARROW, -1, "3", MULTIPLIER}, {OK}}};
     vn_dialogMouseWarp();
-    EXPECT_EQ(0, vn_mouse.dialogPlace);
+    EXPECT_EQ(0, vn_mouse.dialogJump);
     EXPECT_EQ(0, vn_mouse.largeArrow);
     vn_dialogMouseWarp();
     EXPECT_EQ("1", user.seen.back()[BELL]) << "as it was before the first";
-    EXPECT_EQ(2, vn_mouse.dialogPlace);
+    EXPECT_EQ(2, vn_mouse.dialogJump);
     EXPECT_EQ(1, vn_mouse.largeArrow);
     VN_mouseWarpGet(&threshold, &factor);
     EXPECT_EQ(4, threshold);
     EXPECT_EQ(3, factor);
-    vn_mouse.dialogPlace = vn_mouse.largeArrow = 0;
+    vn_mouse.dialogJump = vn_mouse.largeArrow = 0;
 }
 
 } // namespace

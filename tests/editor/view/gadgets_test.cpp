@@ -42,7 +42,7 @@ TEST_F(Gadgets, AreHitWhereTheyAreDrawn)
         SCOPED_TRACE(wide.name);
         int count = 0;
         const std::map<std::string, int> texts = textsOf(wide);
-        vn_eachGadget(wide.camera->viewType, [&](const VN_Gadget &gadget, VN_GadgetPlace) {
+        vn_eachGadget(wide.camera->viewType, [&](const VN_Gadget &gadget, VN_GadgetExtent) {
             const bool isModes = gadget.part == VN_PART_SCHEM_MODES;
             const auto text = texts.find(isModes ? vn_windowModeText(wide.camera) : gadget.label);
             ASSERT_NE(texts.end(), text) << gadget.label;
@@ -103,7 +103,7 @@ TEST_F(Gadgets, TellHowClicksOpenAndCloseNodes)
     VN_statusOpenFile();
     show(1, VN_SLOT_SCHEMATIC);
     view(1).frame.xmax = 1279;
-    const int x = view(1).frame.xmin + vn_gadgetPlace(VN_PART_OPEN_CLOSE).x + 4;
+    const int x = view(1).frame.xmin + vn_gadgetExtent(VN_PART_OPEN_CLOSE).x + 4;
     for (const bool isOn : {true, false}) {
         const size_t logged = vn_statusOfRun().size();
         VN_Event event = {};

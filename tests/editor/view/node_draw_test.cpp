@@ -431,7 +431,8 @@ TEST_F(NodeDraw, WhatFollowsAConstraintIsInTheColourOfItsModel)
 // The first joint shows a crossed cylinder, and a dashed line leads from there to the target of the up vector.
 TEST_F(NodeDraw, AChainShowsWhatTurnsIt)
 {
-    const Chain chain({1, 1}, true);
+    Chain chain({1, 1}, true);
+    chain.standAtOrigin();
     VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
     __VN_GrafNode *up = add(VN_MODELTYPE_NULL, nullptr, {0, 4, 0});
     VN_shwSke = 0;
@@ -459,7 +460,8 @@ TEST_F(NodeDraw, SignsOfBonesAreNoLongerThanTheBones)
         float bone, highest;
     } cases[] = {{3, 1}, {0.3f, 0.15f}};
     for (const auto &[bone, highest] : cases) {
-        const Chain chain({bone, bone}, true);
+        Chain chain({bone, bone}, true);
+        chain.standAtOrigin();
         for (size_t i = 0; i < chain.count(); ++i)
             chain.joint(i)->envInfo = VN_envelopInfoAllocate();
         VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
@@ -475,7 +477,8 @@ TEST_F(NodeDraw, SignsOfBonesAreNoLongerThanTheBones)
 // Views draw lines together, after all nodes.
 TEST_F(NodeDraw, BoundsOfABoneAreDrawnWithEverythingElse)
 {
-    const Chain chain({4, 4}, true);
+    Chain chain({4, 4}, true);
+    chain.standAtOrigin();
     __VN_Model *bone = chain.joint(0);
     bone->envInfo = VN_envelopInfoAllocate();
     bone->envRole = VN_ENV_SKEL;

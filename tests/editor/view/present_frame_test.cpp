@@ -138,7 +138,7 @@ void copyAlongTime()
     VN_glbDuplic = {};
     VN_glbDuplic.startFrame = 20;
     VN_glbDuplic.endFrame = 25;
-    inOneCommand([] { VN_duplicateFromAnim(5, 0); });
+    VN_duplicateFromAnim(5, 0);
 }
 
 void scaleOtherwise()

@@ -33,6 +33,7 @@
 #include "tests/database/sample_models.h"
 #include "tests/editor/dialog_user.h"
 #include "tests/editor/view/screen_layout.h"
+#include "tests/folder.h"
 
 using namespace dialogs;
 
@@ -273,8 +274,9 @@ TEST_F(ViewSettings, AllOutlinesOfAFaceAreWritten)
     VN_modelAddDefinition(ring, VN_MODELTYPE_FACE, sampleFace(false));
     VN_graflistAddData(list, ring, VN_GRAF_MODEL, 0);
     const TemporaryValue seen(view(0).grafList, VN_procData->grafIndex);
-    const std::string name = testing::TempDir() + "outlines";
-    std::filesystem::remove(name + ".ps");
+    const OwnFolder folder;
+    std::filesystem::current_path(folder); // where the browser begins
+    const std::string name = folder / "outlines";
     view(0).hilite = 1;
     user.dialogs = {{{browser::OK, -1, name, browser::NAME}}};
     VN_packageDump();

@@ -20,7 +20,7 @@ static VN_Dpoint2D positionOf(const VN_trimData &point)
 static VN_trimLine *traceLoop(const vn_Border &border, std::vector<vn_CrossingPiece> *pieces)
 {
     const auto edgeOf = [&](const VN_Dpoint2D &point) { return vn_nearestEdge(border, point.u, point.v); };
-    const auto wayTo = [&](const VN_Dpoint2D &from, const VN_Dpoint2D &to) {
+    const auto distanceTo = [&](const VN_Dpoint2D &from, const VN_Dpoint2D &to) {
         const double round = 2 * (border.u.size() + border.v.size());
         const double distance = vn_perimeterPos(border, from.u, from.v, edgeOf(from)) -
                                 vn_perimeterPos(border, to.u, to.v, edgeOf(to));
@@ -42,11 +42,11 @@ static VN_trimLine *traceLoop(const vn_Border &border, std::vector<vn_CrossingPi
         VN_Dpoint2D in = start;
         next = pieces->size();
         for (size_t i = 0; i < pieces->size(); ++i)
-            if (wayTo(out, (*pieces)[i].front()) < wayTo(out, in)) {
+            if (distanceTo(out, (*pieces)[i].front()) < distanceTo(out, in)) {
                 in = (*pieces)[i].front();
                 next = i;
             }
-        if (wayTo(out, in) > 0)
+        if (distanceTo(out, in) > 0)
             vn_addBorderPathNeg(border, line, edgeOf(out), edgeOf(in), out, in);
         if (next == pieces->size())
             break;

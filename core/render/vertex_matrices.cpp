@@ -1,4 +1,4 @@
-#include "core/render/vertex_way.h"
+#include "core/render/vertex_matrices.h"
 
 #include <stddef.h>
 #include <string.h>
@@ -11,19 +11,19 @@
 #include "core/render/render_matrix.h"
 #include "core/render/shading/unit_vector.h"
 
-static void placeVertex(VN_RVertex &vertex, const vn_VertexWay &way)
+static void placeVertex(VN_RVertex &vertex, const vn_VertexMatrices &matrices)
 {
-    vn_pointThrough(&vertex.position, way.points, &vertex.camPosition);
+    vn_pointThrough(&vertex.position, matrices.points, &vertex.camPosition);
     VN_worldToPrsp1(&vertex.camPosition, &vertex.screen);
-    if (!way.isSolid)
+    if (!matrices.isSolid)
         return;
-    vn_normalThrough(&vertex.normal, way.normals, &vertex.camNormal);
+    vn_normalThrough(&vertex.normal, matrices.normals, &vertex.camNormal);
     vertex.camNormal = vn_unit(vertex.camNormal);
 }
 
 // Does the same for up to eight vertices, with identical results. Returns false if a division by 0 occurs: placeVertex
 // then warns of it
-VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_VertexWay &way)
+VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_VertexMatrices &matrices)
 {
     constexpr size_t placed = offsetof(VN_RVertex, camPosition); // `screen` and `camNormal` follow
     static_assert(offsetof(VN_RVertex, normal) == sizeof(VN_Vector) &&
@@ -35,19 +35,20 @@ VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_
     vn_turnOver(lanes);
     const VN_Vectors point = {lanes[0], lanes[1], lanes[2]}, normal = {lanes[3], lanes[4], lanes[5]};
 
-    const VN_Floats w = vn_columnOf(point, way.points, 3), normalW = vn_columnOf(normal, way.normals, 3);
-    const VN_Vectors positions = {vn_columnOf(point, way.points, 0) / w,
-                                  vn_columnOf(point, way.points, 1) / w,
-                                  vn_columnOf(point, way.points, 2) / w};
+    const VN_Floats w = vn_columnOf(point, matrices.points, 3),
+                    normalW = vn_columnOf(normal, matrices.normals, 3);
+    const VN_Vectors positions = {vn_columnOf(point, matrices.points, 0) / w,
+                                  vn_columnOf(point, matrices.points, 1) / w,
+                                  vn_columnOf(point, matrices.points, 2) / w};
     const auto &projection = VN_database.projMatrix;
     const VN_Floats depth = vn_columnOf(positions, projection, 3);
     const VN_Ints isInFront = positions.z <= VN_database.nearZ;
     if (vn_laneBits((w == 0.0f) | (normalW == 0.0f) | (isInFront & (depth == 0.0f))))
         return false;
 
-    const VN_Vectors turned = {vn_columnOf(normal, way.normals, 0) / normalW,
-                               vn_columnOf(normal, way.normals, 1) / normalW,
-                               vn_columnOf(normal, way.normals, 2) / normalW},
+    const VN_Vectors turned = {vn_columnOf(normal, matrices.normals, 0) / normalW,
+                               vn_columnOf(normal, matrices.normals, 1) / normalW,
+                               vn_columnOf(normal, matrices.normals, 2) / normalW},
                      unit = vn_unit(turned);
     VN_Floats results[8] = {positions.x,
                             positions.y,
@@ -65,12 +66,12 @@ VN_EIGHT_LANES static bool placeEight(VN_RVertex *vertices, int count, const vn_
     return true;
 }
 
-void vn_placeVertices(VN_RVertex *vertices, int64_t count, const vn_VertexWay &way)
+void vn_placeVertices(VN_RVertex *vertices, int64_t count, const vn_VertexMatrices &matrices)
 {
     for (int64_t first = 0; first < count; first += 8) {
         const int together = int(std::min<int64_t>(8, count - first));
-        if (!way.isSolid || !placeEight(vertices + first, together, way))
+        if (!matrices.isSolid || !placeEight(vertices + first, together, matrices))
             for (int i = 0; i < together; ++i)
-                placeVertex(vertices[first + i], way);
+                placeVertex(vertices[first + i], matrices);
     }
 }

@@ -4,6 +4,6 @@ namespace gl
 {
 
 // The position of the next letter after cmov, in pixels of the window. Returns false if text isn't visible there
-bool textplace(int *x, int *y);
+bool textPosition(int *x, int *y);
 
 } // namespace gl

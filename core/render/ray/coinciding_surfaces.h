@@ -87,8 +87,7 @@ inline bool vn_areAdjacent(const tn &triangle, const tn *smooth)
 
 // Whether two surfaces coincide where a ray hits them. The order in which they are found varies between frames, but the
 // result mustn't: so the point is always computed on the plane of the same one.
-inline bool vn_areInOnePlace(const tn &one, const tn &other, const VN_Vector &origin,
-                             const VN_Vector &direction)
+inline bool vn_coincide(const tn &one, const tn &other, const VN_Vector &origin, const VN_Vector &direction)
 {
     if (vn_areOneSurface(one, other))
         return false;
