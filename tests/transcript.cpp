@@ -6,6 +6,7 @@
 #include <map>
 #include <regex>
 #include <sstream>
+#include <unistd.h>
 #include <vector>
 
 #include "core/dialog/items.h"
@@ -113,7 +114,7 @@ std::string quotedText(const std::string &text)
 {
     // Temporary folders, times, and the size of the disk
     static const std::regex changing(
-        "[^ |]*(lumacast_tests\\.|/test_|/lines)\\w{6}|by [\\w ]+ at \\d\\d:\\d\\d"
+        "[^ |]*(lumacast_tests\\.|/test_|/lines|/\\.lumacast-)\\w{6}|by [\\w ]+ at \\d\\d:\\d\\d"
         "|\\d\\d/\\d\\d/\\d\\d \\d\\d:\\d\\d|[\\d.]+ Meg");
     std::string plain = VN_utf8FromLatin(text);
     if (plain.find_first_of("/:M") != plain.npos) // the search takes long
@@ -159,6 +160,20 @@ void transcriptDo(const std::string &next)
 {
     tell(action, "");
     action = next;
+}
+
+void transcriptTell(const std::string &message)
+{
+    static std::string last;
+    const bool isBlank = message.find_first_not_of(' ') == message.npos;
+    if (gettid() != getpid() || isBlank || message == last)
+        return; // other threads tell at any moment
+    last = message;
+    const std::string told = "told " + quotedText(message);
+    if (action.empty())
+        addToAccepted(told + "\n");
+    else
+        action += ", " + told;
 }
 
 void transcriptEnd()

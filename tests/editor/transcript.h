@@ -18,6 +18,7 @@ struct __VN_Dialog;
 void transcriptBegin(); // after the dialogs were read, and before any of them opens
 void transcriptShow(const __VN_Dialog &dialog, bool isNew);
 void transcriptDo(const std::string &action); // the next lines tell what followed
+void transcriptTell(const std::string &message); // shown to the user
 void transcriptEnd();
 void transcriptScreen();                                   // adds a checksum of all that is on the screen
 std::string quotedText(const std::string &text);           // without what differs from run to run
