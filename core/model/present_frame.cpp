@@ -6,19 +6,31 @@
 #include "core/model/current_scene.h"
 #include "core/model/history/step.h"
 
+// None: the scene was never evaluated
+static std::optional<float> evaluatedAt()
+{
+    return vn_currentDict() ? vn_savedState(vn_currentDict()).evaluatedAt : std::nullopt;
+}
+
 vn_PresentFrame::vn_PresentFrame() : frame(VN_frameCurrent)
 {
     const float now = VN_frameToSec(frame);
-    VN_ElemDict *dict = vn_currentDict();
-    if (!dict || vn_savedState(dict).evaluatedAt.value_or(now) != now)
-        return;
-    values.emplace();
-    if (const history::HandValues *former = history::handValuesBeforeCommand())
-        values->startFrom(*former);
+    if (vn_currentDict() && evaluatedAt().value_or(now) == now)
+        values.emplace();
 }
 
 vn_PresentFrame::~vn_PresentFrame()
 {
     VN_frameCurrent = frame;
     values ? values->evaluate() : VN_sceneFrameUpdate(frame);
+}
+
+void vn_evaluatePresentFrame()
+{
+    if (evaluatedAt() != VN_frameToSec(VN_frameCurrent))
+        return VN_sceneFrameUpdate(VN_frameCurrent);
+    history::HandValues present;
+    if (const history::HandValues *former = history::handValuesBeforeCommand())
+        present.keepOnly(*former);
+    present.evaluate();
 }

@@ -19,8 +19,6 @@ class vn_PresentFrame
     std::optional<history::HandValues> values;
 };
 
-// Evaluates the current frame again, and keeps these values, too. For commands that have changed something else
-inline void vn_evaluatePresentFrame()
-{
-    const vn_PresentFrame present;
-}
+// For commands that have changed curves or anything else: evaluates the current frame again. Keeps the values that the
+// user had set there without a key before the command
+void vn_evaluatePresentFrame();

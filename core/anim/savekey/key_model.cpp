@@ -40,14 +40,12 @@ static bool isAimed(__VN_Model *model)
                                   0);
 }
 
-// An up vector or a preferred axis turns the chain about its length, and the key of X only adds to that.
-static bool rollsByItsChain(__VN_Model *model)
+// An up vector turns the chain about its length, and the key of X only adds to that.
+static bool isTurnedByUpVector(__VN_Model *model)
 {
-    const auto isHeldBy = [=](int relation) {
-        return VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, relation, 0, 0);
-    };
     return vn_isChainJoint(model) && model->invKin &&
-           (isHeldBy(VN_REL_UP_VECTOR_CONSTRAINT) || isHeldBy(VN_REL_PREFERRED_AXIS));
+           VN_edIsItemConstrained(vn_currentDict(), model, chapters::models, VN_REL_UP_VECTOR_CONSTRAINT, 0,
+                                  0);
 }
 
 // Joints and effectors only go where their chain reaches, so the curves of their translation hold a goal in the world.
@@ -59,7 +57,7 @@ VN_Vector vn_placementInKeys(__VN_Model *model, int attribute)
 
     if (attribute == VN_ATTR_MODEL_ROTATION) {
         VN_Vector turn = isAimed(model) ? VN_Vector{model->pathParam[0], 0, 0} : model->vrot;
-        if (rollsByItsChain(model))
+        if (isTurnedByUpVector(model))
             turn.x = model->invKin->prot.x;
         return {degrees(turn.x), degrees(turn.y), degrees(turn.z)};
     }

@@ -26,17 +26,6 @@ static float keyedValue(const fcurve *curve)
     return VN_fcurveValue(&probe, VN_frameToSec(VN_frameCurrent), 1);
 }
 
-// The keyed value in whose place the user has set another one, which is in the unit of the record. None: the value is
-// the curve's, perhaps that of another frame, which playing has left there
-static std::optional<float> replacedByHand(const fcurve *curve, const vn_CurveTarget &target, double value)
-{
-    const auto gives = [&](float number) { return value == double(vn_curveFormed(target, number)); };
-    if (gives(curve->lastValue))
-        return {};
-    const float keyed = keyedValue(curve);
-    return gives(keyed) ? std::nullopt : std::optional(keyed);
-}
-
 static bool differ(float value, float other)
 {
     constexpr float rounding = 1e-5f;
@@ -127,18 +116,10 @@ static vn_AnimatedValue shownAxis(const VN_PathItem &item, int axis)
     return {item.record, item.kind->firstAxis + axis, vn_axis(position, axis)};
 }
 
-// The keyed percentage if the user has moved the item away from its path, or along it. None: it is where the path puts
-// it
-static std::optional<float> leftByHand(const VN_PathItem &item, const fcurve *timing)
+static bool isOnPath(const VN_PathItem &item, float percentage)
 {
-    const auto isAt = [&](float percentage) {
-        VN_Vector position;
-        return !vn_placeOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
-    };
-    if (!timing->held && isAt(timing->lastValue))
-        return {};
-    const float keyed = keyedValue(timing);
-    return isAt(keyed) ? std::nullopt : std::optional(keyed);
+    VN_Vector position;
+    return !vn_placeOnPath(item, percentage, &position) || vn_isSamePosition(position, positionOf(item));
 }
 
 // The present ones
@@ -180,35 +161,38 @@ HandValues::HandValues() : frame(VN_frameCurrent)
         return std::ranges::binary_search(evaluated, value);
     };
     eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *timing) {
-        const std::optional<float> keyed = leftByHand(item, timing);
-        if (keyed && !(isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
-                       isEvaluated(shownAxis(item, 2))))
+        if (isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
+            isEvaluated(shownAxis(item, 2)))
+            return;
+        if (const float keyed = keyedValue(timing); !isOnPath(item, keyed))
             positions.push_back(
-                {{item.chapter, item.index, item.record}, node.type, positionOf(item), *keyed});
+                {{item.chapter, item.index, item.record}, node.type, positionOf(item), keyed});
     });
-    eachShown([&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve,
-                  const ShownValue &shown) {
-        const vn_AnimatedValue value(owner->data.object, curve->type, shown.value);
-        const std::optional<float> keyed = replacedByHand(curve, *shown.target, shown.field);
-        if (keyed && !isEvaluated(value))
-            values.push_back(
-                {{chapter, owner->index, owner->data.object}, relation, curve->type, shown.value, *keyed});
-    });
+    eachShown(
+        [&](const __VN_Elem *owner, int chapter, int relation, const fcurve *curve, const ShownValue &shown) {
+            if (isEvaluated({owner->data.object, curve->type, shown.value}))
+                return;
+            if (const float keyed = keyedValue(curve);
+                shown.field != double(vn_curveFormed(*shown.target, keyed)))
+                values.push_back(
+                    {{chapter, owner->index, owner->data.object}, relation, curve->type, shown.value, keyed});
+        });
 }
 
-void HandValues::startFrom(const HandValues &former)
+void HandValues::keepOnly(const HandValues &former)
 {
-    if (former.frame != frame)
-        return;
-    const auto takeKeys = [](auto &all, const auto &before, const auto &isSame) {
-        for (auto &each : all)
-            for (const auto &other : before)
-                if (other.owner.object == each.owner.object && other.type == each.type && isSame(other, each))
-                    each.keyed = other.keyed;
+    const auto choose = [](auto &all, const auto &before, const auto &isSame) {
+        std::erase_if(all, [&](auto &each) {
+            const auto same = std::ranges::find_if(before, [&](const auto &other) {
+                return other.owner.object == each.owner.object && other.type == each.type;
+            });
+            if (same != before.end() && isSame(*same, each))
+                each.keyed = same->keyed;
+            return same == before.end();
+        });
     };
-    takeKeys(values, former.values,
-             [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
-    takeKeys(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
+    choose(values, former.values, [](const HandValue &a, const HandValue &b) { return a.value == b.value; });
+    choose(positions, former.positions, [](const HandPosition &a, const HandPosition &b) {
         return vn_isSamePosition(a.position, b.position);
     });
 }

@@ -32,8 +32,9 @@ class HandValues
   public:
     HandValues();
 
-    // Values that are also in `former` are dropped if their curves have changed at this frame since then
-    void startFrom(const HandValues &former);
+    // Only keeps values of parameters that are also in `former`. If such a value is the same, it is dropped later if its
+    // curve has changed at this frame since then
+    void keepOnly(const HandValues &former);
 
     void evaluate() const; // evaluates the scene at the current frame, and keeps them if it is theirs
 

@@ -451,7 +451,7 @@ TEST_F(MotionCommands, PlotKeepsAPoseWithoutKeys)
     __VN_Model *ball = shown("ball");
     fill(animate(ball, VN_FCV_MODEL_TRANSLATION_X), {{0, 0}, {1, 1}});
     selectOnly(nodeOf(ball));
-    ball->trans.x = 5;
+    inOneCommand([=] { ball->trans.x = 5; });
     PresentUser user;
     user.dialogs = {{{dialogs::plot_confirmation::OK}}};
     const auto plot = std::ranges::find(vn_motionModule.commands, std::string_view("plot rotation"),

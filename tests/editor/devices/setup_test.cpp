@@ -171,6 +171,8 @@ TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
     VN_ChnTakeData take;
     take.takeFile = "glove.00.chd";
     take.sceneName = "town";
+    take.startTC = "10:00:00:00";
+    take.endTC = "10:00:07:12";
     take.driverName = "glove";
     take.numDofs = 4;
     take.rows = {{0.04f, 3, 17, 1.5f}, {0.5f, 0, 1, -2}, {1.25f, 1, 2, 1e-3f}};
@@ -184,6 +186,7 @@ TEST_F(ChannelSetupTest, TakesAreReadAsTheyWereWritten)
         EXPECT_EQ(take.takeFile, read.takeFile);
         EXPECT_EQ(take.sceneName, read.sceneName);
         EXPECT_EQ(take.driverName, read.driverName);
+        EXPECT_EQ(take.startTC + take.endTC, read.startTC + read.endTC);
         ASSERT_EQ(3u, read.rows.size());
         for (size_t i = 0; i < 3; ++i) {
             EXPECT_EQ(take.rows[i].dof, read.rows[i].dof);

@@ -408,14 +408,15 @@ TEST_F(Constraints, ALimitThatIsWidenedLetsAKeyedModelGoOnAtOnce)
     __VN_Model *door = show("door");
     animate(door, VN_FCV_MODEL_ROTATION_Z, 90 * VN_frameRate);
     constrain(door, VN_REL_ROTATION_LIMIT);
-    auto *limit = dataOf<VN_RelRotLimData>(door, VN_REL_ROTATION_LIMIT);
-    limit->maxActive[2] = 1;
+    VN_sceneFrameUpdate(VN_frameCurrent);
     for (const float widest : {60.0f, 80.0f, 70.0f, 85.0f}) {
-        vn_historyBeginCommand("Rotation Limits");
-        limit->maxLimit[2] = widest;
-        vn_rotlimUpdateRadians(limit);
-        VN_sceneRefresh();
-        vn_historyEndCommand();
+        inOneCommand([=, this] {
+            auto *limit = dataOf<VN_RelRotLimData>(door, VN_REL_ROTATION_LIMIT);
+            limit->maxActive[2] = 1;
+            limit->maxLimit[2] = widest;
+            vn_rotlimUpdateRadians(limit);
+            VN_sceneRefresh();
+        });
         EXPECT_NEAR(widest * M_PI / 180, door->vrot.z, 1e-4f);
     }
 }

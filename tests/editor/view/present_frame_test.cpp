@@ -235,6 +235,14 @@ TEST_F(PresentFrame, AnEditedCurveMovesItsObjectAndNoOther)
     }
     raise(posed);
     EXPECT_NEAR(5, posed->trans.x, 1e-3) << "the user wants to see the edit";
+
+    __VN_Model *still = newModel("still");
+    VN_graflistAddData(list, still, VN_GRAF_MODEL, 0);
+    inOneCommand([=, this] {
+        animate(still, VN_FCV_MODEL_TRANSLATION_X, {{0, 4}, {1, 4}});
+        VN_sceneRefresh();
+    });
+    EXPECT_NEAR(4, still->trans.x, 1e-3) << "a new curve";
 }
 
 // The models beside the zone come to the present frame when it vanishes.
