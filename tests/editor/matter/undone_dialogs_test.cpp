@@ -62,9 +62,14 @@ class UndoneDialogs : public SelectedRing
     // are gone.
     vn_SceneDigest inNextFrame()
     {
-        const TemporaryValue next(VN_frameCurrent, VN_frameCurrent + 1);
-        VN_sceneRefresh();
-        return vn_sceneDigest(dict);
+        vn_SceneDigest digest;
+        {
+            const TemporaryValue next(VN_frameCurrent, VN_frameCurrent + 1);
+            VN_sceneRefresh();
+            digest = vn_sceneDigest(dict);
+        }
+        VN_sceneRefresh(); // commands begin at the frame that is shown
+        return digest;
     }
 
     light *lamp = nullptr;
