@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <regex>
@@ -91,6 +92,8 @@ std::map<std::pair<int, int>, std::string> readNames()
     return names;
 }
 
+const std::string project = std::filesystem::current_path(); // before any test goes to another folder
+
 // These two are never freed: each test ends in a process of its own, which would have to copy them first.
 const auto &names = *new auto(readNames()); // before any test goes to another folder
 
@@ -112,11 +115,13 @@ void tell(const std::string &what, const std::string &changes)
 
 std::string quotedText(const std::string &text)
 {
-    // Temporary folders, times, and the size of the disk
+    // The project's folder, temporary folders, times, and the size of the disk
     static const std::regex changing(
         "[^ |]*(lumacast_tests\\.|/test_|/lines|/\\.lumacast-)\\w{6}|by [\\w ]+ at \\d\\d:\\d\\d"
         "|\\d\\d/\\d\\d/\\d\\d \\d\\d:\\d\\d|[\\d.]+ Meg");
     std::string plain = VN_utf8FromLatin(text);
+    if (const size_t start = plain.find(project); start != plain.npos)
+        plain.replace(start, project.size(), "...");
     if (plain.find_first_of("/:M") != plain.npos) // the search takes long
         plain = std::regex_replace(plain, changing, "...");
     std::ranges::replace(plain, '\n', '|');
