@@ -8,6 +8,7 @@
 #include <regex>
 #include <sstream>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 #include "core/dialog/items.h"
@@ -100,6 +101,7 @@ const auto &names = *new auto(readNames()); // before any test goes to another f
 struct Shown {
     bool isKnown; // false: as the dialog is defined
     DialogLooks looks;
+    std::map<int, uint32_t> pictures; // by item: checksums of what code draws there, such as a graph
 };
 auto &shown = *new std::map<const __VN_Dialog *, Shown>; // as the user saw them last
 std::string action;                                      // whose results aren't known yet
@@ -137,13 +139,13 @@ std::string itemName(const __VN_Dialog &dialog, int item)
 void transcriptBegin()
 {
     for (const __VN_Dialog &dialog : VN_systemDialog)
-        shown[&dialog] = {false, looksOf(dialog)};
+        shown[&dialog] = {false, looksOf(dialog), {}};
 }
 
 void transcriptShow(const __VN_Dialog &dialog, bool isNew)
 {
     const DialogLooks now = looksOf(dialog);
-    auto &[isKnown, before] = shown[&dialog];
+    auto &[isKnown, before, pictures] = shown[&dialog];
     if (!isKnown || isNew)
         transcriptDo("dialog " + itemName(dialog, 0) + (isKnown ? " again" : ""));
     isKnown = true;
@@ -159,6 +161,19 @@ void transcriptShow(const __VN_Dialog &dialog, bool isNew)
     tell(action.empty() && !changes.empty() ? "later" : action, changes);
     action.clear();
     before = now;
+
+    std::ostringstream drawn;
+    for (int i = 0; i < dialog.nitems; ++i) {
+        const VN_Scroll &item = dialog.items[i];
+        const std::string name = itemName(dialog, i + 1);
+        if (item.type != VN_ITEM_AREA || !item.visible || name == "ICONS") // icons appear one after the other
+            continue;
+        const uint32_t sum = gl::checksumOfPart(item.x1, item.y1, item.x2, item.y2);
+        if (std::exchange(pictures[i], sum) != sum)
+            drawn << " " << name << " " << std::hex << sum;
+    }
+    if (!drawn.str().empty())
+        addToAccepted("drawn" + drawn.str() + "\n");
 }
 
 void transcriptDo(const std::string &next)

@@ -32,7 +32,8 @@ void play(std::vector<Step> steps);
 size_t stepsLeft();
 
 // A simulated user instead of a script: when qread waits, `act` looks at the program and returns the next steps. It may
-// read the program's records, but must not call this layer. While isThere() is false, there is no input.
+// read the program's records, but of this layer it may only call checksumOfPart. While isThere() is false, there is no
+// input.
 struct Person {
     std::function<bool()> isThere;
     std::function<std::vector<Step>()> act;
@@ -51,5 +52,6 @@ void leaveUnpainted();
 // The whole screen in display pixels, of which each screen pixel may cover several
 Image displayed();
 uint32_t checksum(const Image &image);
+uint32_t checksumOfPart(int x1, int y1, int x2, int y2); // of the screen, as Person::act sees it
 
 } // namespace gl

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 #include <deque>
 #include <utility>
@@ -239,11 +240,30 @@ Image displayed()
     return image;
 }
 
+static uint32_t checksum(uint32_t sum, const uint32_t *pixels, size_t count)
+{
+    for (size_t i = 0; i < count; ++i)
+        sum = (sum ^ pixels[i]) * 16777619u;
+    return sum;
+}
+
 uint32_t checksum(const Image &image)
 {
-    uint32_t sum = uint32_t(image.width);
-    for (const uint32_t pixel : image.pixels)
-        sum = (sum ^ pixel) * 16777619u;
+    return checksum(uint32_t(image.width), image.pixels.data(), image.pixels.size());
+}
+
+uint32_t checksumOfPart(int x1, int y1, int x2, int y2)
+{
+    for (auto &[number, window] : screen().windows)
+        drawWaiting(*window);
+    std::vector<uint32_t> row(size_t(screen().width));
+    x1 = std::max(x1, 0);
+    x2 = std::min(x2, screen().width - 1);
+    uint32_t sum = 0;
+    for (int y = std::max(y1, 0); x1 <= x2 && y <= std::min(y2, screen().height - 1); ++y) {
+        composeScreen(y, row.data());
+        sum = checksum(sum, row.data() + x1, size_t(x2 - x1 + 1));
+    }
     return sum;
 }
 

@@ -12,6 +12,8 @@ struct __VN_Dialog;
 //     OK
 //     dialog cleanup again: DISTANCE usable
 //
+// `drawn GRAPH 3f2a60c1` is the checksum of a picture that code draws into a dialog.
+//
 // When a dialog opens first, this tells what the program has changed in its definition. Later it tells what has changed
 // since the user saw it last.
 

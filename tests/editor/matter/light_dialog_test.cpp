@@ -2,6 +2,7 @@
 #include "core/matter/light_types.h"
 #include "core/model/scene_valid.h"
 #include "core/system/status.h"
+#include "dialogs/colour_palette.h"
 #include "dialogs/create_light.h"
 #include "editor/matter/light.h"
 #include "editor/ui/status.h"
@@ -67,6 +68,12 @@ TEST_F(LightDialogTest, MakesLightsOfEachKind)
     const light *sun = create({User::typed(NAME, "noon"), {SUN}, {OK}});
     ASSERT_TRUE(sun && sun->sun);
     EXPECT_STREQ(sun->name, "noon") << "the user's name outlives another kind";
+
+    // A colour is picked from a palette, and shown by its hue.
+    using namespace dialogs;
+    user.dialogs = {{{PALETTE}}, {{colour_palette::GRID}, {colour_palette::OK}}, {{COLOUR_MODEL}, {CANCEL}}};
+    VN_createLightDialog();
+    EXPECT_TRUE(user.dialogs.empty());
 }
 
 // Otherwise moving the new light would move the others, too.
