@@ -2,6 +2,7 @@
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -51,7 +52,7 @@ bool vn_hasUnkeyedPoints(const __VN_Model *model, float time)
     if (found == all.end())
         return false;
     const auto &[atTime, keyed] = found->second;
-    const bool stays = atTime == time && keyed == keyedAt(model, time);
+    const bool stays = !vn_renderPass && atTime == time && keyed == keyedAt(model, time);
     if (!stays)
         all.erase(found);
     return stays;

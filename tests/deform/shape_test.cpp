@@ -17,6 +17,7 @@
 #include "core/database/settings.h"
 #include "core/deform/move_points.h"
 #include "core/geometry/primitive.h"
+#include "core/matter/camera.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/transform/edited_points.h"
@@ -148,6 +149,11 @@ TEST_F(Shapes, PointsWithoutAKeyStayUntilAnotherFrameOrKeyIsShown)
     slider->trans.x = 0;
     at(now);
     EXPECT_NEAR(10, place(), 1e-3) << "the user moves a slider for the shapes";
+
+    moveBack();
+    VN_Camera camera = {};
+    VN_sceneUpdateItems(now, 1, &camera, 0);
+    EXPECT_NEAR(10, place(), 1e-3) << "a film is rendered";
 }
 
 TEST_F(Shapes, WeightsMixAllKeys)
