@@ -761,6 +761,10 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
     EXPECT_EQ(holes(sheet), 0);
     EXPECT_EQ(VN_historyUndoRedo(0), 0) << "nothing was done but that";
 
+    trimBy(window, {{REGION + 1}, {OK}});
+    EXPECT_EQ(surfaceOf(sheet).noTrims, 1) << "only what lies inside of the curve is left";
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+
     // A direction of length 0 is refused. In the curve's own dialog, a negative step count becomes positive.
     trimBy(window, {{TYPED_DIRECTION},
                     DialogUser::typed(DIRECTION_Z, "0"),

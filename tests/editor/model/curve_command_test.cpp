@@ -191,7 +191,9 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     vn_dialogSplineMerge(&event);
     ASSERT_EQ(nbModels(), 3);
     const VN_Spline *joined = shapeOf(list->lastSelected);
-    EXPECT_GE(joined->nbKey, 3);
+    ASSERT_EQ(joined->nbKey, 4);
+    EXPECT_TRUE(isAt(joined->keys[0].position, 0, 0)) << "begins with the selected curve";
+    EXPECT_TRUE(isAt(joined->keys[3].position, 60, 10));
     EXPECT_FALSE(joined->closed);
     ASSERT_TRUE(marked->vrtUserKl) << "the curves stay as they were";
     EXPECT_EQ(marked->vrtUserKl->indexes[0], 0);

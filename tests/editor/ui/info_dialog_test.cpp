@@ -348,6 +348,21 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
     VN_dialPropDoModal();
     EXPECT_EQ(patch->approxLength, 1);
     EXPECT_EQ(std::stof(user.seen.back()[LENGTH]), 1);
+
+    // Surfaces of both kinds keep all that is chosen and typed: the dialog shows it when it opens again.
+    VN_modelAddDefinition(one, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+    using surface = render_setup_of_model::Item;
+    const int fields[] = {surface::LENGTH, surface::DISTANCE, surface::ANGLE,    surface::MIN,
+                          surface::MAX,    surface::STEPS,    surface::STEPS + 1};
+    for (__VN_Model *model : {one, other}) {
+        std::deque<DialogUser::Action> typed = {{surface::CURVATURE}, {surface::LIMITS}, {surface::VIEW_YES}};
+        for (const int field : fields)
+            typed.push_back(DialogUser::typed(field, std::to_string(field)));
+        typed.push_back({surface::OK});
+        user.dialogs = {typed, {{surface::CANCEL}}};
+        VN_dialogRenderSetup(model);
+        VN_dialogRenderSetup(model);
+    }
 }
 
 TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)

@@ -157,12 +157,19 @@ TEST_F(Gadgets, RememberCameras)
     const float before = camera.position.x;
     vn_memoCamSet(&memo, &view(3), gl::LEFTMOUSE);
     EXPECT_EQ(before, camera.position.x) << "an empty one does nothing";
-    camera.position.x = 7;
+    const auto look = [&](float from) { // each value is another one
+        for (float *value : {&camera.position.x, &camera.position.y, &camera.position.z, &camera.interest.x,
+                             &camera.interest.y, &camera.interest.z, &camera.rotation.z, &camera.fov,
+                             &camera.nearPlane, &camera.farPlane})
+            *value = ++from;
+    };
+    look(7);
+    const VN_Camera remembered = camera;
     vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE);
-    camera.position.x = 9;
+    look(30);
     vn_memoCamSet(&memo, &view(3), gl::MIDDLEMOUSE); // already in use, so not overwritten
     vn_memoCamSet(&memo, &view(3), gl::LEFTMOUSE);
-    EXPECT_EQ(7, camera.position.x);
+    EXPECT_EQ(0, memcmp(&remembered, &camera, sizeof camera));
     vn_memoCamSet(&memo, &view(3), gl::RIGHTMOUSE);
     EXPECT_EQ(0, memo.used);
 }

@@ -208,6 +208,17 @@ TEST_F(ViewSettings, PicturesOfOtherProgramsLieBehindAView)
     EXPECT_EQ(2, choose("/plan.png", SINGLE));
     EXPECT_EQ(2, choose("/walk.2.png", SEQUENCE)) << "begins with walk.1";
 
+    // What is typed for a sequence is there when the dialog opens again.
+    std::deque<DialogUser::Action> typed;
+    for (const int field : {FIRST, LAST, STEP, START, NB_FULL, NB_REDUCED})
+        typed.push_back(DialogUser::typed(field, std::to_string(field)));
+    typed.insert(typed.end(), {{RATIO}, {OK}});
+    user.dialogs = {typed, {{CANCEL}}};
+    VN_dialogDrawOver(&front);
+    VN_dialogDrawOver(&front);
+    user.dialogs = {{DialogUser::typed(FIRST, "1"), DialogUser::typed(START, "1"), {OK}}};
+    VN_dialogDrawOver(&front);
+
     // Renders over the picture have its size, and the view keeps its own.
     front.hilite = 1;
     const int width = front.viewport.xmax - front.viewport.xmin;
