@@ -528,13 +528,19 @@ TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
     VN_glbManip.translateMode = VN_MANIP_LCL;
     const VN_Vector typed = {0, 9, 0};
     VN_tagTrans(&pointer->view, VN_GROUPTYPE_Y, &typed, '\0');
-    VN_editProp = 0;
-    vn_proportion = former;
     EXPECT_TRUE(near(box(true).first, {-1, 9, -1}));
     EXPECT_GT(box(false).first.y, 3);
     EXPECT_LT(box(false).second.y, 7);
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
+
+    const VN_Vector twice = {1, 2, 1};
+    VN_tagScal(&pointer->view, VN_GROUPTYPE_Y, &twice, '*');
+    VN_editProp = 0;
+    vn_proportion = former;
+    EXPECT_TRUE(near(box(true).first, {-1, 2, -1}));
+    EXPECT_LT(box(false).first.y, -1);
+    EXPECT_GT(box(false).first.y, -2);
 }
 
 TEST_F(PointTransform, TurnsAndScalesAboutTheModelsOrigin)

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/deform/proportion.h"
+#include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -12,6 +13,7 @@
 #include "dialogs/delete_row_or_column.h"
 #include "dialogs/point_coordinates.h"
 #include "dialogs/proportional_modelling.h"
+#include "editor/geometry/curve_command.h"
 #include "editor/geometry/proportion_dialog.h"
 #include "editor/model/point_edit.h"
 #include "tests/editor/dialog_user.h"
@@ -276,6 +278,21 @@ TEST_F(PointEdit, RowsOfASurfaceGoWhole)
     EXPECT_EQ(surface->noPoints, before / u * (u - 1));
     EXPECT_EQ(user.seen.size(), 2u);
     user.end();
+}
+
+TEST_F(PointEdit, AFaceLosesTheKeyThatIsClicked)
+{
+    VN_Spline *contour =
+        addSpline(VN_SPLINETYPE_LINEAR, {{-30, -30, 0}, {30, -30, 0}, {40, 20, 0}, {-30, 30, 0}});
+    contour->closed = 1;
+    VN_splineTouch(contour);
+    vn_createFace();
+    VN_Event event = eventAt({40.5f, 20.5f, 0});
+    vn_mdlDeletePoint(&event);
+    const VN_Spline &left = static_cast<const VN_Face *>(vn_modelOf(node)->definition)->contour;
+    ASSERT_EQ(left.nbKey, 3);
+    EXPECT_TRUE(isAt(left.keys[1].position, 30, -30));
+    EXPECT_TRUE(isAt(left.keys[2].position, -30, 30));
 }
 
 TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)

@@ -445,10 +445,11 @@ TEST_F(PaintedPair, HandlesMoveTogether)
     };
     EXPECT_EQ("0,0 75,25 75,125 0,100 ", drag(VN_PAINT_TRANSLATE, {10, 10}, {26, 18}));
     VN_gamesUndo(&session->clip->history);
-    session->centre[0] = 0;
+    session->centre[0] = 0.1f;
     session->centre[1] = 0;
-    EXPECT_EQ("0,0 75,0 75,100 0,100 ", drag(VN_PAINT_SCALE, {10, 10}, {42, 10}));
+    EXPECT_EQ("0,0 70,0 70,100 0,100 ", drag(VN_PAINT_SCALE, {10, 10}, {42, 10}));
     VN_gamesUndo(&session->clip->history);
+    session->centre[0] = 0;
     EXPECT_EQ("0,0 50,0 50,100 0,100 ", cornersOf(0));
 
     // Turned by 90 degrees in the picture, which is twice as wide as high

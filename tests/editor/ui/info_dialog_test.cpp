@@ -293,6 +293,19 @@ TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
     EXPECT_EQ(x(), 7);
     VN_historyUndoRedo(0);
     EXPECT_EQ(x(), 4);
+
+    // Free handles that are constrained lie on one line with their key.
+    VN_SplineKey &key = static_cast<VN_Spline *>(model->data[0])->keys[1];
+    key.constraint = VN_HANDLES_FREE;
+    key.inHandle = {3, 0, 0};
+    key.outHandle = {4, 1, 0};
+    user.dialogs = {{{NEXT}, {SYMMETRIC}, {OK}}};
+    VN_dialogGrafNodeInfo(node);
+    const VN_SplineKey &constrained = static_cast<VN_Spline *>(model->data[0])->keys[1];
+    EXPECT_EQ(VN_HANDLES_SYMMETRIC, constrained.constraint);
+    const VN_Vector in = {3.5f, -0.5f, 0}, out = {4.5f, 0.5f, 0};
+    EXPECT_EQ(0, VN_vectorDistance(&constrained.inHandle, &in));
+    EXPECT_EQ(0, VN_vectorDistance(&constrained.outHandle, &out));
 }
 
 TEST_F(InfoDialog, ScalesAMetaballByItsSize)
