@@ -154,6 +154,7 @@ TEST_F(Shapes, PointsWithoutAKeyStayUntilAnotherFrameOrKeyIsShown)
     VN_Camera camera = {};
     VN_sceneUpdateItems(now, 1, &camera, 0);
     EXPECT_NEAR(10, place(), 1e-3) << "a film is rendered";
+    VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), model->elem);
 }
 
 TEST_F(Shapes, WeightsMixAllKeys)
