@@ -155,11 +155,18 @@ HandValues::HandValues() : frame(VN_frameCurrent)
 {
     if (!vn_currentDict())
         return;
-    if (hasNewValues())
-        noteValues(animatedValues());
+    if (hasNewValues()) {
+        noteValues(animatedValues()); // the user has set none of them
+        return;
+    }
     const vn_AnimatedValues &evaluated = vn_savedState(vn_currentDict()).evaluatedValues;
+    auto next = evaluated.begin(); // objects made one after the other mostly lie in this order, too
     const auto isEvaluated = [&](const vn_AnimatedValue &value) {
-        return std::ranges::binary_search(evaluated, value);
+        if (next == evaluated.end() || *next != value)
+            next = std::ranges::lower_bound(evaluated, value);
+        const bool isKnown = next != evaluated.end() && *next == value;
+        next += isKnown;
+        return isKnown;
     };
     eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *timing) {
         if (isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
