@@ -364,7 +364,8 @@ TEST_F(ChainScene, JointsStayWithinTheirLimits)
     for (const int is3D : {0, 1}) {
         __VN_Model *effector = addChain(5, 0.3f, is3D);
         __VN_Model *knee = effector->father->father->father;
-        limit(knee, 0.1f, 0.4f);
+        const float least = is3D ? -3 : 0.1f;
+        limit(knee, least, 0.4f)->minActive[2] = !is3D; // a limit on one side counts alone
         knee->invKin->prot.z = 2;
         vn_jntRotlimClampPrefRot(knee);
         EXPECT_EQ(0.4f, knee->invKin->prot.z);
@@ -372,7 +373,7 @@ TEST_F(ChainScene, JointsStayWithinTheirLimits)
         animateGoal(effector, {6, 3, 0}, {1, 5, 0});
         for (float time = 0; time <= 2; time += 0.25f) {
             at(time);
-            EXPECT_TRUE(knee->vrot.z >= 0.1f && knee->vrot.z <= 0.4f) << knee->vrot.z << " at " << time;
+            EXPECT_TRUE(knee->vrot.z >= least && knee->vrot.z <= 0.4f) << knee->vrot.z << " at " << time;
             const VN_Vector goal = {6 - 2.5f * time, 3 + time, 0};
             EXPECT_LE(length(effector->gtrs - goal), 0.0008f * 10) << "3D " << is3D << " at " << time;
         }

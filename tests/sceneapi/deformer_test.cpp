@@ -78,6 +78,8 @@ TEST_F(Deformers, ShapesFollowEachOtherInTime)
     int shape = 0;
     ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 1, 8, raised(0).data(), &shape)) << said();
     EXPECT_EQ(1, shape);
+    int interpolation = -1;
+    EXPECT_EQ(0, QLN_modelGetShapeInterpolation(&other, &model, &interpolation)) << said();
     ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 3, 8, raised(4).data(), &shape)) << said();
     EXPECT_EQ(2, shape);
     EXPECT_NEAR(2, heightAt(2), 1e-3);
