@@ -3,6 +3,7 @@
 
 #include <fnmatch.h>
 #include <gtest/gtest.h>
+#include <memory>
 #include <sstream>
 #include <stdio.h>
 #include <string.h>
@@ -59,7 +60,7 @@ class Report : public testing::EmptyTestEventListener
     }
     void OnTestEnd(const testing::TestInfo &test) override { printer->OnTestEnd(test); }
 
-    testing::TestEventListener *const printer;
+    const std::unique_ptr<testing::TestEventListener> printer;
 };
 
 } // namespace

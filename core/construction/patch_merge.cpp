@@ -92,8 +92,8 @@ static double distanceBetween(const PatchBorder &a, const PatchBorder &b)
 // Reverses the second border if the two run in opposite directions; the surface between them would cross itself.
 static void turnToFit(const PatchBorder &a, PatchBorder &b)
 {
-    constexpr double clearlyShorter =
-        0.9999; // if both directions are about equally good, nothing is reversed
+    // If both directions are about equally good, nothing is reversed.
+    constexpr double clearlyShorter = 0.9999;
     const double before = distanceBetween(a, b);
     b.isTurned = true;
     b.isTurned = distanceBetween(a, b) < clearlyShorter * before;

@@ -277,7 +277,7 @@ static bool holds(const VN_RelList *list, const VN_ARelation &wanted)
     return false;
 }
 
-// Gives the same result as findPlace for a relation without serial number, position and limit: the end of its rank.
+// Gives the same result as findIndex for a relation without serial number, position and limit: the end of its rank.
 // Walking through long groups, such as the models that a light shines on, would take too long for each new relation.
 static int findEnd(Ranks ranks, const VN_RelList *list, const Link &link)
 {

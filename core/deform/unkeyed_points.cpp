@@ -2,6 +2,8 @@
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/saved_state.h"
@@ -9,7 +11,8 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-// What the keys of the model's shapes, clusters and lattices give at this time. Empty: there are none
+// What the keys of the model's shapes, clusters and lattices give at this time, or a formula in their place. Empty: there
+// are no keys
 static std::vector<float> keyedAt(const __VN_Model *model, float time)
 {
     std::vector<float> keyed;
@@ -19,7 +22,7 @@ static std::vector<float> keyedAt(const __VN_Model *model, float time)
         vn_forEachModelPart(dict, elem, [&](const VN_ModelPart &part) {
             vn_anyCurve(dict, part.elem, [&](const fcurve *curve) {
                 fcurve probe = *curve; // a copy, since reading a curve changes its caches
-                keyed.push_back(VN_fcurveValue(&probe, time, 1));
+                keyed.push_back(vn_drivenValue(&probe, time));
                 return false;
             });
         });
@@ -49,7 +52,7 @@ bool vn_hasUnkeyedPoints(const __VN_Model *model, float time)
     if (found == all.end())
         return false;
     const auto &[atTime, keyed] = found->second;
-    const bool stays = atTime == time && keyed == keyedAt(model, time);
+    const bool stays = !vn_renderPass && atTime == time && keyed == keyedAt(model, time);
     if (!stays)
         all.erase(found);
     return stays;

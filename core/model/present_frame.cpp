@@ -34,3 +34,13 @@ void vn_evaluatePresentFrame()
         present.keepOnly(*former);
     present.evaluate();
 }
+
+void vn_evaluateLoaded(bool isAdded)
+{
+    const bool isPresent = isAdded && evaluatedAt() == VN_frameToSec(VN_frameCurrent);
+    vn_savedState(vn_currentDict()).evaluatedAt.reset();
+    if (const history::HandValues *former = isPresent ? history::handValuesBeforeCommand() : nullptr)
+        former->evaluate();
+    else
+        VN_sceneFrameUpdate(VN_frameCurrent);
+}

@@ -22,3 +22,7 @@ class vn_PresentFrame
 // For commands that have changed curves or anything else: evaluates the current frame again. Keeps the values that the
 // user had set there without a key before the command
 void vn_evaluatePresentFrame();
+
+// For loads, after which models rest on their plane where the files place them, and not as if the user had just moved
+// them. isAdded: to a scene that was open before, which keeps its values without a key
+void vn_evaluateLoaded(bool isAdded);

@@ -136,27 +136,17 @@ void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int)
 int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][4], int *hit)
 {
     refreshLines(srf);
-    int64_t all = 0;
+    std::vector<const VN_NurbsLinePoint *> pieces; // their first points; null after the end of a line
     for (int i = 0; i < srf->noLines; ++i)
-        all += srf->lines[i].noPoints;
-
-    // vn_pickPiece calls in order, so `line` and `point` move on by one step in each call.
-    const VN_NurbsLine *line = srf->lines;
-    int point = 0;
-    const int index = vn_pickPiece(view, matrix, int(std::min<int64_t>(all, INT32_MAX)), [&](int piece) {
-        if (piece == 0) {
-            line = srf->lines;
-            point = 0;
-        }
-        while (point == line->noPoints) {
-            ++line;
-            point = 0;
-        }
-        if (++point == line->noPoints)
+        for (int point = 1; point <= srf->lines[i].noPoints; ++point)
+            pieces.push_back(point < srf->lines[i].noPoints ? &srf->lines[i].points[point - 1] : nullptr);
+    const int index = vn_pickPiece(view, matrix, int(pieces.size()), [&](int piece) {
+        const VN_NurbsLinePoint *point = pieces[size_t(piece)];
+        if (!point)
             return;
         gl::bgnline();
-        gl::v3d(&line->points[point - 1].x);
-        gl::v3d(&line->points[point].x);
+        gl::v3d(&point[0].x);
+        gl::v3d(&point[1].x);
         gl::endline();
     });
     if (index < 0)

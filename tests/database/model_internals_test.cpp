@@ -4,6 +4,7 @@
 #include "core/deform/envelope.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
 #include "core/system/alloc.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/sample_appearance.h"
@@ -24,7 +25,7 @@ TEST_F(ModelInternals, BecomeElementsOfTheScene)
     giveMaterial(brick, material);
     last->txt = last->gTxt = sampleTexture2d("sky.pic");
     last->nbTxt = 1;
-    last->txt3D = sampleTexture3d();
+    __VN_Texture3D *grain = last->txt3D = sampleTexture3d();
     wall->envRole = VN_ENV_LOCAL;
 
     for (int round = 0; round < 2; ++round) { // the second round must add nothing
@@ -46,6 +47,8 @@ TEST_F(ModelInternals, BecomeElementsOfTheScene)
     VN_graflistClear(list);
     brick->nbMtrl = 0;
     disposeMaterial(material);
+    last->txt3D = nullptr;
+    VN_txt3dFree(nullptr, grain);
 }
 
 struct Duplicates {

@@ -17,10 +17,12 @@
 #include "core/database/settings.h"
 #include "core/deform/move_points.h"
 #include "core/geometry/primitive.h"
+#include "core/matter/camera.h"
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/transform/edited_points.h"
 #include "tests/deform/moving_geometry.h"
+#include "tests/formula.h"
 
 class Shapes : public AnimatedScene
 {
@@ -136,6 +138,23 @@ TEST_F(Shapes, PointsWithoutAKeyStayUntilAnotherFrameOrKeyIsShown)
     at(1);
     at(now);
     EXPECT_NEAR(20, place(), 1e-3);
+
+    __VN_Model *slider = addModel("slider");
+    addFormula(std::string(model->name) + ".shpint = " + slider->name + ".etrnx");
+    slider->trans.x = 1;
+    at(now);
+    moveBack();
+    at(now);
+    EXPECT_EQ(0, place());
+    slider->trans.x = 0;
+    at(now);
+    EXPECT_NEAR(10, place(), 1e-3) << "the user moves a slider for the shapes";
+
+    moveBack();
+    VN_Camera camera = {};
+    VN_sceneUpdateItems(now, 1, &camera, 0);
+    EXPECT_NEAR(10, place(), 1e-3) << "a film is rendered";
+    VN_edRemoveElemExpressions(dict, vn_elementOf(model), chapter(VN_CHAP_MODELS), model->elem);
 }
 
 TEST_F(Shapes, WeightsMixAllKeys)

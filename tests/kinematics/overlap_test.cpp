@@ -91,6 +91,18 @@ TEST(Overlap, IsTheSameForSurfacesThatAreInsideOut)
     }
 }
 
+// A box that is turned inside out, such as a room in which balls roll
+TEST(Overlap, OfABlockInARoomIsOnlyWithTheFloor)
+{
+    vn_ContactShape box = block({1, 1, 1}), room = {vn_MeshPtr(VN_meshCube({-9, -9, -9}, {9, 9, 9}))};
+    vn_PlacedShape inside = turnedBy({}, box);
+    EXPECT_TRUE(vn_overlapOf(inside, turnedBy({}, room), 1e-5f).corners.empty());
+    inside.matrix[3][1] = -8.1f;
+    const vn_Overlap onFloor = vn_overlapOf(inside, turnedBy({}, room), 1e-5f);
+    EXPECT_NEAR(-8, onFloor.area.y, 0.01f);
+    EXPECT_NEAR(-1, leastOf(onFloor, &VN_Vector::y), 0.01f);
+}
+
 TEST(Overlap, NothingTouchesAMeshWithoutPolygons)
 {
     vn_ContactShape body = block({1, 1, 1}), nothing = {vn_MeshPtr(meshOfFaces({}))};

@@ -56,6 +56,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
+#include "core/model/present_frame.h"
 #include "core/model/scene_valid.h"
 #include "core/model/schematic.h"
 #include "core/model/transform.h"
@@ -472,7 +473,7 @@ static void updateEditors(VN_ElemDict *dict, bool wholeScene, bool joinsScene)
     }
 }
 
-static void evaluate(VN_ElemDict *dict)
+static void evaluate(VN_ElemDict *dict, bool isAdded)
 {
     VN_relTopoSortInit(dict, 1);
     VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
@@ -489,10 +490,8 @@ static void evaluate(VN_ElemDict *dict)
     VN_glbManip.scalingChanged = 0;
     VN_updateScalingMethod();
 
-    // Models rest on their plane from where their files place them, and not as if the user had just moved them.
-    vn_savedState(dict).evaluatedAt.reset();
     const vn_AlwaysEvaluated evaluated; // files lack points that constraints and effects have changed
-    VN_sceneFrameUpdate(VN_frameCurrent);
+    vn_evaluateLoaded(isAdded);
     vn_user().showScene();
     VN_glbAnim.customLock = 0;
 }
@@ -558,7 +557,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     loading.reset();
     if (!vn_isLoading())
         vn_cusRestoreWaiting();
-    evaluate(dict);
+    evaluate(dict, joinsOthers && !VN_pipedFiles);
     if (vn_memoryRefusals() != refusals) // many functions continue without the memory that they couldn't get
         throw std::bad_alloc();
     if (!isGuest)

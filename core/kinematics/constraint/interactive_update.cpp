@@ -118,6 +118,16 @@ static bool hangsOnSelectedJoint(const __VN_Model *effector)
     return false;
 }
 
+// Whether the user moves a father alone. This gives its sons new values, so that they stay in place.
+static bool leavesSonsBehind()
+{
+    for (const __VN_GrafNode *node : vn_nodes(vn_currentGrafList()))
+        if (const __VN_Model *model = node->selected == VN_SELECTED_NODE ? vn_modelOf(node) : nullptr;
+            model && model->son && model->type != VN_MODELTYPE_JOINT)
+            return true;
+    return false;
+}
+
 static bool isAnimated(const VN_UpdNode &node)
 {
     for (int i = 0; i < node.nbInputs; ++i)
@@ -208,6 +218,10 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     if (!VN_glbManip.interactiveUpdate)
         return;
 
+    std::optional<history::HandValues> pose = posed;
+    if (posed && !posed->isEmpty() && leavesSonsBehind())
+        pose.emplace().keepOnly(*posed);
+
     const TemporaryValue editing(VN_cusInteractiveEdit, 1);
     selectWithSons(dict);
     VN_UpdList &list = dict->localUpdList;
@@ -218,8 +232,8 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
 
     // Users make a pose of several moves before they save its keys. It must not go back to its curves
     std::optional<history::HandValues::Override> kept;
-    if (posed)
-        kept.emplace(*posed);
+    if (pose)
+        kept.emplace(*pose);
     VN_UpdPostInfo post = VN_UPDPOST_NONE;
     for (int i = 0; i < list.count; ++i) {
         VN_UpdNode &node = list.nodes[i];

@@ -243,8 +243,8 @@ static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_
             outOf(result, model->father->grot);
     }
 
-    VN_Vector solution =
-        local ? model->vrot : VN_Vector{}; // the solution nearest to these angles is returned
+    // The solution nearest to these angles is returned.
+    VN_Vector solution = local ? model->vrot : VN_Vector{};
     VN_matrixExtractXyzRotation(result, &solution);
     return solution;
 }

@@ -211,7 +211,8 @@ static void prepare(vn_ContactShape &shape)
     // The inside of a surface of revolution is outside if its outline was drawn from top to bottom.
     float volume, area;
     VN_meshComputesVolumeSurface(&mesh, &volume, &area);
-    if (!shape.isOpen && volume < 0) {
+    shape.wasInsideOut = !shape.isOpen && volume < 0;
+    if (shape.wasInsideOut) {
         vn_meshInverse(&mesh);
         for (vn_Facet &facet : shape.facets)
             facet.normal = -facet.normal;
@@ -232,13 +233,13 @@ static float stretchOf(const float matrix[4][4])
     return sqrtf(most);
 }
 
-// Finds all pairs of polygons that cross. into: matrix to the axes of the obstacle, out: its inverse. isCut: set for each
-// polygon of the surface
+// Finds all pairs of polygons that cross. isRoom: the obstacle is solid outside of its surface. into: matrix to the axes
+// of the obstacle, out: its inverse. isCut: set for each polygon of the surface
 static std::vector<Crossing> findCrossings(const vn_ContactShape &surface, const vn_ContactShape &obstacle,
-                                           const float into[4][4], const float out[4][4],
+                                           bool isRoom, const float into[4][4], const float out[4][4],
                                            std::vector<bool> &isCut)
 {
-    const float stretch = stretchOf(into), side = VN_matrixDeterminant3(out) < 0 ? -1 : 1;
+    const float stretch = stretchOf(into), side = (VN_matrixDeterminant3(out) < 0) != isRoom ? -1 : 1;
 
     // The obstacle grows a little, since polygons in one plane don't cross: those of two blocks side by side.
     float grown[4][4];
@@ -331,6 +332,16 @@ static VN_Vector normalAbove(VN_Vector point, const vn_ContactShape &shape)
             }
         });
     return height < 0 ? normal : VN_Vector{};
+}
+
+// Whether the middle of a surface is behind the obstacle's polygons
+static bool isWithin(const VN_Mesh &mesh, const float into[4][4], const vn_ContactShape &obstacle)
+{
+    VN_Vector middle = {};
+    for (int i = 0; i < mesh.nbVertices; ++i)
+        middle += mesh.vertices[i].position * (1 / float(mesh.nbVertices));
+    VN_vectorMultiplyMatrix(&middle, into, &middle, 1);
+    return length(normalAbove(middle, obstacle)) > 0;
 }
 
 // Adds the vertices that are inside the obstacle. Those of cut polygons are on the side that the nearest crossing tells,
@@ -428,8 +439,12 @@ vn_Overlap vn_overlapOf(const vn_PlacedShape &surface, const vn_PlacedShape &obs
         return {};
     prepare(*surface.shape);
     prepare(*obstacle.shape);
+    // A box that the user has turned inside out is a room for what is within it.
+    const bool isRoom = shape.wasInsideOut && isWithin(*mesh, into, shape);
     std::vector<bool> isCut(size_t(mesh->nbPolygons));
-    const std::vector<Crossing> crossings = findCrossings(*surface.shape, shape, into, out, isCut);
+    const std::vector<Crossing> crossings = findCrossings(*surface.shape, shape, isRoom, into, out, isCut);
+    if (crossings.empty() && isRoom)
+        return {};
     if (crossings.empty()) {
         VN_Vector some = mesh->vertices[0].position;
         VN_vectorMultiplyMatrix(&some, into, &some, 1);

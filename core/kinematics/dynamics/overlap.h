@@ -32,6 +32,7 @@ struct vn_ContactShape {
     float largest = 0;                 // radius of a facet
     float size = 0;                    // greatest distance from the origin
     bool isOpen = false;               // the surface encloses no volume, such as a card
+    bool wasInsideOut = false;         // its polygons have been turned round
 };
 // Both own the mesh
 vn_ContactShape vn_convexShape(VN_Mesh *mesh);

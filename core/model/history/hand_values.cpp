@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -154,11 +155,18 @@ HandValues::HandValues() : frame(VN_frameCurrent)
 {
     if (!vn_currentDict())
         return;
-    if (hasNewValues())
-        noteValues(animatedValues());
+    if (hasNewValues()) {
+        noteValues(animatedValues()); // the user has set none of them
+        return;
+    }
     const vn_AnimatedValues &evaluated = vn_savedState(vn_currentDict()).evaluatedValues;
+    auto next = evaluated.begin(); // objects made one after the other mostly lie in this order, too
     const auto isEvaluated = [&](const vn_AnimatedValue &value) {
-        return std::ranges::binary_search(evaluated, value);
+        if (next == evaluated.end() || *next != value)
+            next = std::ranges::lower_bound(evaluated, value);
+        const bool isKnown = next != evaluated.end() && *next == value;
+        next += isKnown;
+        return isKnown;
     };
     eachOnPath([&](const __VN_GrafNode &node, const VN_PathItem &item, const fcurve *timing) {
         if (isEvaluated(shownAxis(item, 0)) && isEvaluated(shownAxis(item, 1)) &&
@@ -182,13 +190,18 @@ HandValues::HandValues() : frame(VN_frameCurrent)
 void HandValues::keepOnly(const HandValues &former)
 {
     const auto choose = [](auto &all, const auto &before, const auto &isSame) {
+        const auto parameterOf = [](const auto &each) {
+            return std::pair(each.owner.object, int(each.type));
+        };
+        // Not searched one by one, since the user may have moved all objects of a large scene
+        std::map<std::pair<void *, int>, decltype(before.data())> known;
+        for (const auto &each : before)
+            known.emplace(parameterOf(each), &each);
         std::erase_if(all, [&](auto &each) {
-            const auto same = std::ranges::find_if(before, [&](const auto &other) {
-                return other.owner.object == each.owner.object && other.type == each.type;
-            });
-            if (same != before.end() && isSame(*same, each))
-                each.keyed = same->keyed;
-            return same == before.end();
+            const auto same = known.find(parameterOf(each));
+            if (same != known.end() && isSame(*same->second, each))
+                each.keyed = same->second->keyed;
+            return same == known.end();
         });
     };
     choose(values, former.values, [](const HandValue &a, const HandValue &b) { return a.value == b.value; });

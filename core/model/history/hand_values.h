@@ -36,6 +36,8 @@ class HandValues
     // curve has changed at this frame since then
     void keepOnly(const HandValues &former);
 
+    bool isEmpty() const { return values.empty() && positions.empty(); }
+
     void evaluate() const; // evaluates the scene at the current frame, and keeps them if it is theirs
 
     // While an object of this class lives, evaluations keep these values in place of the curves'. A value is dropped if

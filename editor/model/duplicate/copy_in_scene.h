@@ -29,8 +29,8 @@ struct vn_ModelCopy {
     VN_SelectState state; // alone, or with its branch
     bool isInstance = false;
     bool isSelected = false;
-    const __VN_RepetitionData *step =
-        nullptr; // moves the copy; null: the copy stays at the place of the model
+    // Moves the copy; null: the copy stays at the place of the model
+    const __VN_RepetitionData *step = nullptr;
 };
 
 // Adds the copy to the scene as a new object. Null: out of memory

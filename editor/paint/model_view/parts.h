@@ -33,8 +33,8 @@ class vn_InModelView
     const int before;
 };
 
-const float (
-    *vn_paintedModelMatrix(const __VN_Model *model))[4]; // matrix from the model's geometry to the world
+// The matrix from the model's geometry to the world
+const float (*vn_paintedModelMatrix(const __VN_Model *model))[4];
 
 // Visits the meshes of all the model's shapes. They share polygons and corners, but their points can differ.
 void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit);

@@ -90,6 +90,7 @@ bool apply(const Effect &effect, const std::string &from, const std::string &to)
     VN_Picture picture = {};
     if (!VN_pictureRead(from.c_str(), &picture))
         return refuse("Unable to read input file.");
+    const bool isRender = picture.pad == VN_PICTURE_COMPLETE; // then the copy is marked, too
     if (effect.mirrors)
         vn_pictureMirror(&picture);
     if (effect.isUpsideDown)
@@ -98,7 +99,8 @@ bool apply(const Effect &effect, const std::string &from, const std::string &to)
                  refuse("The picture can't have that size")) &&
                 vn_pictureTurn(&picture, effect.quarters);
     if (done)
-        done = VN_pictureWrite(to.c_str(), &picture, "Produced by VANTOR's effect") ||
+        done = (VN_pictureWrite(to.c_str(), &picture, "Produced by VANTOR's effect") &&
+                (!isRender || vn_markRendered(vn_foreignPath(to, "pic").c_str()))) ||
                refuse("Unable to write output file");
     VN_pictureDispose(&picture);
     return done;

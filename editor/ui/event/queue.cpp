@@ -362,6 +362,8 @@ VN_Event *VN_getMainEvent(int allowSwift)
     if (allowSwift) // 0: a command waits for input
         vn_autosaveWhileIdle();
     vn_refreshChanged();
+    if (hasSeenViews) // the press is read without waiting, and its menu may cover the views
+        vn_refreshNow();
     vn_dialogsShowChanges();
     VN_Event *event = vn_getNextEvent(allowSwift);
     while (event->device == gl::INPUTCHANGE && gl::qtest())

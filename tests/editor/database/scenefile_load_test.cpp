@@ -25,6 +25,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform.h"
 #include "core/model/unsaved.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
@@ -694,12 +695,21 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
     makeTown();
     ASSERT_EQ(1, save(db));
     clearScene();
-    show("tree");
+    __VN_Model *tree = show("tree");
+    animate(tree, VN_FCV_MODEL_TRANSLATION_X, 5);
+    VN_sceneRefresh();
+    const VN_Vector scaling = {1, 1, 1}, rotation = {0, 0, 0}, pose = {7, 0, 0};
+    vn_historyBeginCommand("Move");
+    VN_modelSetState(tree, &scaling, &rotation, &pose);
+    vn_historyEndCommand();
+    vn_historyBeginCommand("Get");
     const int index =
         VN_elemdictAddElem(dict, chapter(VN_CHAP_MODELS), VN_dbScnGetListNode("town-road1.1-0", nullptr, 0),
                            nullptr, nullptr, 0, -1);
     elem(VN_CHAP_MODELS, index)->isNew = VN_ELEM_ENTERED;
     EXPECT_EQ(1, VN_dbLoadElementsFromDict(dict, db, 0, 0));
+    vn_historyEndCommand();
+    EXPECT_EQ(7, tree->trans.x) << "the pose stays";
     EXPECT_EQ("tree1 road1", names(VN_CHAP_MODELS));
     EXPECT_EQ("no_name", names(VN_CHAP_SCENES));
     __VN_Model *road = vn_modelOf(elem(VN_CHAP_MODELS, index));

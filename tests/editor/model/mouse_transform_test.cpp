@@ -935,6 +935,24 @@ TEST_F(MouseTransform, AModelOnATrajectoryStaysThereWithItsSons)
     EXPECT_TRUE(near(arm->gtrs, ofArm));
 }
 
+TEST_F(MouseTransform, APoseWithoutKeysStaysInPlaceWhileItsFatherMovesAlone)
+{
+    fcurve *curve = VN_fcurveCheckAdd(vn_elementOf(arm), VN_FCV_MODEL_TRANSLATION_X);
+    VN_fcurveAddKey(curve, VN_fkeyCreate(VN_frameToSec(VN_frameCurrent + 10), 1, 0, 0, VN_INTERP_LINEAR));
+    VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, VN_findGlData(list, arm, VN_GRAF_ANY), VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 4, 0);
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    for (const float left : {2.f, -1.f}) {
+        move(gl::LEFTMOUSE, 3, 0);
+        EXPECT_FLOAT_EQ(left, arm->trans.x);
+        EXPECT_FLOAT_EQ(5, arm->gtrs.x);
+    }
+    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), vn_elementOf(arm), vn_elementOf(arm)->index, 1);
+}
+
 // Formulas must add to the value dragged so far at each step of the mouse, and to the value of the key afterwards.
 TEST_F(MouseTransform, FormulasAddOnceToWhatIsDragged)
 {

@@ -49,6 +49,7 @@ TEST_F(PictureDialogs, WriteChangedCopies)
 {
     using enum dialogs::picture_effect::Item;
     put("shot", "abc|def");
+    ASSERT_TRUE(vn_markRendered(path("shot.pic").c_str()));
     const int shot = 2; // its row
     user.dialogs = {{{FILES, shot},
                      {APPLY},
@@ -74,6 +75,10 @@ TEST_F(PictureDialogs, WriteChangedCopies)
                      {EXIT}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("ad|be|cf", rows("turned"));
+    VN_Picture turned = {};
+    ASSERT_TRUE(VN_pictureRead(path("turned").c_str(), &turned));
+    EXPECT_EQ(VN_PICTURE_COMPLETE, turned.pad) << "it is laid over others as the render is";
+    VN_pictureDispose(&turned);
 }
 
 // The list is changed to another directory, which has a picture with the same name.

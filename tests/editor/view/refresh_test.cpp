@@ -55,6 +55,8 @@
 #include "editor/view/refresh/shown_state.h"
 #include "editor/view/scene_viewer.h"
 #include "editor/view/view.h"
+#include "platform/gl/gl_test.h"
+#include "platform/irix/clock.h"
 #include "tests/database/current_scene.h"
 #include "tests/editor/view/screen_layout.h"
 
@@ -310,6 +312,20 @@ TEST_F(Refresh, LeavesTheMeasuredLineWhileTheUserLooksAtIt)
     VN_Event press = {VN_EVENT_VIEW, 0, gl::MIDDLEMOUSE, x, y, &front, 0, 0}, *event = &press;
     VN_distanceInfo(&event);
     vn_refreshChanged();
+    EXPECT_FALSE(vn_refreshNow());
+}
+
+// A click on a menu can end what a command shows for a moment. The menu opens over the views.
+TEST_F(Refresh, ComesBeforeAClickThatEndsWhatWasShown)
+{
+    gl::play({});
+    const irix::Clock former =
+        irix::setClock({[] { return 0.0; }, [](double) { gl::qenter(gl::LEFTMOUSE, 1); }});
+    vn_letSee(1);
+    irix::setClock(former);
+    vn_refreshViews();
+    const VN_Event *event = VN_getEvent();
+    EXPECT_TRUE(event && event->device == gl::LEFTMOUSE);
     EXPECT_FALSE(vn_refreshNow());
 }
 
