@@ -233,9 +233,10 @@ TEST_F(RenderedFrame, FormulasColourTheFog)
     EXPECT_GT(red[0], 20);
 
     fog.fored = 0;
-    add(VN_CHAP_SCENES, "stage", nullptr);
+    const int stage = add(VN_CHAP_SCENES, "stage", nullptr);
     addFormula("SCENE stage.fored = 1");
     EXPECT_EQ(red, at(render(), 32, 32));
+    VN_edRemoveElemExpressions(dict, elem(VN_CHAP_SCENES, stage), chapter(VN_CHAP_SCENES), stage);
 }
 
 TEST_F(RenderedFrame, FormulasGoOnInTheSecondField)
