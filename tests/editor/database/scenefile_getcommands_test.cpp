@@ -5,6 +5,7 @@
 #include "core/system/text.h"
 #include "dialogs/browser.h"
 #include "dialogs/database_browser.h"
+#include "dialogs/scene_information.h"
 #include "editor/database/dialogs/rows.h"
 #include "editor/database/scenefile.h"
 #include "platform/gl/gl.h"
@@ -58,6 +59,11 @@ TEST_F(GetCommands, LoadScenesAndElements)
     EXPECT_EQ("car1 ", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {OK}}));
     EXPECT_EQ("town", std::string(elem(VN_CHAP_SCENES, 0)->listNode->name));
     EXPECT_EQ(db, VN_pDbiout) << "wherever the scene before was saved";
+    {
+        PresentUser user;
+        user.dialogs = {{{dialogs::scene_information::CANCEL}}};
+        VN_dialogDescrInfo(nullptr); // tells its name, and how many objects there are of each kind
+    }
 
     const int models = VN_dbInfoGetChapterIndex(db, "MODELS") + 1;
     EXPECT_EQ("car1 car1_1 ", get(-1, {{ROWS, models}, {ROWS, models}, {ROWS, 1}, {OK}}));
