@@ -22,7 +22,8 @@ int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const c
 
 void VN_sprdSetupDialogue(VN_SprdSetup *setup); // the options
 
-// Lets the user choose columns, or with `sort` the sort keys. *group is read and written; `group` may be null
+// Lets the user choose columns, or with `sort` the sort keys. *group: number of the setup's query that the dialog shows
+// first, and afterwards of the one that it showed last; `group` may be null
 void VN_sprdSprdSetupDialogue(VN_SprdSetup *setup, int *group, int sort);
 void VN_sprdQueryDialogue(VN_SprdSetup **setup);            // "OK" changes the setup in place
 int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // edits a query as an expression; 1: it was replaced
@@ -33,11 +34,13 @@ int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // edits a query as 
 enum VN_SprdUpdate : int32_t { VN_SPRD_ON_REQUEST, VN_SPRD_ALL_CELLS, VN_SPRD_SELECTED_CELLS };
 
 void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw); // runs the view's query
-void VN_sprdSetSprdDirty(__VN_Grafport *view);
+void VN_sprdSetSprdDirty(__VN_Grafport *view); // the next update runs the query again; null: all spreadsheets
 void VN_sprdRefreshSprdView(__VN_Grafport *view); // shows present values; null: in all spreadsheets
 void VN_sprdUpdateSelect(); // highlights what is selected in the scene. Drawing does this, too
-void VN_sprdUpdateViewContent(__VN_Grafport *view); // before drawing
-void vn_spdViewDraw(__VN_Grafport *view, int unused, int front);
+
+// Call this before drawing: it runs the view's query again if needed, otherwise it only reads the values anew
+void VN_sprdUpdateViewContent(__VN_Grafport *view);
+void vn_spdViewDraw(__VN_Grafport *view, int unused, int front); // front: also into the front buffer
 void VN_spdViewSizeNew(__VN_Grafport *view); // call this when the view's frame has changed
 
 // Selects in the scene the elements of the selected cells, or of all rows

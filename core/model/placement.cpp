@@ -22,14 +22,15 @@ bool vn_placementInverse(const double placement[4][4], double inverse[4][4])
             axes[i][j] = placement[i][j] / size[i];
     }
     axes[3][3] = 1.0;
-    if (!VN_matrixInverseDouble(axes, axes))
+    double inverseAxes[4][4];
+    if (!VN_matrixInverseDouble(axes, inverseAxes))
         return false;
 
     const double position[3] = {placement[3][0], placement[3][1], placement[3][2]};
     for (int j = 0; j < 3; ++j) {
         inverse[3][j] = inverse[j][3] = 0.0;
         for (int i = 0; i < 3; ++i) {
-            inverse[i][j] = axes[i][j] / size[j];
+            inverse[i][j] = inverseAxes[i][j] / size[j];
             inverse[3][j] -= position[i] * inverse[i][j];
         }
     }
@@ -56,8 +57,9 @@ void vn_intoPlacement(const float placement[4][4], float matrix[4][4])
     vn_placementInverse(placement, matrix);
 }
 
-// Geometry that an ancestor deforms is in the ancestor's space, but it is mirrored if the model's own placement
-// mirrors. A box is mirrored if the ancestor's placement does.
+// Geometry that an ancestor deforms is stored in the ancestor's space. The model's own placement has brought it there,
+// and decides whether it is mirrored. The model's box is made anew in the ancestor's space, so only the ancestor's
+// placement can mirror it.
 bool vn_isShownMirrored(const __VN_Model *model)
 {
     const __VN_Model *carrier = model->bboxDisp && model->latdep ? model->latdep : model;

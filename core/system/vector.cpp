@@ -55,8 +55,8 @@ int VN_vectorOrthogonize(const VN_Vector *a, const VN_Vector *b, VN_Vector *out)
     if (std::fabs(normal.x) + std::fabs(normal.y) + std::fabs(normal.z) < tolerance)
         return 0;
 
-    const VN_Vector square = cross(normal, *a);
-    *out = square * (dot(*b, square) / dot(square, square));
+    const VN_Vector perpendicular = cross(normal, *a);
+    *out = perpendicular * (dot(*b, perpendicular) / dot(perpendicular, perpendicular));
     return 1;
 }
 
@@ -135,16 +135,15 @@ int VN_pointInsideTriangle(const VN_Vector *p, const VN_Vector *a, const VN_Vect
         return 0;
 
     const int sides[3] = {orientation2D(p, a, b), orientation2D(p, b, c), orientation2D(p, c, a)};
-    int inside = 0;
+    int nbInside = 0; // number of sides that have the point on their inner side, not on their line
     for (int side : sides) {
         if (side == -turn)
             return 0;
-        inside += side == turn;
+        nbInside += side == turn;
     }
 
-    // How many of the three sides the point lies inside of. Three: strictly inside; two: on the third side; one: at a
-    // corner.
-    return inside == 3 ? 2 * turn : inside == 2 ? turn : 0;
+    // With two, the point is on the third side; with one, it is at a corner.
+    return nbInside == 3 ? 2 * turn : nbInside == 2 ? turn : 0;
 }
 
 int VN_triangleNormal(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c, VN_Vector *out)

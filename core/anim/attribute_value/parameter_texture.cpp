@@ -12,17 +12,18 @@ static void effectsChanged(__VN_LclMap *texture)
     VN_texture2DSetDirty(texture);
 }
 
-// For settings that are part of the picture in the display
+// For settings with which shaded views define the texture
 static void displayChanged(__VN_LclMap *texture)
 {
-    texture->glUpdate = 7;
+    texture->glUpdate = 7; // reads the picture, and makes the coordinates and the definition anew
     VN_texture2DSetDirty(texture);
 }
 
 static void scaleChanged(__VN_LclMap *texture)
 {
     VN_txt2dSetScale(texture);
-    displayChanged(texture); // a picture that goes all round is drawn without an end
+    // At scale 1 the picture may close round the model, and is then defined without an end.
+    displayChanged(texture);
 }
 
 static constexpr vn_Param<__VN_LclMap> texture2dParams[] = {
@@ -72,14 +73,14 @@ static constexpr vn_Param<__VN_LclMap> texture2dParams[] = {
 static void animated(__VN_LclMap *texture)
 {
     VN_texture2DSetDirty(texture);
-    texture->glUpdate |= 2;
+    texture->glUpdate |= 2; // only the coordinates
     VN_updTxt2dEffects(texture);
 }
 
 static const vn_CurveRows driven2d(texture2dParams, animated);
 
-// These count the rows of the picture from below, while the record counts from the top. So the lowest value is the last
-// row.
+// The vertical crop parameters count the rows of the picture from below, while `cropV` counts from the top. So the
+// minimum is the bottom row, cropV[1].
 
 static bool isCropV(int type)
 {

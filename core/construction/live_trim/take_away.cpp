@@ -76,7 +76,7 @@ static std::vector<Image> imagesOf(const std::vector<vn_TrimCutter> &cutters, co
 static std::vector<Image> imagesAlong(const __VN_NurbsCrv &drawn, std::vector<Image> images,
                                       const VN_NurbsSrf &surface)
 {
-    constexpr double NEAR = 0.005, SAME = 1e-9, LEAST = 0.02;
+    constexpr double NEAR = 0.005, SAME = 1e-9, LEAST_SHARE = 0.02;
     const auto at = [&](int i) { return vn_inSquare(surface, {drawn.points[i].x, drawn.points[i].y}); };
     double total = 0;
     std::vector<double> apart(images.size());
@@ -86,13 +86,13 @@ static std::vector<Image> imagesAlong(const __VN_NurbsCrv &drawn, std::vector<Im
         std::transform(images.begin(), images.end(), apart.begin(), [&](const Image &image) {
             return std::max(distanceTo(image, a), distanceTo(image, b));
         });
-        const double least = *std::min_element(apart.begin(), apart.end());
+        const double nearest = *std::min_element(apart.begin(), apart.end());
         for (size_t k = 0; k < images.size(); ++k)
-            if (apart[k] < NEAR && apart[k] <= least + SAME)
+            if (apart[k] < NEAR && apart[k] <= nearest + SAME)
                 images[k].share += length;
         total += length;
     }
-    std::erase_if(images, [=](const Image &image) { return !(image.share > LEAST * total); });
+    std::erase_if(images, [=](const Image &image) { return !(image.share > LEAST_SHARE * total); });
     return images;
 }
 
@@ -120,7 +120,7 @@ static __VN_TrimmingData *copyOf(const __VN_TrimmingData &data)
     copy->left = {};
     copy->nbProjCurve = 0;
     copy->projCurve = nullptr;
-    for (int i = data.nbProjCurve; i-- > 0;)
+    for (int i = data.nbProjCurve; i-- > 0;) // from the last one, so that the list is allocated only once
         if (data.projCurve[i] == 1)
             exclude(copy, i);
     return copy;
@@ -137,18 +137,18 @@ VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN
     if (gone.empty())
         return nullptr;
 
-    std::vector<int> left(cutters.size());
+    std::vector<int> nbImagesLeft(cutters.size()); // of each cutter
     for (const Image &image : all)
-        ++left[image.cutter];
+        ++nbImagesLeft[image.cutter];
     for (const Image &image : gone)
-        --left[image.cutter];
+        --nbImagesLeft[image.cutter];
 
     // One curve may have several relations, of which only one ends. So all relations are made anew.
     std::vector<vn_TrimCutter> kept;
     for (size_t i = 0; i < cutters.size(); ++i) {
         const bool loses =
             std::any_of(gone.begin(), gone.end(), [=](const Image &image) { return image.cutter == i; });
-        __VN_TrimmingData *data = loses && left[i] == 0 ? nullptr : copyOf(*cutters[i].data);
+        __VN_TrimmingData *data = loses && nbImagesLeft[i] == 0 ? nullptr : copyOf(*cutters[i].data);
         if (!data)
             continue;
         for (const Image &image : gone)
@@ -158,8 +158,9 @@ VN_NurbsSrf *vn_trimTakeAway(__VN_Model *trimmed, surfaceOpType kind, const __VN
     }
     VN_NurbsSrf *result = vn_trimmedBy(kept, source);
 
+    constexpr int anySerial = -1;
     VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapters::models, vn_edModelIndex(trimmed),
-                                 VN_REL_TRIM_OR_PROJECTION, -1);
+                                 VN_REL_TRIM_OR_PROJECTION, anySerial);
     for (const vn_TrimCutter &cutter : kept)
         vn_trimAddRelation(trimmed, source, cutter.curve, cutter.data);
     return result;

@@ -135,8 +135,8 @@ static std::string pathOfScene(const VN_DbInfo *db, const std::string &file)
 namespace
 {
 
-// Checks whether another user has saved the latest version, whose changes would be missing in the new one. Then the
-// user is asked before the save. Programs without an editor only show a message
+// The version on the disk that the new one will follow. If another user has saved it, its changes would be missing in
+// the new one, so the user is asked before the save. Programs without an editor only show a message
 class FollowedVersion
 {
   public:
@@ -152,8 +152,9 @@ class FollowedVersion
             accepted.try_emplace(name(), state);
     }
 
-    // Tells the user if another process has saved the scene during this save, so that it got a higher number than
-    // `expected`. isNew: the scene was created here, so an older scene of the same user with this name isn't mentioned
+    // Tells the user if the saved version follows one of another process that `ask` didn't mention: it was saved during
+    // this save, or the program has no editor. expected: the version that was planned; a lower one means that nothing
+    // was written. isNew: the scene was created here, so an older scene of the same user with this name isn't mentioned
     void tell(const std::string &latest, int expected, bool isNew) const;
 
   private:
@@ -183,11 +184,11 @@ bool FollowedVersion::ask(const char *oldName)
     enum { CANCEL, NEW_NAME, SAVE };
     for (std::string latest; latest = vn_latestFile(db, scene), !latest.empty() && isOthers(latest);) {
         if (scene->isNew == VN_ELEM_MADE && !accepted.contains(name()))
-            return true;
+            return true; // the question about the name of a new scene follows (acceptNamesake)
         const uint64_t asked = stateOf(latest);
-        const bool isOpen = !oldName || !*oldName || strcmp(scene->listNode->name, oldName) == 0;
-        const std::string line =
-            name() + " " + vn_whoSaved(pathOfScene(db, latest)) + (isOpen ? ", after your version." : ".");
+        const bool hasOldName = !oldName || !*oldName || strcmp(scene->listNode->name, oldName) == 0;
+        const std::string line = name() + " " + vn_whoSaved(pathOfScene(db, latest)) +
+                                 (hasOldName ? ", after your version." : ".");
         const auto question = [&] {
             const int answer =
                 vn_dialogAskLoss(line.c_str(), notInYours, becomesLatest, "Cancel", "New Name...", "Save");
@@ -224,6 +225,8 @@ void FollowedVersion::tell(const std::string &latest, int expected, bool isNew) 
 
 // --- saving the scene
 
+static constexpr int unused = 0; // for parameters that have no effect
+
 namespace
 {
 
@@ -245,7 +248,7 @@ static bool writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, bool 
     FollowedVersion followed(dict, db, scene);
     NextScene next;
     std::string prefix = oldName ? oldName : ""; // of elements that are named after the scene
-    int fillsEmpty = 1;                          // only once: the user may rename elements later
+    int fillsEmptyPrefixes = 1;                  // only once: the user may rename elements later
     steps->plan = [&](FormerVersions &versions) {
         if (isAsked && !followed.ask(oldName))
             return false;
@@ -261,7 +264,7 @@ static bool writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, bool 
         if (isAsked && next.isNew) // the user may have renamed the scene
             followed.acceptNamesake();
 
-        VN_elemdictChangeDscName(dict, 0, scene->listNode->name, std::exchange(fillsEmpty, 0),
+        VN_elemdictChangeDscName(dict, unused, scene->listNode->name, std::exchange(fillsEmptyPrefixes, 0),
                                  oldName != nullptr, prefix.c_str());
         prefix = scene->listNode->name;
         VN_dbCheckDuplicateNames(dict);
@@ -276,7 +279,7 @@ static bool writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, bool 
     const int use = noNameCheck || backup ? 0 : VERSION_COMPARED, expected = atoi(scene->listNode->vers);
     errno = 0;
     const auto write = [=] {
-        return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
+        return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, unused, selectedOnly) != 0;
     };
     if (!vn_writeVersion(db, chapters::scenes, scene->listNode, use, next.former, next.superfluous, write)) {
         vn_tellSaveFailure(errno);
@@ -421,9 +424,10 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
     VN_elemdictCheckSetupElem(dict);
 
     // The reader needs the description first. Writing it clears the selection, which is therefore restored.
-    int saved = scene && VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly);
+    int saved = scene && VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, unused, selectedOnly);
     if (selectedOnly)
         selection.emplace(dict);
     int ask = 1;
-    return saved && VN_elemdictSaveElements(dict, db, selectedOnly, 1, -1, &ask);
+    constexpr int everyElement = 1, allChapters = -1;
+    return saved && VN_elemdictSaveElements(dict, db, selectedOnly, everyElement, allChapters, &ask);
 }

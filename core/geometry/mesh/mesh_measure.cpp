@@ -18,6 +18,8 @@ static VN_Dvector position(const VN_Mesh *mesh, const VN_Polygon &polygon, int c
     return toDouble(mesh->vertices[polygon.nodes[corner].vertex].position);
 }
 
+// A contour of n corners gives n - 2 triangles, and each hole adds its corners and 2. nbNodes also counts the separator
+// before each hole, so only 1 is added for it.
 int VN_meshNbTriangles(VN_Mesh *mesh)
 {
     int count = 0;
@@ -104,11 +106,12 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
     return 1;
 }
 
-// Sums up the tetrahedra between the origin and the triangles of each polygon. Each triangle must count once: with
-// other weights for quadrilaterals, the centre of a mixed mesh far from the origin would be wrong.
+// Sums up the tetrahedra between the origin and the triangles of each polygon. Each tetrahedron counts by its volume
+// alone, whether its triangle is a polygon or half a quadrilateral: else the centre of a mesh that has both would be
+// wrong far from the origin.
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 {
-    double volume = 0, most = 0;
+    double volume = 0, largestVolume = 0; // six times the volume, and an upper bound of it
     VN_Dvector sum = {0, 0, 0};
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
@@ -121,18 +124,19 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
                 const VN_Dvector across = cross(q - p, r - p);
                 const double weight = dot(p, across);
                 volume += weight;
-                most += length(p) * length(across);
+                largestVolume += length(p) * length(across);
                 sum += (p + q + r) * weight;
             }
             return true;
         });
     }
 
-    // Open surfaces in a plane through the origin have no volume, except for the rounding of their vertices. A small
-    // solid in metres has a tiny volume, too, so the bound is relative. It has a maximum, or thin solids far from the
-    // origin would count as open surfaces.
+    // Open surfaces in a plane through the origin have no volume, except for the rounding of their vertices. Their sum
+    // is only rounding, too, and is returned as it is: a centre near the origin. A small solid in metres has a tiny
+    // volume, too, so the bound is relative. It has a maximum, or thin solids far from the origin would count as open
+    // surfaces.
     constexpr double ROUNDING = 1e-6, LARGEST_BOUND = 1e-4;
-    const double bound = std::min(ROUNDING * most, LARGEST_BOUND);
+    const double bound = std::min(ROUNDING * largestVolume, LARGEST_BOUND);
     *centre = toFloat(std::fabs(volume) > bound ? sum * (0.25 / volume) : sum);
 }
 

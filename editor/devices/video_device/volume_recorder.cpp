@@ -1,5 +1,5 @@
 // A disk recorder that is attached as a disk. A command is a text in its first block, and the answer is read from
-// another block. The frame that a command goes to is then in a window between the two.
+// another block. After the command "goto 12", frame 12 is read and written in a window between these two blocks.
 
 #include <errno.h>
 #include <fcntl.h>
@@ -22,7 +22,7 @@ struct Standard {
     int lines; // of the television standard, which is named by them
     int height;
     int blocks; // for each frame
-    int window; // place of the window, in frames from the start
+    int window; // place of the window, in frames from the start; also the number of frames if no answer tells it
 };
 constexpr Standard standards[] = {{525, 486, 1367, 960}, {625, 576, 1621, 800}};
 
@@ -52,6 +52,7 @@ class VolumeRecorder : public DiskRecorder
                             standard.height);
             return false;
         }
+        // Beside a smaller picture, the frame has neutral chroma (0x7F) and no luma (0).
         for (size_t i = 0; i < size; ++i)
             frame[i] = i % 2 ? 0 : 0x7F;
         return VN_pictureVantToYuv(picture, frame.get(), standard.lines, alphaKey) ||
