@@ -50,7 +50,7 @@ static bool dropEmptyCurves(VN_Face *face)
         return face->isSpline ? vn_faceSpline(face, curve)->nbKey < 1
                               : !vn_nurbsDirValid(&face->nurbsCurves[curve].dir);
     };
-    const int outer = face->isSpline ? -1 : 0;
+    const int outer = face->isSpline ? -1 : 0; // curves are numbered as in face.h
     if (outer >= face->nbHoles || isEmpty(outer))
         return false;
     for (int curve = face->nbHoles - 1; curve > outer; --curve)
@@ -89,6 +89,7 @@ bool vn_SolidParts::complete() const
 
 // ---- Caps
 
+// Both return the border where a surface begins or ends: for a patch in u.
 static vn_SplinePtr borderOf(VN_Patch *patch, bool atEnd)
 {
     int segments, step;
@@ -162,7 +163,7 @@ static size_t nbCurves(const __VN_Model *contour)
 
 namespace
 {
-// The data that the relation of a solid has about its surfaces
+// What a solid is made from: the contour, and the number of surfaces that its extrusion or revolution has stored
 struct Origin {
     explicit Origin(__VN_Model *solid)
     {
@@ -183,7 +184,7 @@ struct Origin {
         }
     }
     // Returns the number of surfaces: one for each curve of the contour. SIZE_MAX: unknown.
-    size_t surfaces() const
+    size_t countSurfaces() const
     {
         return !nbSurfaces       ? SIZE_MAX
                : *nbSurfaces > 0 ? size_t(*nbSurfaces)
@@ -207,7 +208,7 @@ struct Sons {
         if (bottom && isCap(son))
             top = son;
         else if (surfaces.size() > 1) // children of the user may follow directly
-            surfaces.resize(std::min(surfaces.size(), Origin(solid).surfaces()));
+            surfaces.resize(std::min(surfaces.size(), Origin(solid).countSurfaces()));
     }
 
     __VN_Model *bottom = nullptr, *top = nullptr;
@@ -270,7 +271,8 @@ static void takeGroup(__VN_Model *solid, const Sons &sons, const char *name, vn_
     const size_t count = parts->surfaces.size();
     for (size_t i = 0; i < count; ++i)
         put(i < sons.surfaces.size() ? sons.surfaces[i] : nullptr, name, parts->type, parts->surfaces[i]);
-    // Parts whose holes no longer exist get an empty surface.
+    // Parts whose holes no longer exist get an empty surface. Without a top or a relation, the surfaces that follow may
+    // be the user's, and stay as they are.
     const bool areAllParts = sons.top || origin.nbSurfaces;
     for (size_t i = count; areAllParts && i < sons.surfaces.size(); ++i)
         put(sons.surfaces[i], name, parts->type, emptyGeometry(parts->type));
@@ -322,7 +324,7 @@ static uint64_t withGeometry(vn_Digest digest, __VN_Model *solid)
 
 // Whether the models show their own geometry. Shapes and deformers change it in each frame, and must start from the
 // original.
-static bool isItself(__VN_Model *solid)
+static bool showsOwnGeometry(__VN_Model *solid)
 {
     const std::vector<__VN_Model *> models = vn_solidModels(solid);
     return std::all_of(models.begin(), models.end(), [](const __VN_Model *model) {
@@ -333,10 +335,11 @@ static bool isItself(__VN_Model *solid)
 void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int32_t *refused,
                     const vn_SolidBuilder &build)
 {
-    if (*madeFrom == withGeometry(inputs, solid) && (*refused || isItself(solid)))
+    if (*madeFrom == withGeometry(inputs, solid) && (*refused || showsOwnGeometry(solid)))
         return;
 
-    const vn_IgnoreIndexTables ignored; // the build reverses copies, not the geometry that the user edits
+    // The build reverses copies of the curves. Their point numbers aren't those of the model that the user edits.
+    const vn_IgnoreIndexTables ignored;
     const vn_RaisePolygonLimit raised;
     std::string why;
     const bool built = build(&solid, &why);

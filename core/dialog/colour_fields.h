@@ -7,13 +7,15 @@ struct VN_RGBA;
 struct VN_StructColSliders;
 
 // Texts of a dialog that hold a colour, by its components in the colour model that the user has chosen.
+// The functions get this model as `model`, a vn_ColourModel.
 
 struct vn_ColourFields {
-    int labels[3], values[3], model, swatch; // items, from 1
-    int alpha = 0;                           // 0: the colours have no alpha
+    // Items, from 1. model: the button that shows the colour model
+    int labels[3], values[3], model, swatch;
+    int alpha = 0; // 0: the colours have no alpha
 };
 
-// A `refresh` function of the three items is called only once, after all of them are set.
+// Of the fields' `refresh` functions, only that of the third component is called, after all fields are set.
 void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, const VN_RGBA &colour);
 
 // Without an alpha field, alpha is 0

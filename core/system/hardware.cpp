@@ -20,7 +20,8 @@ int64_t VN_getphysmem()
 {
     const int64_t pages = sysconf(_SC_PHYS_PAGES);
     const int64_t size = sysconf(_SC_PAGESIZE);
-    return pages > 0 && size > 0 ? pages * size : 16 << 20;
+    constexpr int64_t ifUnknown = 16 << 20;
+    return pages > 0 && size > 0 ? pages * size : ifUnknown;
 }
 
 // The lowest limit of a control group and those above it. In a container the path may be that of the host machine; then
@@ -46,7 +47,8 @@ int64_t vn_usableMemory()
             bytes = std::min(bytes, int64_t(limit.rlim_cur));
     }
 
-    std::ifstream groups("/proc/self/cgroup"); // lines are "number:controllers:path"
+    // Lines are "number:controllers:path". The line of the unified hierarchy (cgroup v2) has no controllers.
+    std::ifstream groups("/proc/self/cgroup");
     for (std::string line; std::getline(groups, line);) {
         const size_t first = line.find(':'), second = line.find(':', first + 1);
         if (second == std::string::npos)

@@ -29,6 +29,7 @@ static VN_Txt3d *make(int32_t kind, float frequency, float angle, float turbulen
     return made;
 }
 
+// Makes the amplitudes add up to 1, so that callers only have to set their proportions.
 static void normalize(VN_Txt3d *txt)
 {
     float sum = 0;

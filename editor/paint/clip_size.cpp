@@ -130,6 +130,7 @@ bool vn_paintNewClipSize(int *width, int *height)
 
 // ---- Resizing a clip
 
+// Returns false if the user cancels or keeps the size.
 static bool askSize(const vn_PaintClip &clip, int *width, int *height, bool *filters)
 {
     using enum dialogs::resize_clip::Item;
@@ -189,7 +190,7 @@ void vn_paintClipResize(vn_PaintClip &clip)
     if (!clip.picture || !askSize(clip, &width, &height, &filters))
         return;
     if (&clip != vn_paintSession->clip)
-        vn_paintClipActivate(&clip);
+        vn_paintClipActivate(&clip); // undo saves the current clip
 
     VN_cursorChange(VN_CURSOR_BUSY);
     const int oldWidth = clip.picture.width, oldHeight = clip.picture.height;

@@ -4,8 +4,10 @@
 
 #include "core/geometry/nurbs.h"
 
-// Keys contain NURBS points as they are stored, times their weight. Points of a NURBS face have the form of a spline
-// key, with the position three times.
+// The entry of a NURBS point in a key is x, y, z and w as in VN_NurbsPoint: the position is multiplied by the weight. In
+// a NURBS face, the entry has the form of a spline key instead: the position three times, without the weight.
+
+static constexpr double SMALLEST_WEIGHT = 0.00001;
 
 void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry)
 {
@@ -39,17 +41,17 @@ void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_Blend
         const double w = entry[3] != 0 ? entry[3] : 1.0;
         for (int n = 0; n < 3; ++n)
             values[n] = entry[n] / w;
-        values[3] = std::max(double(entry[3]), 0.00001);
+        values[3] = std::max(double(entry[3]), SMALLEST_WEIGHT);
     }
 }
 
 int vn_clusterPointNumber(const kluster *cluster, VN_ModelType type, void *geometry, int i)
 {
     const vn_ClusterPoint at = vn_clusterPoint(cluster, type, i);
-    int before = 0;
+    int before = 0; // points in earlier runs
     vn_PointRun run;
-    for (int number = 0; vn_pointRun(geometry, type, number, &run); ++number) {
-        if (vn_clusterContour(type, run, number) == at.contour)
+    for (int runIndex = 0; vn_pointRun(geometry, type, runIndex, &run); ++runIndex) {
+        if (vn_clusterContour(type, run, runIndex) == at.contour)
             return at.point >= 0 && at.point < run.count ? before + at.point : -1;
         before += run.count;
     }

@@ -11,7 +11,7 @@
 
 static void prepare(VN_Fade &fade)
 {
-    // Fading takes at least a unit, unless it ends within the first one, as in small scenes.
+    // Fading takes at least a distance of 1. In small scenes, where it ends nearer than 1 to the eye, it may be shorter.
     if (fade.fdstop - fade.fdstrt < 1 && !(fade.fdstrt < fade.fdstop && fade.fdstop < 1))
         fade.fdstop = fade.fdstrt + 1;
 
@@ -19,6 +19,7 @@ static void prepare(VN_Fade &fade)
     for (float *component : {&fade.fdred, &fade.fdgreen, &fade.fdblue, &fade.fdalpha})
         *component = std::clamp(*component, 0.0f, 1.0f);
 
+    // Shading reads these copies of the two distances.
     fade.fdwstrt = fade.fdstrt;
     fade.fdwstop = fade.fdstop;
     fade.fdrate = fade.fdalpha / (fade.fdwstop - fade.fdwstrt);

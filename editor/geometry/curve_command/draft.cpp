@@ -55,7 +55,7 @@ struct Drafting {
     VN_Spline *curve() const { return static_cast<VN_Spline *>(model()->definition); }
     bool readValues();
     bool canGoOn() const;
-    bool cameWithArc() const;
+    bool endsWithFormerArc() const;
     bool follow();
     void apply();
     void click(int item);
@@ -109,6 +109,7 @@ static vn_SplinePtr nextArc(const VN_Spline *curve, const Values &values)
     if (isBezier)
         arc.reset(VN_splineConvertToBezier(arc.get()));
 
+    // The arc starts in the direction of the Y axis, or against it if the sweep is negative.
     const VN_Vector direction = endDirection(curve);
     float matrix[4][4];
     VN_matrixZRotation(-atan2f(direction.x, direction.y) + (sweep < 0 ? 3.14159265f : 0), matrix);
@@ -130,6 +131,7 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
     vn_intoPlacement(model->gmat, toModel);
 
     const bool isBezier = curve->type == VN_SPLINETYPE_BEZIER;
+    // Sets how a bezier curve goes on from its present end.
     const auto leave = [=](VN_HandleConstraint constraint, const VN_Vector &out) {
         VN_SplineKey &end = curve->keys[curve->nbKey - 1];
         if (isBezier) {
@@ -162,15 +164,15 @@ static void append(VN_Spline *curve, const __VN_Model *model, const Values &valu
 
 bool Drafting::readValues()
 {
-    const Values former = values;
+    const Values before = values;
     values.distance = VN_getTexedFloat(dialog, DISTANCE);
     values.turn = VN_getTexedFloat(dialog, TURN);
     values.radius = VN_getTexedFloat(dialog, RADIUS);
     values.sweep = VN_getTexedFloat(dialog, SWEEP);
     values.steps = VN_getTexedLong(dialog, STEPS);
     const auto differ = [](float a, float b) { return fabsf(a - b) > 0.00001f; };
-    return values.isArc ? differ(former.radius, values.radius) || differ(former.sweep, values.sweep)
-                        : differ(former.distance, values.distance) || differ(former.turn, values.turn);
+    return values.isArc ? differ(before.radius, values.radius) || differ(before.sweep, values.sweep)
+                        : differ(before.distance, values.distance) || differ(before.turn, values.turn);
 }
 
 // Returns whether something can be added, which isn't the case for an arc without a sweep.
@@ -180,7 +182,7 @@ bool Drafting::canGoOn() const
 }
 
 // Returns whether the original curve ends with the arc that was drafted last.
-bool Drafting::cameWithArc() const
+bool Drafting::endsWithFormerArc() const
 {
     const vn_SplinePtr world(VN_splineCopy(curve()));
     VN_splineTransform(world.get(), model()->gmat);
@@ -202,7 +204,7 @@ bool Drafting::cameWithArc() const
 // Replaces the last point or arc if the values have changed. While there is no arc yet, its values are only read.
 bool Drafting::follow()
 {
-    if (!readValues() || !canGoOn() || (done == 0 && values.isArc && !cameWithArc()))
+    if (!readValues() || !canGoOn() || (done == 0 && values.isArc && !endsWithFormerArc()))
         return false;
     const int more = values.isArc ? values.steps : 1;
     const int last = done > 0 ? added[done - 1] : values.isArc ? former.steps : 1;
@@ -244,11 +246,12 @@ void Drafting::apply()
         append(static_cast<VN_Spline *>(shape), model(), values);
         VN_splineTouch(static_cast<VN_Spline *>(shape));
     });
-    added.resize(done++);
+    added.resize(done++); // drops the undone steps
     added.push_back(values.isArc ? values.steps : 1);
     undone = 0;
 }
 
+// Greys the fields of the kind that isn't chosen.
 static void greyOther(__VN_Dialog *dialog, bool isArc)
 {
     for (int item = POINT_ITEMS; item < ARC_ITEMS; ++item)
@@ -299,11 +302,10 @@ static void runDialog(__VN_GrafNode *node)
             VN_modelGetNode(VN_splineConvertToBezier(world.get()), VN_MODELTYPE_SPLINE, "spline");
         drafting.node = vn_addNewModel(copy);
     }
-    std::optional<vn_FormerShapes> former;
+    std::optional<vn_FormerShapes> backup;
     if (!isConverted)
-        former.emplace(drafting.model());
-    const Values &from = drafting.values;
-    Values shown = from;
+        backup.emplace(drafting.model());
+    Values shown = drafting.values;
     const vn_RecordField fields[] = {{DISTANCE, &shown.distance},
                                      {TURN, &shown.turn},
                                      {RADIUS, &shown.radius},
@@ -312,7 +314,7 @@ static void runDialog(__VN_GrafNode *node)
                                      {POINT, &shown.isArc, VN_CHOICE, 0},
                                      {ARC, &shown.isArc, VN_CHOICE, 1}};
     vn_recordShow(dialog, fields);
-    greyOther(dialog, from.isArc);
+    greyOther(dialog, drafting.values.isArc);
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
     running = &drafting;
@@ -333,16 +335,15 @@ static void runDialog(__VN_GrafNode *node)
     if (item == OK)
         return;
 
-    // Each step can be undone, including the copy, which belongs to the first one. Undo them all and remove them from
-    // the history.
+    // Undo all steps and remove them from the history. If there are any, the copy is a step of its own before them.
     const bool hasSteps = drafting.done > 0 || drafting.undone > 0 || drafting.isEndKept;
     int left = hasSteps ? drafting.done + drafting.isEndKept + isConverted : 0;
     while (left > 0 && VN_historyUndoRedo(0))
         --left;
     if (hasSteps)
         vn_historyForgetUndone();
-    if (former)
-        former->restore();
+    if (backup)
+        backup->restore();
     if (isConverted && (!hasSteps || left > 0))
         VN_graflistDeleteGrafnode(vn_currentGrafList(), drafting.node);
     if (isConverted)

@@ -61,6 +61,7 @@ static std::vector<__VN_Dialog *> shownDialogs()
     return shown;
 }
 
+// The modes 3 to 5 mean the same as OWN_RGB.
 static bool isRgb(const __VN_Dialog *dialog)
 {
     return dialog->mode == OWN_RGB || (dialog->mode >= 3 && dialog->mode <= 5);
@@ -105,7 +106,7 @@ vn_DialogDrawing::vn_DialogDrawing(const VN_Scroll *item) : vn_DialogDrawing(vn_
 vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
     : outer(drawnDialog), window(winget()), rgbmode(VN_rgbmode)
 {
-    showChanges(dialog);
+    showChanges(dialog); // returns at once if items are being drawn already
     if (dialog && dialog->window > 0 && (dialog != drawnDialog || window != dialog->window)) {
         isElsewhere = true;
         drawnDialog = dialog;
@@ -152,6 +153,7 @@ void VN_dialogStart()
     VN_queueKeyboard();
 }
 
+// If the window manager has asked the program to quit, passes this on: to the dialog below, or to the module.
 static void handOnQuit()
 {
     if (std::exchange(vn_dialogQuits, false))
@@ -161,7 +163,7 @@ static void handOnQuit()
 void VN_dialogEnd()
 {
     handOnQuit();
-    if (!openDialogs.empty()) // this was a text field over a value, and other dialogs are still open
+    if (!openDialogs.empty()) // only a text field in a view has ended
         return;
     VN_dialogActive = 0;
     VN_unqueueKeyboard();
@@ -264,7 +266,8 @@ static void drawItem(__VN_Dialog *dialog, int item, bool isActive)
         vn_dialogDefaultButtonMark(dialog);
 }
 
-static void drawBar(__VN_Dialog *dialog, int textItem)
+// Draws the slider that belongs to a text.
+static void drawLinkedSlider(__VN_Dialog *dialog, int textItem)
 {
     const VN_Scroll *scroll = vn_dialogItem(dialog, textItem);
     if (const auto *edit = vn_dataOf<VN_TextEdit>(scroll); edit && edit->linkedSlider && scroll->visible)
@@ -279,7 +282,7 @@ static void drawAll(__VN_Dialog *dialog)
     for (int i = 0; i < dialog->nitems; ++i)
         drawItem(dialog, i + 1, i == dialog->active && dialog->items[i].state == VN_STATE_ACTIVE);
     for (int i = 0; i < dialog->nitems; ++i) // last, since a long title may reach into a slider
-        drawBar(dialog, i + 1);
+        drawLinkedSlider(dialog, i + 1);
     eachItem(dialog, true, [](const __VN_Dialog *owner, int item, bool isActive) {
         drawnLooks[vn_dialogItem(owner, item)] = vn_itemLooks(owner, item, isActive);
     });
@@ -300,7 +303,7 @@ static bool showChanges(const __VN_Dialog *dialog)
         const vn_DialogDrawing drawing(dialog);
         drawItem(owner, item, isActive);
         if (!vn_isBeingTyped(scroll))
-            drawBar(owner, item);
+            drawLinkedSlider(owner, item);
         drawnLooks[scroll] = vn_itemLooks(owner, item, isActive); // drawing may have scrolled its text
         hasChanged = true;
     });
@@ -470,7 +473,7 @@ void VN_dialogClose(__VN_Dialog *dialog)
 {
     const auto open = entryOf(dialog);
     if (open != openDialogs.end()) {
-        // A dialog that was opened later still uses the present flags, and restores the earlier ones when it closes.
+        // If another dialog was opened later, it still uses the present flags. So it takes over the values to restore.
         const bool isLast = open + 1 == openDialogs.end();
         (isLast ? VN_rgbmode : open[1].rgbmode) = open->rgbmode;
         (isLast ? VN_rgbActive : open[1].rgbActive) = open->rgbActive;

@@ -14,8 +14,9 @@
 namespace gl
 {
 
+// Numbers of points, or of steps of a course
 inline constexpr size_t WORTH_SHARING = 1 << 13; // for less work, starting threads would take longer
-inline constexpr size_t PART = 1 << 12;          // of an array; one processor handles a part at a time
+inline constexpr size_t PART = 1 << 12;          // the size of a Part
 
 inline const float *positionOf(const Points &points, size_t number)
 {
@@ -57,7 +58,8 @@ struct Lines {
 };
 
 // Returns false if the whole array should be drawn: much of it is near the box, or its coverage is known or will be
-// soon.
+// soon. cells: as for drawlines. spare: a margin round the box, in pixels. isPlain: the lines give the same pixels in
+// any order.
 bool pickLines(const PointDraw &draw, std::span<const Reach> cells, PendingDraws &waiting, int spare,
                bool isPlain, Lines *lines);
 // Keeps only the nearest of several squares on the same pixel. This is valid if only colour and depth are drawn.
@@ -69,8 +71,9 @@ std::vector<std::array<float, 3>> pickSquares(const PointDraw &draw);
 struct Part {
     PointDraw *draw;
     size_t from, end;
-    Bands bands = {};                  // of its lines or squares
-    std::vector<unsigned> phases = {}; // for each segment of a dashed line
+    Bands bands = {}; // of its lines or squares
+    // Of dashed lines: Segment::phase for each step, and for the start of the next part
+    std::vector<unsigned> phases = {};
 
     size_t size() const { return end - from; }
 };
@@ -106,6 +109,7 @@ struct NumberedPoints {
     // Finds the segment that ends at a step. Returns false if it isn't visible
     bool segment(size_t step, Segment &segment) const
     {
+        // Each call of before() moves `step` back: here to `from`, below to the point before `from`.
         const PlacedPoint *const end = at(step), *const from = end ? before(step) : nullptr;
         if (!from || from->outside & end->outside)
             return false;
@@ -133,6 +137,7 @@ struct NumberedPoints {
 };
 
 void drawAll(const Part &part, const NumberedPoints &placed);
+// Draws only these segments or squares, numbered from the start of the part
 void drawPart(const Part &part, const NumberedPoints &placed, const Target &to,
               std::span<const uint32_t> numbers);
 
