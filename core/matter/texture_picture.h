@@ -18,16 +18,17 @@ struct VN_TxtCacheEntry {
     int32_t border, swap, tile, rgb;
 };
 
-// Takes a cropped picture and returns it as the display draws it on surfaces: with its repeats if tile is true. The
-// caller must use the result in place of `picture`; null: no memory
+// Turns a cropped picture into the one that the display draws on surfaces. tile: repeats it as often as the texture
+// says. The caller must use the result in place of `picture`; null: no memory
 VN_PictureRGBA *vn_picLayOut(const __VN_LclMap *texture, VN_PictureRGBA *picture, bool tile);
 
-// Returns a texture's picture for graphics hardware, or null: cropped, with powers of two as sides (at most 256, or
-// VN_SHADE_TEXSIZE_LIMIT). border: the outermost pixels are 0; tile: with its repeats; rgb: 3 bytes a pixel, blue
-// first. The caller owns it. props caches prepared pictures; null: no cache
+// Returns a texture's picture for graphics hardware. It is cropped, and its sides are powers of two, at most 256 or the
+// environment variable VN_SHADE_TEXSIZE_LIMIT. The caller owns it; null: failed. border: the outermost pixels are 0;
+// tile: with its repeats; rgb: 3 bytes a pixel, blue first. props caches prepared pictures; null: no cache
 VN_PictureRGBA *vn_picRead(__VN_LclMap *texture, bool border, bool tile, bool rgb, VN_GraphicProps *props);
 
-// For effects, which have their own cache. Periodic pictures are laid twice. swap: reverses the bytes of each pixel
+// For effects, which have their own cache. A picture that goes round the model gets a second copy beside it
+// (vn_textureHasSeam). swap: reverses the bytes of each pixel
 VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int tile, int rgb,
                                VN_GraphicProps *props);
 

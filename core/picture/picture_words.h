@@ -5,10 +5,11 @@
 
 #include "core/picture/picture.h"
 
-// Reads the usual picture files directly into words. This matters because the host receives every frame as such a file.
+// Reads the usual picture files directly into the 32-bit pixels of a VN_PictureRGBA. The speed matters because the host
+// receives every frame as such a file.
 
-// Whether the colours are stored together, perhaps followed by alpha. VN_pictureWrite and the renderer write such
-// files.
+// Whether red, green and blue are stored in one run-length packet, perhaps followed by a packet of alpha.
+// VN_pictureWrite and the renderer write such files. False for standard input, since vn_readWords reads too far ahead
 bool vn_hasUsualPackets(FILE *file, const chanals *list);
 
 // Reads the scanlines of such a file as pixels of a VN_PictureRGBA; missing rows are 0. Returns a new array; null: out

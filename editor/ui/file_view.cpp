@@ -26,10 +26,16 @@ namespace
 enum Item { ICONS = 3, NAME, NAMES = 6, AS_ICONS, MESSAGE = 9 };
 }
 
+// Frees the text and returns a copy.
 static string taken(char *text)
 {
     const std::unique_ptr<char, void (*)(void *)> owner(text, free);
     return text ? text : "";
+}
+
+static bool isFolder(const __VN_Textnode &entry)
+{
+    return entry.kind != 0;
 }
 
 vn_FileView::vn_FileView(__VN_Dialog *shown, const char *suffix, const char *start, bool multiple)
@@ -52,7 +58,7 @@ vn_FileView::~vn_FileView()
     VN_textListDispose(&names);
     VN_dirViewFree(&view);
     free(listed);
-    for (const int item : {ICONS, NAMES})
+    for (const int item : {ICONS, NAMES}) // the dialog's record is used again when it opens next
         VN_scrollSetVisible(dialog, item, 1);
 }
 
@@ -68,6 +74,7 @@ bool vn_FileView::showsIcons() const
     return asIcons != 0;
 }
 
+// Shows icons or names, as the item AS_ICONS says.
 void vn_FileView::toggle()
 {
     if (VN_Textlist *list = VN_toggleView(dialog, view, names, &listed))
@@ -133,7 +140,7 @@ bool vn_FileView::openMarked()
         return icon != nullptr;
     }
     for (int row = 0; names && row < names->count; ++row)
-        if (names->entries[row].selected && names->entries[row].kind) {
+        if (names->entries[row].selected && isFolder(names->entries[row])) {
             openListed(names->entries[row].text);
             return true;
         }
@@ -147,7 +154,7 @@ vn_FileView::Answer vn_FileView::clickName(const VN_Event *event)
         return NOTHING;
     const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
     const __VN_Textnode &entry = names->entries[row];
-    if (!entry.kind) {
+    if (!isFolder(entry)) {
         setName(entry.text);
         return isDouble && !vn_shiftHeld() ? CHOSEN : NAMED;
     }

@@ -15,6 +15,7 @@ namespace vk
 
 static constexpr unsigned long restTime = 500, readingTime = 12000; // milliseconds
 static constexpr int border = 1;
+static constexpr char background[] = "#ffffdc";
 
 // There is only one pointer, so one help text and one timer are enough.
 static Widget shown;
@@ -27,6 +28,7 @@ static void stopTimer()
     timer = 0;
 }
 
+// Removes the help that is shown, and cancels the help that waits for its time.
 static void hide()
 {
     stopTimer();
@@ -70,7 +72,7 @@ static void show(XtPointer pointer, XtIntervalId *)
         XtVaCreatePopupShell("help", overrideShellWidgetClass, help.control, XmNborderWidth, border, nullptr);
     const Widget label = XtVaCreateManagedWidget("text", xmLabelWidgetClass, shown, XmNlabelString,
                                                  static_cast<XmString>(help.text), nullptr);
-    XtVaSetValues(label, XtVaTypedArg, XmNbackground, XmRString, "#ffffdc", 8, nullptr);
+    XtVaSetValues(label, XtVaTypedArg, XmNbackground, XmRString, background, int(sizeof background), nullptr);
     XtRealizeWidget(shown);
     place(shown);
     XtPopup(shown, XtGrabNone);

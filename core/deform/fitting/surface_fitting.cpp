@@ -42,10 +42,11 @@ static Parameter parameterIn(const VN_NurbsDir &dir, double u)
     return {inside, dir.closed ? 0 : u - inside};
 }
 
+// The parameters are u = at.x and v = at.z; at.y is the height over the surface, which doesn't count here.
 static SurfacePoint pointOn(const VN_NurbsSrf *surface, const VN_Vector &at)
 {
     const Parameter u = parameterIn(surface->uDir, at.x), v = parameterIn(surface->vDir, at.z);
-    VN_Dvector alongU, alongV, normal;
+    VN_Dvector alongU, alongV, normal; // this normal is dS/du x dS/dv, the opposite of SurfacePoint::normal
     VN_Dvector position = vn_nurbsSrfValueAndTangents(surface, u.u, v.u, &alongU, &alongV, &normal);
     position += u.beyond * alongU + v.beyond * alongV;
     return {toFloat(position), toFloat(alongU), toFloat(alongV), toFloat(-normal)};
@@ -60,6 +61,7 @@ static VN_Vector unitNormal(const SurfacePoint &point)
     return size > 1e-5 * most ? toFloat(normal * (1.0 / size)) : VN_Vector{};
 }
 
+// The middle of a patch's parameter, which goes from 0 to the number of segments
 static float middle(VN_SplineType type, int nbPoints, int closed)
 {
     int segments, step;
@@ -156,6 +158,8 @@ int vn_placeOnFittedSurface(VN_PtchFitting *fitting, __VN_Model *model, int bran
     box.widen(0, 0.01f);
     box.widen(1, 0.05f);
     box.widen(2, 0.01f);
+    // The model starts at `margin` after the start of u and v, and covers `share` of their ranges. Its height becomes
+    // `share` units.
     constexpr float margin = 0.2f, share = 0.6f;
     const VN_Vector scaling = {share * u.length / (box.upper.x - box.lower.x),
                                share / (box.upper.y - box.lower.y),

@@ -96,10 +96,10 @@ void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
 {
     if (!system)
         system = VN_getActiveMetaSystem(1);
-    __VN_GrafNode *node =
+    __VN_GrafNode *father =
         system ? VN_findGlData(vn_currentGrafList(), system->owner, VN_GRAF_MODEL) : nullptr;
-    if (node)
-        vn_modelJoinInPlace(node, ball);
+    if (father)
+        vn_modelJoinInPlace(father, ball);
 }
 
 void VN_addMetaSystem()
@@ -114,7 +114,7 @@ void VN_addMetaball()
     if (!list)
         return;
 
-    // Finds the system before the selection is cleared, since the ball is selected alone afterwards
+    // The selection tells which system gets the ball, so the system is found before the selection is cleared.
     VN_MetaSystem *system = VN_getActiveMetaSystem(1);
     vn_unselectAll();
     __VN_Model *model = vn_newMetaballModel();

@@ -20,7 +20,8 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 
-// Expressions that drive or read an object end with it.
+// Materials and textures with expressions aren't merged, since an expression is lost with any object that it drives or
+// reads.
 static bool hasExpressions(VN_ElemDict *dict, __VN_Elem *elem)
 {
     return VN_elemdictRelationCheck(dict, elem, 1, VN_REL_EXPRESSION_LINK, -1) ||
@@ -67,7 +68,7 @@ static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, bool selectedOnly)
 
 // The models of an animated boolean that use a material. Source models and result refer to materials by their position
 // in a list, so two materials of one such model must not be merged.
-static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_Elem *material)
+static std::vector<const __VN_Elem *> booleanModelsWith(VN_ElemDict *dict, const __VN_Elem *material)
 {
     std::vector<const __VN_Elem *> result;
     for (const __VN_Elem *model :
@@ -86,16 +87,16 @@ static std::vector<const __VN_Elem *> countedBy(VN_ElemDict *dict, const __VN_El
 static int group(VN_ElemDict *dict, const VN_ElemList &materials, bool selectedOnly)
 {
     std::vector<__VN_Elem *> candidates;
-    std::vector<std::vector<const __VN_Elem *>> counted;
+    std::vector<std::vector<const __VN_Elem *>> booleanModels; // of each candidate
     for (int i = 0; i < materials.nbElems; ++i) {
         materials.elems[i]->workFlag = i;
         if (takesPart(dict, materials.elems[i], selectedOnly))
             candidates.push_back(materials.elems[i]);
     }
     for (const __VN_Elem *candidate : candidates)
-        counted.push_back(countedBy(dict, candidate));
+        booleanModels.push_back(booleanModelsWith(dict, candidate));
     const auto areApart = [&](size_t i, size_t j) {
-        return std::ranges::find_first_of(counted[i], counted[j]) == counted[i].end();
+        return std::ranges::find_first_of(booleanModels[i], booleanModels[j]) == booleanModels[i].end();
     };
 
     int merged = 0;
@@ -106,7 +107,8 @@ static int group(VN_ElemDict *dict, const VN_ElemList &materials, bool selectedO
             if (candidates[j]->workFlag == candidates[j]->index && areApart(i, j) &&
                 lookTheSame(dict, candidates[i], candidates[j])) {
                 candidates[j]->workFlag = candidates[i]->index;
-                counted[i].insert(counted[i].end(), counted[j].begin(), counted[j].end());
+                booleanModels[i].insert(booleanModels[i].end(), booleanModels[j].begin(),
+                                        booleanModels[j].end());
                 ++merged;
             }
     }
@@ -190,9 +192,9 @@ void vn_materialRemoveNode(__VN_Elem *elem)
     free(node);
 }
 
-// Removes the merged materials from the views. Their elements stay in the chapter without users: for undo, and saves
-// leave them out (core/database/scenefile/merged_materials.h); or else as deleted elements, which are freed with their
-// scene.
+// Removes the merged materials from the views. Their elements stay in the chapter, without users. If undo can restore
+// them, they stay live, and saves leave them out (core/database/scenefile/merged_materials.h). Otherwise they are
+// marked as deleted, and freed with their scene.
 static void removeNodes(const VN_ElemList &materials)
 {
     for (int i = 0; i < materials.nbElems; ++i)

@@ -33,6 +33,7 @@ int32_t VN_dialogActive = 0;
 
 static constexpr int TITLE_HEIGHT = 20;
 
+// Values of __VN_Dialog::mode
 enum DrawMode { CLOSED = -1, OWN_RGB = 1, OWN_INDEX = 2, MAIN_WINDOW = 6 };
 
 namespace
@@ -61,9 +62,9 @@ static std::vector<__VN_Dialog *> shownDialogs()
     return shown;
 }
 
-// The modes 3 to 5 mean the same as OWN_RGB.
 static bool isRgb(const __VN_Dialog *dialog)
 {
+    // 3 to 5 mean the same as OWN_RGB.
     return dialog->mode == OWN_RGB || (dialog->mode >= 3 && dialog->mode <= 5);
 }
 
@@ -163,7 +164,8 @@ static void handOnQuit()
 void VN_dialogEnd()
 {
     handOnQuit();
-    if (!openDialogs.empty()) // only a text field in a view has ended
+    // Typing a number in a view also ends with this call, perhaps while dialogs are open.
+    if (!openDialogs.empty())
         return;
     VN_dialogActive = 0;
     VN_unqueueKeyboard();
@@ -243,6 +245,7 @@ static void drawFrame(const __VN_Dialog *dialog)
 
 // How the items of open dialogs looked when they were drawn
 static std::unordered_map<const VN_Scroll *, vn_ItemLooks> drawnLooks;
+// Keeps showChanges from calling itself: it draws items by vn_DialogDrawing, whose constructor calls showChanges
 static bool isDrawingItems = false;
 
 // Calls visit(dialog, item, isActive) for each item, and for those inside of colour sliders
@@ -409,7 +412,7 @@ void VN_dialogDraw(__VN_Dialog *dialog)
     if (open == openDialogs.end()) {
         VN_rgbmode = rgbmode;
         VN_rgbActive = rgbActive;
-    } else if (isNew) {
+    } else if (isNew) { // VN_dialDraw stored the flags as they were set above
         open->rgbmode = rgbmode;
         open->rgbActive = rgbActive;
     }
