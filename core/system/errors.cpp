@@ -3,6 +3,8 @@
 #include <stdarg.h>
 #include <stdio.h>
 
+#include <iterator>
+
 int32_t VN_errno = 0;
 
 namespace
@@ -158,7 +160,7 @@ constexpr Message messages[] = {
     {error, "The object's deformation can't follow this change of its CENTER: freeze the deformation first."},
 };
 // clang-format on
-static_assert(sizeof messages / sizeof *messages == 125);
+static_assert(std::size(messages) == 125);
 
 constexpr const char *typeNames[] = {"STATUS", "MESSAGE", "WARNING", "ERROR", "MODE"};
 
@@ -169,7 +171,7 @@ VN_ErrorHandler currentHandler = nullptr;
 const Message &messageOf(int code)
 {
     static constexpr Message unknown = {error, "Unknown error code"};
-    return code >= 0 && code < 124 ? messages[code] : unknown;
+    return code >= 0 && code < int(std::size(messages)) ? messages[code] : unknown;
 }
 
 template <class T>

@@ -3,6 +3,7 @@
 #include <stdio.h>
 #include <string>
 
+#include "core/deform/follow_points.h"
 #include "core/system/errors.h"
 
 namespace
@@ -29,6 +30,8 @@ TEST(Errors, MessagesStandAtTheirNumbers)
         {VN_ERR_MEMORY, VN_SEVERITY_ERROR, "Out of Memory for %s"},
         {VN_ERR_SYMBOL_NO_NAME, VN_SEVERITY_WARNING, "Symbol type specified without symbol name"},
         {VN_ERR_SHADER_METHOD, VN_SEVERITY_ERROR, "%s Shader is incompatible with 2D Texture mapping method"},
+        {VN_ERR_DEFORMED_CENTRE, VN_SEVERITY_ERROR, // the last one
+         "The object's deformation can't follow this change of its CENTER: freeze the deformation first."},
     };
     for (const auto &expected : cases) {
         EXPECT_STREQ(VN_errorGetMsg(expected.code), expected.format);
