@@ -229,7 +229,7 @@ int VN_elemdictRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int g
 int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
                                    int maxId, int chapter);
 
-// The number of series with the same serial number. *place is that of rel's series, from 1; 0: not found
+// The number of series with the same serial number. *index is that of rel's series, from 1; 0: not found
 int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *index);
 int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1: another element has a relation to it
 

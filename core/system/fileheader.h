@@ -15,10 +15,9 @@ struct VN_FileChunk {
 static_assert(offsetof(VN_FileChunk, version) == 4 && offsetof(VN_FileChunk, comment) == 8);
 static_assert(sizeof(VN_FileChunk) == 88);
 
-// Magic numbers 0x5380F6..: 34 general (models, pictures, line files), 35 animation, 36 camera, 37 cluster keys, 38
-// lattice, 39 light, 40 material, 41 model (never written), 42 shape keys, 43 2D texture, 44 3D texture, 46 structure
-// keys. Tags of text files are their four letters: "SCHN" is 0x5343484E. SEXP and SKEY aren't in the list of tags, so
-// their readers check the first word themselves.
+// Magic numbers of binary files begin with 0x5380F6. Tags of text files are their first four letters: "SCHN" is
+// 0x5343484E. `fileKinds` in fileheader.cpp lists both. SEXP and SKEY aren't in this list, so their readers check the
+// first word themselves.
 
 constexpr uint32_t vn_fileTag(const char (&letters)[5])
 {

@@ -377,10 +377,10 @@ void Session::showTroubles()
 {
     std::vector<std::string> all = ofScene, waiting = waitingInputs();
     all.insert(all.end(), waiting.begin(), waiting.end());
-    if (seen && !seen->failure.empty())
-        all.push_back(seen->failure);
-    if (seen)
-        all.insert(all.end(), seen->lacks.begin(), seen->lacks.end());
+    if (displayed && !displayed->failure.empty())
+        all.push_back(displayed->failure);
+    if (displayed)
+        all.insert(all.end(), displayed->lacks.begin(), displayed->lacks.end());
 
     constexpr size_t most = 4;
     std::string lines;
@@ -421,7 +421,7 @@ void Session::takeChanges()
         const DK_IVector2 former = panel.getCanvasSize();
         fitCanvas();
         if (showsCanvas && panel.getCanvasSize() != former)
-            seen.reset(); // the panel can have drawn it already, but in the former size
+            displayed.reset(); // the panel can have drawn it already, but in the former size
         isGivenUp = false;
     }
     if (isAnother)
@@ -502,7 +502,7 @@ void Session::setScale(float scale)
     tool.discardCachedResults();
 }
 
-bool Session::isPresent(const Rendered &rendered) const
+bool Session::isUpToDate(const Rendered &rendered) const
 {
     return rendered.frame == frame && rendered.settings == tool.discards && rendered.files.isUnchanged();
 }
@@ -510,7 +510,7 @@ bool Session::isPresent(const Rendered &rendered) const
 std::shared_ptr<const Session::Rendered> Session::kept() const
 {
     const auto known = frames.find(frame);
-    return known != frames.end() && isPresent(*known->second) ? known->second : nullptr;
+    return known != frames.end() && isUpToDate(*known->second) ? known->second : nullptr;
 }
 
 void Session::renderInIdleTime()
@@ -529,7 +529,7 @@ void Session::renderInIdleTime()
         }
     }
     if (toSave && !isDue())
-        savePresentPicture();
+        saveCurrentPicture();
 }
 
 std::vector<std::string> Session::filesInUse() const
@@ -605,10 +605,10 @@ void Session::keep(const std::shared_ptr<const Rendered> &rendered)
 
 void Session::show(std::shared_ptr<const Rendered> rendered, const std::string &time)
 {
-    seen = std::move(rendered);
-    if (seen->picture) {
-        const DK_IRect2 &rect = seen->picture->getRect();
-        const uint32_t *pixels = seen->picture->getDataPtr();
+    displayed = std::move(rendered);
+    if (displayed->picture) {
+        const DK_IRect2 &rect = displayed->picture->getRect();
+        const uint32_t *pixels = displayed->picture->getDataPtr();
         view->show(rect.width(), rect.height(), {pixels, pixels + size_t(rect.width()) * rect.height()});
         sayFrame((showsCanvas ? "Preview of frame " : "Frame ") + std::to_string(frame) + " of " +
                  std::to_string(first) + " to " + std::to_string(last) + ", " + std::to_string(rect.width()) +
@@ -624,7 +624,7 @@ void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
 {
     showsCanvas = canvas != nullptr;
     if (!canvas) {
-        seen.reset();
+        displayed.reset();
         return;
     }
 

@@ -129,7 +129,7 @@ __VN_Textnode *PickedFiles::entry(int i) const
     return &entries->entries[i];
 }
 
-__VN_Elem *PickedFiles::shown(int i) const
+__VN_Elem *PickedFiles::selectedElem(int i) const
 {
     const __VN_Textnode &node = entries->entries[i];
     return node.selected && node.value >= 0 && node.value < list->nbElems ? list->elems[node.value] : nullptr;
@@ -162,16 +162,16 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemList *users)
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
     VN_dbfileCheckElements(db, list, &scenes, 1);
-    int left = 0;
+    int nbUnused = 0;
     each([&](__VN_Textnode *node, const __VN_Elem *elem) {
         node->selected = elem->workFlag != 0;
-        left += node->selected;
+        nbUnused += node->selected;
     });
-    if (left == 0 && users)
+    if (nbUnused == 0 && users)
         std::swap(*users, scenes);
     VN_elemlistDispose(&scenes, 0);
 
-    return left;
+    return nbUnused;
 }
 
 bool PickedFiles::areConfirmed(const VN_DbInfo *db, int code) const
@@ -263,7 +263,8 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, 
         VN_strSet(&node->subdir, folder.c_str());
         node->time = status.st_mtime;
         node->mode = int32_t(status.st_mode & 0xFFFF);
-        VN_elemlistAddElem(list, node, nullptr, nullptr, 0, -1, 1, 0);
+        constexpr int sceneId = 0, dscId = -1, makeGroups = 1, reuseSlot = 0;
+        VN_elemlistAddElem(list, node, nullptr, nullptr, sceneId, dscId, makeGroups, reuseSlot);
     }
     return 1;
 }

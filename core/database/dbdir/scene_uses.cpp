@@ -67,7 +67,7 @@ SceneUses readSceneUses(const std::string &path)
         return uses;
 
     // A file without a list of elements uses no elements.
-    uses.whole = !VN_fileTokenReach(file, "ELEMENTS", ';') || readChapters(file, &uses);
+    uses.isWhole = !VN_fileTokenReach(file, "ELEMENTS", ';') || readChapters(file, &uses);
     fclose(file);
 
     return uses;
@@ -195,7 +195,7 @@ int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes
         const bool used = marked.clearUsed(uses, list->name) > 0;
         scene->hierLevel = !used;
         count += used;
-        if (!uses.whole) {
+        if (!uses.isWhole) {
             reportUnreadable(scene->listNode->fullName);
             marked.clearAll();
         }
@@ -222,7 +222,7 @@ int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *sc
         for (int i = 0; i < dict->nbChapters; ++i)
             if (i != own)
                 count += marked[i].clearUsed(uses, dict->chapters[i].name) > 0;
-        if (uses.whole)
+        if (uses.isWhole)
             return;
         reportUnreadable(scene->listNode->fullName);
         for (int i = 0; i < dict->nbChapters; ++i)

@@ -56,7 +56,7 @@ bool saysNothingNew(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const std::
                     const std::string &full)
 {
     const vn_KnownFiles &known = vn_savedState(dict).files;
-    if (!known.knowContent(full) || !elem->data || vn_isFileOfScene(chapter))
+    if (!known.knowsContent(full) || !elem->data || vn_isFileOfScene(chapter))
         return false;
     CaughtFiles now;
     return vn_elemdictWriteElement(dict, chapter, elem, path.c_str()) == 1 &&
@@ -94,7 +94,7 @@ VN_SaveAnswer keepShared(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN
         return VN_SAVE_ELEMENT; // if it can't be written, the save fails; skipping it would lose the element
 
     const bool isCurrent = dict == vn_currentDict(); // otherwise files are copied between databases
-    const bool isOthers = isCurrent && vn_savedState(dict).files.areOthers(full);
+    const bool isOthers = isCurrent && vn_savedState(dict).files.isSavedByOthers(full);
     const bool isLocked = !(VN_dbGetFileAccess(full.c_str()) & 0200);
     const bool isNews = !isCurrent || !saysNothingNew(dict, chapter, elem, path, full);
     if (!isNews && (!canWriteThere || isLocked || isOthers))

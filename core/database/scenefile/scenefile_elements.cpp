@@ -190,7 +190,7 @@ static bool isMissingOrFollows(const Save &save, int chapter, __VN_Elem *elem)
         (!(status.st_mode & S_IROTH) && !VN_dbCheckFileExistence(path.full.c_str())))
         return !followFile(save, chapter, elem);
     const vn_KnownFiles &files = vn_savedState(save.dict).files;
-    return !elem->shared && !files.knowContent(path.full) && files.isAnother(status);
+    return !elem->shared && !files.knowsContent(path.full) && files.isUnknown(status);
 }
 
 // Whether the element has an unedited stand-in, since its file can't be read here. Undo may mark it as changed

@@ -167,7 +167,7 @@ class FollowedVersion
     {
         const auto known = accepted.find(name());
         return (known == accepted.end() || stateOf(file) != known->second) &&
-               vn_savedState(dict).files.areOthers(pathOfScene(db, file));
+               vn_savedState(dict).files.isSavedByOthers(pathOfScene(db, file));
     }
 
     VN_ElemDict *const dict;

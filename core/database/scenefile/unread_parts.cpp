@@ -139,7 +139,7 @@ bool vn_hasUnreadFile(const VN_ElemDict *dict, int chapter, const VN_DbListNode 
     };
     if (!origin || strcmp(origin, db->path) == 0)
         return isIn(db->path);
-    if (dict->savedState && dict->savedState->files.knowContent(VN_diskPath(origin + path)))
+    if (dict->savedState && dict->savedState->files.knowsContent(VN_diskPath(origin + path)))
         return false; // its readable part is in the scene already
     return isIn(origin) != isIn(db->path);
 }
