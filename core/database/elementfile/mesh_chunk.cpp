@@ -85,7 +85,7 @@ static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
 
     const FileRows rows(reader.in, count, vertexBytes);
     VN_Vertex *vertices =
-        rows.areThere() && laidOutAsToday(reader.in, RECORD_VERTEX) ? vn_vertexRoom(int(count)) : nullptr;
+        rows.areThere() && hasCurrentLayout(reader.in, RECORD_VERTEX) ? vn_vertexRoom(int(count)) : nullptr;
     if (!vertices || !rows.read([=](const unsigned char *at, int64_t i) {
             const VN_Vector position = takeVector(at);
             vertices[i] = {position, nullptr, 0, takeNumber<uint16_t>(at)};
@@ -110,7 +110,7 @@ static void readVertices(MeshReader &reader, int64_t count)
     RecordReader &in = reader.in;
     GrowingRow<VN_Vertex> vertices{count, 32};
 
-    if (laidOutAsToday(in, RECORD_VERTEX)) {
+    if (hasCurrentLayout(in, RECORD_VERTEX)) {
         eachRow(in, count, vertexBytes, [&](const unsigned char *at, int64_t) {
             if (VN_Vertex *vertex = vertices.next()) {
                 vertex->position = takeVector(at);
@@ -349,7 +349,7 @@ static void readPolygons(MeshReader &reader, int64_t count)
     vn_meshChanged(reader.mesh);
     reader.hasStrays = true;
     bool withFlags;
-    const bool isAsToday = arePolygonsAsToday(reader.in, &withFlags);
+    const bool isAsToday = hasCurrentPolygonLayout(reader.in, &withFlags);
     if (isAsToday && count >= atOnce && readPolygonsAtOnce(reader, count, withFlags))
         return;
     if (isAsToday)
@@ -394,7 +394,7 @@ static void readEdges(MeshReader &reader, int64_t count)
     reader.hasEdges = true;
     reader.edges.clear();
 
-    if (laidOutAsToday(in, RECORD_EDGE)) {
+    if (hasCurrentLayout(in, RECORD_EDGE)) {
         const FileRows rows = count < atOnce ? FileRows() : FileRows(in, count, edgeBytes);
         if (rows.areThere()) {
             reader.edges.resize(size_t(count));

@@ -25,7 +25,8 @@
 
 static bool readColour(Words &words, VN_RGBA *colour)
 {
-    return words.number(&colour->red) && words.number(&colour->green) && words.number(&colour->blue);
+    return words.readNumber(&colour->red) && words.readNumber(&colour->green) &&
+           words.readNumber(&colour->blue);
 }
 
 static int shadingOf(int illumination, const std::string &name)
@@ -91,17 +92,17 @@ static bool setMaterial(WavefrontMaterial *material, std::string_view keyword, W
         return isWhole;
     }
     if (keyword == "Ns" || keyword == "Ni")
-        return values.number(keyword == "Ns" ? &material->exponent : &material->refraction);
+        return values.readNumber(keyword == "Ns" ? &material->exponent : &material->refraction);
     if (keyword == "illum") {
         int illumination;
-        const bool isWhole = values.number(&illumination);
+        const bool isWhole = values.readNumber(&illumination);
         if (isWhole)
             material->shadingModel = shadingOf(illumination, material->name);
         return isWhole;
     }
     if (VN_RGBA light; keyword == "Ke" && readColour(values, &light))
         material->glows = light.red > 0 || light.green > 0 || light.blue > 0;
-    else if (float value; (keyword == "d" || keyword == "Tr") && values.number(&value))
+    else if (float value; (keyword == "d" || keyword == "Tr") && values.readNumber(&value))
         material->isTransparent = keyword == "d" ? value < 1 : value > 0;
     else if (namesPicture(keyword))
         tellPicture(values.rest, material->name);
@@ -542,21 +543,21 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
     if (keyword == "v" || keyword == "vn") {
         const bool vertex = keyword == "v";
         VN_Vector value;
-        if (!words.number(&value.x) || !words.number(&value.y) || !words.number(&value.z) ||
+        if (!words.readNumber(&value.x) || !words.readNumber(&value.y) || !words.readNumber(&value.z) ||
             (vertex && words.isBeyondFloats)) {
             vn_printMessage(VN_SEVERITY_ERROR,
                             vertex ? "line %d: invalid vertex." : "line %d: invalid normal.", lineNumber);
             return false;
         }
         (vertex ? file.vertices : file.normals).push_back(value);
-        if (VN_Vector colour; vertex && !toldColours && words.number(&colour.x) && words.number(&colour.y) &&
-                              words.number(&colour.z)) {
+        if (VN_Vector colour; vertex && !toldColours && words.readNumber(&colour.x) &&
+                              words.readNumber(&colour.y) && words.readNumber(&colour.z)) {
             vn_printMessage(VN_SEVERITY_WARNING, "The colours of vertices are left out.");
             toldColours = true;
         }
     } else if (keyword == "vt") {
         VN_Fcoor2D position = {};
-        words.number(&position.x) && words.number(&position.y);
+        words.readNumber(&position.x) && words.readNumber(&position.y);
         file.textures.push_back(position);
     } else if (keyword == "f" || keyword == "fo") {
         face(text);

@@ -39,7 +39,7 @@ static int writeRecordFile(const char *path, int magic, Write write)
 {
     ElementOutput output(path, "");
     return output.file() && VN_dbfileWriteBinHeader(output.file(), VN_versionOutput, magic) &&
-           write(output.file()) > 0 && output.keep(false);
+           write(output.file()) > 0 && output.keep();
 }
 
 // Calls read() if the file exists.

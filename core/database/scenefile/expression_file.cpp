@@ -67,7 +67,7 @@ int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict)
         if (elem->hierLevel == 1 && elem->data &&
             !writeExpression(output.file(), elem->listNode->fullName, vn_expressionOf(elem)))
             return 0;
-    return output.keep(false);
+    return output.keep();
 }
 
 int VN_writeAnExpression(const char *path, const char *name, VN_Expression *expression)
