@@ -404,7 +404,7 @@ static bool readRule(VN_RelDict *rd, int rule, Link *link)
 int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                            int position)
 {
-    return VN_elemdictAddCompleteRelation(dict, rd, source, dest, id, rule, position, nullptr, 1);
+    return VN_elemdictAddCompleteRelation(dict, rd, source, dest, id, rule, position, nullptr);
 }
 
 int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,

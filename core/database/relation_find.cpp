@@ -173,13 +173,13 @@ std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *ele
 std::vector<__VN_Elem *> vn_relationTargets(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
                                             int chapter)
 {
-    return vn_relatedElems(dict, elem, true, group, id, chapter);
+    return vn_relatedElems(dict, elem, VN_FORWARD, group, id, chapter);
 }
 
 std::vector<__VN_Elem *> vn_relationSources(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id,
                                             int chapter)
 {
-    return vn_relatedElems(dict, elem, false, group, id, chapter);
+    return vn_relatedElems(dict, elem, VN_BACKWARD, group, id, chapter);
 }
 
 static void *objectOf(__VN_Elem *elem, __VN_Elem **related)

@@ -35,7 +35,7 @@ int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment);
 
 // The tag of a text file, or -1 if there is none: the stream is back where it was then. The version is -1 if there is
 // no tag, or if no version follows it.
-int VN_dbfileReadAscHeader(FILE *file, float *version, int unused);
+int VN_dbfileReadAscHeader(FILE *file, float *version, int unused = 0);
 
 // Write headers. 1: done, 0: failed. A null comment is "No comment...".
 int VN_headerBinaryWrite(FILE *file, const char *comment); // general magic, output version

@@ -227,7 +227,7 @@ int VN_reldictReadRelations(VN_ElemDict *dict, VN_RelDict *rd, const char *path)
         return 0;
 
     float version = -1.0f;
-    const bool isRelationFile = VN_dbfileReadAscHeader(file, &version, 0) == 0x5352454C; // "SREL"
+    const bool isRelationFile = VN_dbfileReadAscHeader(file, &version) == 0x5352454C; // "SREL"
     if (version >= 3.49) {
         VN_enmdictDispose(&VN_EVD);
         VN_attdictDispose(&VN_ATD);

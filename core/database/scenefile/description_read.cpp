@@ -668,7 +668,7 @@ bool acceptVersion(float version)
 
 bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
 {
-    VN_dbfileReadAscHeader(in.file, &in.version, 0);
+    VN_dbfileReadAscHeader(in.file, &in.version);
     if (!acceptVersion(in.version))
         return false;
 

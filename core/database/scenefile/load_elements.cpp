@@ -84,8 +84,8 @@ int countToRead(const VN_ElemList &list)
 // The camera or spot light of an interest has its own element, which gets the same object.
 void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
 {
-    __VN_Elem *companion = VN_elemdictFindRelatedElem(load.dict, elem, 0, VN_RELGR_TRANSFO, relation,
-                                                      load.chapter, nullptr, nullptr);
+    __VN_Elem *companion = VN_elemdictFindRelatedElem(load.dict, elem, VN_BACKWARD, VN_RELGR_TRANSFO,
+                                                      relation, load.chapter, nullptr, nullptr);
     if (companion && elem->data)
         companion->data = elem->data;
 }
@@ -95,7 +95,8 @@ void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
 void leaveOutWrongPairs(const Load &load, int relation)
 {
     for (__VN_Elem *elem : vn_liveElements(load.dict->chapters[load.chapter])) {
-        if (!needsReading(elem) || !VN_elemdictRelationCheck(load.dict, elem, 1, relation, load.chapter))
+        if (!needsReading(elem) ||
+            !VN_elemdictRelationCheck(load.dict, elem, VN_FORWARD, relation, load.chapter))
             continue;
         vn_printMessage(VN_SEVERITY_ERROR, "%s can't have the relation %s (%d): it is left out",
                         vn_elementInWords(load.dict, load.chapter, elem).c_str(),

@@ -98,7 +98,7 @@ static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *in
     VN_dbListNodeCopyInfo(interest->listNode, listNode);
     vn_dbListNodeSetName(listNode, name);
     const int index = VN_elemdictAddElem(load.dict, chapter, listNode, node->data, node, 0, 0);
-    VN_elemdictAddRelation(load.dict, load.rd, index, interest->index, relation, 1, 0);
+    VN_elemdictAddRelation(load.dict, load.rd, index, interest->index, relation);
     VN_elemdictUpdateHierInfo(load.dict, chapter, VN_RELGR_TRANSFO, relation);
 }
 

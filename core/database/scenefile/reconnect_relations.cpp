@@ -136,7 +136,7 @@ static __VN_LclMap *ownTexture(const Owner &owner, const UsedObject &used, int i
         return nullptr;
 
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
-    VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation, 1);
+    VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation);
     VN_elemdictAddRelation(owner.dict, &VN_RD, owner.elem->index, vn_indexOf(vn_elementOf(copy)),
                            owner.relation, 1, index + 1);
     return copy;

@@ -123,7 +123,8 @@ bool vn_WithUnreadParts::isFree(const UnreadRelation &relation) const
         return false;
     const bool isSingle = !relation.owner.empty() || vn_isAnimFileRelation(relation.id) ||
                           relation.id == VN_REL_SHAPE_ANIMATION;
-    return !isSingle || !VN_elemdictRelationCheck(dict, source, 1, relation.id, relation.dest.chapter);
+    return !isSingle ||
+           !VN_elemdictRelationCheck(dict, source, VN_FORWARD, relation.id, relation.dest.chapter);
 }
 
 // A file that was deleted doesn't count. If the scene is saved into another database, the file isn't copied, so a file
