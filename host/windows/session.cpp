@@ -91,7 +91,7 @@ struct Size {
 };
 
 Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, const PanelWork &work)
-    : app(app), tool(tool), kit(kit), panel(panel), inputs(work.inputs), ofScene(work.troubles),
+    : app(app), tool(tool), kit(kit), panel(panel), inputs(work.inputs), sceneTroubles(work.troubles),
       loads(tool.loads), begins(tool.begins), clears(tool.clears), isSavedAfterwards(work.isSavedAfterwards)
 {
     session = this;
@@ -102,7 +102,8 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, cons
     DK_Tool::isUnwanted = [] { return session->isGivenUp = session->app.userGoesOn(); };
     user.former = vn_setUser(&user);
     DK_Tool::progressShown = [](float done) {
-        if (secondsSince(session->start) < 0.3)
+        constexpr double shortRender = 0.3;
+        if (secondsSince(session->start) < shortRender)
             return;
         session->sayFrame("Rendering frame " + std::to_string(session->frame) + ": " +
                           std::to_string(static_cast<int>(100 * done)) + " %");
@@ -149,8 +150,8 @@ Widget Session::createWindow(const char *name, const char *title)
                                                XmNdeleteResponse, XmDO_NOTHING, nullptr);
     XmAddWMProtocolCallback(
         window, XInternAtom(app.display, "WM_DELETE_WINDOW", False),
-        [](Widget closed, XtPointer own, XtPointer) {
-            vk::attempt([=] { static_cast<Session *>(own)->close(closed); });
+        [](Widget closed, XtPointer self, XtPointer) {
+            vk::attempt([=] { static_cast<Session *>(self)->close(closed); });
         },
         this);
     return window;
@@ -375,7 +376,7 @@ void Session::sayFrame(const std::string &text)
 
 void Session::showTroubles()
 {
-    std::vector<std::string> all = ofScene, waiting = waitingInputs();
+    std::vector<std::string> all = sceneTroubles, waiting = waitingInputs();
     all.insert(all.end(), waiting.begin(), waiting.end());
     if (displayed && !displayed->failure.empty())
         all.push_back(displayed->failure);
@@ -412,7 +413,7 @@ void Session::takeChanges()
         showTroubles();
     }
     if (std::exchange(loads, tool.loads) != tool.loads) {
-        ofScene = takeNewMessages();
+        sceneTroubles = takeNewMessages();
         addInputs();
         showTroubles();
     }
@@ -439,10 +440,10 @@ void Session::lookForChanges()
         messages.clear();
     told = messages.size();
     connectInputs();
-    unsigned without = 0;
+    unsigned nbEmpty = 0;
     for (unsigned leg = 0; leg < tool.numLegs(); leg++)
-        without += !tool.isConnected(leg);
-    if (without > std::exchange(emptyInputs, without))
+        nbEmpty += !tool.isConnected(leg);
+    if (nbEmpty > std::exchange(emptyInputs, nbEmpty))
         insist("\"Inputs...\" gives the new input its picture");
     // Restores the number after an invalid one, once the user has left the field.
     vk::setText(frameField, std::to_string(frame));
@@ -457,8 +458,8 @@ void Session::lookForChanges()
     if ((isDue() || toSave) && !idleWork && !isClick)
         idleWork = XtAppAddWorkProc(
             app.context,
-            [](XtPointer own) -> Boolean {
-                vk::attempt([own] { static_cast<Session *>(own)->renderInIdleTime(); });
+            [](XtPointer self) -> Boolean {
+                vk::attempt([self] { static_cast<Session *>(self)->renderInIdleTime(); });
                 return true; // removes the work procedure
             },
             this);

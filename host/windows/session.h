@@ -143,7 +143,7 @@ class Session
     size_t frameBytes = 0;                                 // memory of these frames
     std::vector<std::string> messages;                     // of the tool, since the last render
     size_t told = 0;                                       // number of messages that were shown
-    std::vector<std::string> ofScene;                      // messages from the loading of the scene
+    std::vector<std::string> sceneTroubles;                // messages from the loading of the scene
     std::string shownTroubles;
     std::string frameLine;
     bool isFrameLineDue = false; // it waits for the end of another message

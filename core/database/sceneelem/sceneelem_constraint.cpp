@@ -89,7 +89,7 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
     __VN_Model *model = isMovedByCluster ? vn_modelOf(item, itemType) : nullptr;
     constexpr int workOnly = 1;
     if (model && !VN_isModelDeformed(model))
-    VN_modelDeleteDefinition(model, workOnly);
+        VN_modelDeleteDefinition(model, workOnly);
 
     VN_edCheckAnimFileDispose(elem, chapter);
     return 1;
