@@ -56,11 +56,11 @@ inline bool hasCurrentPolygonLayout(const RecordReader &in, bool *withFlags)
 {
     const uint16_t *codes = in.codes(RECORD_POLYGON);
     enum : uint16_t { CORNERS = 2, MATERIAL, FLAGS };
-    const bool isAsToday = codes && codes[0] == CORNERS && codes[1] == MATERIAL &&
-                           (codes[2] == 0 || (codes[2] == FLAGS && codes[3] == 0)) &&
-                           hasCurrentLayout(in, RECORD_CORNER);
-    *withFlags = isAsToday && codes[2] == FLAGS;
-    return isAsToday;
+    const bool isCurrentLayout = codes && codes[0] == CORNERS && codes[1] == MATERIAL &&
+                                 (codes[2] == 0 || (codes[2] == FLAGS && codes[3] == 0)) &&
+                                 hasCurrentLayout(in, RECORD_CORNER);
+    *withFlags = isCurrentLayout && codes[2] == FLAGS;
+    return isCurrentLayout;
 }
 
 inline void setCreaseAngle(VN_Mesh *mesh, float degrees)

@@ -161,11 +161,11 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
     if (vn_textureSaveHistoryDelete(texture))
         return 1;
 
-    constexpr int report = 0;
+    constexpr int relax = 0;
     for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS))
-        VN_texture3Dgdisassociate(vn_modelOf(user), texture, report);
+        VN_texture3Dgdisassociate(vn_modelOf(user), texture, relax);
     for (__VN_Elem *user : usersOf(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS))
-        VN_texture3Dldisassociate(vn_materialOf(user), texture, report);
+        VN_texture3Dldisassociate(vn_materialOf(user), texture, relax);
 
     vn_edTexture3DLeave(texture);
     VN_txt3dFree(nullptr, texture);
