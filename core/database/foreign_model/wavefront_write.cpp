@@ -253,7 +253,7 @@ static bool isRounded(const VN_Polygon &polygon)
 
 // The model whose materials this one uses. Models of an instance inherit materials from the ancestors of their master
 // before they inherit from those of the instance
-static const __VN_Model *userFor(const __VN_Model *model)
+static const __VN_Model *materialOwner(const __VN_Model *model)
 {
     for (; model && model->nbMtrl == 0; model = model->father) {
         const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapters::models, model->elem);
@@ -269,7 +269,7 @@ static const __VN_Model *userFor(const __VN_Model *model)
 void WavefrontWriter::writeFaces(const __VN_Model *model, const VN_Mesh *mesh,
                                  const std::vector<int> &textureNumbers, const std::vector<int> &normals)
 {
-    const __VN_Model *owner = userFor(model);
+    const __VN_Model *owner = materialOwner(model);
     const __VN_Material *shown = nullptr;
     const bool mirrored = vn_isMirrored(model);
     int smooth = -1;
@@ -356,8 +356,8 @@ void WavefrontWriter::writeCurve(const __VN_Model *model, const VN_Spline *splin
     writeVertices(model, spline->nbKey, [&](int i) { return spline->keys[i].position; });
     writeGroup(model);
     statements += spline->type == VN_SPLINETYPE_CARDINAL ? "cdc" : "l";
-    const int again = spline->closed ? std::min(3, spline->nbKey) : 0;
-    for (int k = 1; k <= spline->nbKey + again; ++k) {
+    const int nbRepeated = spline->closed ? std::min(3, spline->nbKey) : 0;
+    for (int k = 1; k <= spline->nbKey + nbRepeated; ++k) {
         if (k <= spline->nbKey)
             continueLine(k);
         statements += " ";
@@ -409,7 +409,8 @@ bool vn_hasSurfaceOrCurve(const __VN_Model *model)
 bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &options)
 {
     __VN_Model *master = VN_modelMasterFromInstance(instance);
-    __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1) : nullptr;
+    constexpr int show = 1, expand = 1;
+    __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, show, expand) : nullptr;
     if (!shown)
         return false;
 
@@ -421,7 +422,8 @@ bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &
         if (hasOwnGeometry(model))
             added |= addOwn(model, options);
     shown->father = nullptr;
-    VN_instanceDispose(&shown, 0);
+    constexpr int siblings = 0;
+    VN_instanceDispose(&shown, siblings);
 
     return added;
 }
@@ -432,7 +434,10 @@ bool WavefrontWriter::addCurve(const __VN_Model *model, VN_Spline *spline, bool 
         return false;
     const bool bends = spline->type == VN_SPLINETYPE_BEZIER || spline->type == VN_SPLINETYPE_BSPLINE ||
                        (spline->type == VN_SPLINETYPE_CARDINAL && !root);
-    VN_Spline *lines = bends && !asItIs ? VN_splineConvertToLinear(spline, 1, 10, 0) : nullptr;
+    constexpr int bySteps = 1, steps = 10;
+    constexpr float tolerance = 0;
+    VN_Spline *lines =
+        bends && !asItIs ? VN_splineConvertToLinear(spline, bySteps, steps, tolerance) : nullptr;
     writeCurve(model, lines ? lines : spline);
     VN_splineDispose(&lines);
 
@@ -467,7 +472,8 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
         return addCurve(model, static_cast<VN_Spline *>(shown), options.curvesAsTheyAre);
     if (shown && model->type == VN_MODELTYPE_NURBS_CURVE) {
         VN_Spline *bezier = VN_nurbsCrvConvertToBezier(static_cast<__VN_NurbsCrv *>(shown));
-        const bool added = addCurve(model, bezier, false);
+        constexpr bool asItIs = false;
+        const bool added = addCurve(model, bezier, asItIs);
         VN_splineDispose(&bezier);
         return added;
     }
