@@ -198,7 +198,8 @@ void convertPicture(const std::string &from, const std::string &to)
         DK_Image image = readPicture(from);
         if (!isPng(from) && isMultiplied(from, image))
             divideByAlpha(image);
-        return savePng(image, to, true);
+        constexpr bool onAllCores = true;
+        return savePng(image, to, onAllCores);
     }
 
     const std::unique_ptr<VN_ImageFile> file = openPicture(from);
@@ -215,7 +216,8 @@ void convertPicture(const std::string &from, const std::string &to)
             to.c_str());
     if (isPng(from) || !isMultiplied(from, readPicture(from))) {
         multiplyByAlpha(pixels, file->width, file->height);
-        writeFile(to, pixels, file->width, file->height, false);
+        constexpr bool keepsAlpha = false;
+        writeFile(to, pixels, file->width, file->height, keepsAlpha);
     }
 }
 

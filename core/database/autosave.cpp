@@ -191,8 +191,9 @@ void vn_autosaveWhenDue()
         const bool isOwn = path == pathOf(*backup); // then the lock file was deleted with the former backup
         if (!isOwn)
             VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
+        constexpr int quiet = 1;
         if (isOwn && !backup->valid) // the database was missing when the program started
-            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, 1) > 0;
+            backup->valid = VN_dbDatabaseListChapters(vn_currentDict(), backup, quiet) > 0;
         VN_autosavetime = time(nullptr);
         if (path.empty())
             warn("AutoSave failed: the former backup stands");

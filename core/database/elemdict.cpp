@@ -61,7 +61,8 @@ int VN_elemdictRemove(int index)
     VN_ElemDict *dict = VN_elemDicts[index];
     if (dict->live) {
         vn_historyEndOfScene(index);
-        VN_elemdictDispose(dict, 0);
+        constexpr int keepSelectedNodes = 0;
+        VN_elemdictDispose(dict, keepSelectedNodes);
         dict->live = 0;
     }
     return 1;

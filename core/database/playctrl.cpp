@@ -84,9 +84,10 @@ void VN_dbReadPlayControlInfo(FILE *file)
 void VN_dbWriteElementWireColor(__VN_Elem *elem, FILE *file)
 {
     const int16_t colour = int16_t(elem->colour);
+    constexpr int asIndex = 1, asColour = 0;
     if (colour != VN_grafnodeDefColor())
-        fprintf(file, "WIRECOL %d %d ", VN_mapWireToIndexColour(colour, 1),
-                VN_mapWireToIndexColour(colour, 0));
+        fprintf(file, "WIRECOL %d %d ", VN_mapWireToIndexColour(colour, asIndex),
+                VN_mapWireToIndexColour(colour, asColour));
 }
 
 int VN_dbReadElementWireColor(__VN_Elem *elem, FILE *file)

@@ -235,7 +235,8 @@ static void show(VN_ShownPart part, int on, bool forNow)
 
 void vn_showPart(VN_ShownPart part, int on)
 {
-    show(part, on, false);
+    constexpr bool forNow = false;
+    show(part, on, forNow);
 }
 
 static void showWhile(bool isNeeded, VN_ShownPart part)

@@ -168,7 +168,7 @@ bool vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *fil
 
     if (file) {
         float version = -1.0f;
-        VN_dbfileReadAscHeader(file, &version, 1);
+        VN_dbfileReadAscHeader(file, &version);
         errno = 0;
         read(file, version);
         if (ferror(file))

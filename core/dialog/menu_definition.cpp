@@ -113,5 +113,6 @@ static __VN_Menu *readMenu(FILE *file, __VN_CustomStatus **lists, int listCount,
 
 __VN_Menu *vn_popupRead(FILE *file, __VN_CustomStatus **lists, int listCount, int moduleSlot)
 {
-    return file ? readMenu(file, lists, listCount, moduleSlot, 0) : nullptr;
+    constexpr int depth = 0;
+    return file ? readMenu(file, lists, listCount, moduleSlot, depth) : nullptr;
 }

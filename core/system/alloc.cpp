@@ -40,8 +40,8 @@ static void *allocateOnLargePages(size_t size)
     return block;
 }
 
-// Requests large pages for the middle of a block. The small pages before and behind them are allocated right away, since
-// their first access would cost more.
+// Requests large pages for the middle of a block. The small pages before and behind them are allocated right away,
+// since their first access would cost more.
 static void *moveToLargePages(void *block, size_t size)
 {
     if (!block || size < largePageSize / 2)

@@ -108,13 +108,15 @@ bool ChildProcess::reap(bool waits)
 
 bool ChildProcess::isRunning()
 {
-    return id != -1 && !reap(false);
+    constexpr bool waits = false;
+    return id != -1 && !reap(waits);
 }
 
 int ChildProcess::wait()
 {
+    constexpr bool waits = true;
     if (id != -1)
-        reap(true);
+        reap(waits);
     return status;
 }
 
@@ -202,7 +204,8 @@ void ChildProcess::stop()
         return;
 
     stopWithDescendants({id});
-    reap(true);
+    constexpr bool waits = true;
+    reap(waits);
 }
 
 void ChildProcess::stopAll()

@@ -33,7 +33,8 @@ namespace
 
 struct Names {
     std::set<std::string, std::less<>> files;
-    std::set<std::string, std::less<>> others; // folders, links and other special entries, whose type is checked each time
+    // Folders, links and other special entries, whose type is checked each time.
+    std::set<std::string, std::less<>> others;
 
     void add(std::string_view name, bool isFile) { (isFile ? files : others).emplace(name); }
     void drop(std::string_view name)
@@ -76,7 +77,7 @@ class LargeFolders
     const Names *namesIn(const std::string &folder)
     {
         if (changeQueue >= 0 && owner != getpid())
-            return nullptr; // a forked process shares the queue of changes, and would take them away from the first process
+            return nullptr; // a forked process shares the queue, and would take changes away from the first process
         if (changeQueue < 0 && !begin())
             return nullptr;
 

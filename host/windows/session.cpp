@@ -354,7 +354,8 @@ void Session::complain(const std::string &text)
     if (VkGenericDialog::complain(text.substr(0, text.find('\n'))))
         return;
     readUntil = Clock::now() + std::chrono::seconds(3);
-    say(text, true);
+    constexpr bool isComplaint = true;
+    say(text, isComplaint);
 }
 
 void Session::endComplaint()

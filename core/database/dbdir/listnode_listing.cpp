@@ -62,7 +62,8 @@ static void listFiles(const FileScan &scan, VN_ElemList *list, bool parse, bool 
 
 static void emptyList(VN_ElemList *list, const char *suffix)
 {
-    VN_elemlistDisposeElements(list, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDisposeElements(list, keepSelectedNodes);
     if (suffix && suffix != list->suffix)
         VN_strSet(&list->suffix, suffix);
 }

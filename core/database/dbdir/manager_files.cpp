@@ -215,10 +215,11 @@ static bool transferParcel(Transfer &transfer, const Parcel &parcel)
         return false;
     const ReplaceColleagues replacesColleagues; // the user has agreed
     bool done = true;
+    constexpr int checkWrite = 1;
     for (size_t i = 0; i < targets.size(); ++i)
-        done =
-            VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote, 1) &&
-            done;
+        done = VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote,
+                             checkWrite) &&
+               done;
     if (done && !parcel.isPicture) // pictures contain their icon
         VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
     return done;
@@ -257,15 +258,17 @@ static int findTargets(Transfer &transfer, const Parcels &parcels)
     std::set<std::string> taken;
     for (const auto &parcel : parcels) {
         const bool getsVersion = parcel->hasVersions && !transfer.keepNames && !transfer.remote;
-        if (getsVersion &&
-            VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter, &parcel->elem,
-                              transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL)
+        constexpr int renameHierarchy = 0;
+        if (getsVersion && VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter,
+                                             &parcel->elem, transfer.to.db, &transfer.questions,
+                                             renameHierarchy, nullptr, nullptr) == VN_SAVE_CANCEL)
             return VN_DBM_MOVE_CANCELLED;
         targets.push_back(parcel->targetsIn(transfer.to.directory));
         while (getsVersion && !taken.insert(targets.back()[0]).second) { // another version of it has this one
             VN_DbListNode *node = parcel->elem.listNode;
             VN_strSet(&node->vers, std::to_string(atoi(node->vers) + 1).c_str());
-            setFullName(node, true);
+            constexpr bool withVersion = true;
+            setFullName(node, withVersion);
             targets.back() = parcel->targetsIn(transfer.to.directory);
         }
     }
@@ -290,7 +293,8 @@ static int plan(Transfer &transfer, PickedFiles &files, Parcels *parcels)
     transfer.from.enter();
     transfer.to.enter();
     if (!transfer.to.isOutside()) {
-        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, 1);
+        constexpr int reread = 1;
+        VN_dbInfoGetNbVersions(transfer.to.db, transfer.to.list->name, reread);
         if (!transfer.remote && !VN_dbChapterCheckAccess(transfer.to.db, W_OK))
             return VN_DBM_NO_ACCESS_TO_CHAPTER;
     }

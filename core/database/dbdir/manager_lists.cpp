@@ -161,7 +161,8 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemList *users)
 
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
-    VN_dbfileCheckElements(db, list, &scenes, 1);
+    constexpr int progress = 1;
+    VN_dbfileCheckElements(db, list, &scenes, progress);
     int nbUnused = 0;
     each([&](__VN_Textnode *node, const __VN_Elem *elem) {
         node->selected = elem->workFlag != 0;
@@ -169,7 +170,8 @@ int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemList *users)
     });
     if (nbUnused == 0 && users)
         std::swap(*users, scenes);
-    VN_elemlistDispose(&scenes, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(&scenes, keepSelectedNodes);
 
     return nbUnused;
 }
@@ -200,7 +202,8 @@ void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int rec
 
     const bool ownSuffix = db->type != VN_DB_SHADER_LIBRARY && list->suffix;
     const std::string suffix = ownSuffix ? list->suffix : vn_dbFileSuffix(db, chapter);
-    VN_dbChapterListElements(db, dict, suffix.c_str(), chapter, 1, recurse);
+    constexpr int parse = 1;
+    VN_dbChapterListElements(db, dict, suffix.c_str(), chapter, parse, recurse);
     VN_dbChapterGetSubDirs(db, list, recurse);
 }
 
@@ -220,7 +223,8 @@ int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress)
     VN_ElemList scenes;
     VN_elemlistInit(&scenes);
     const int result = VN_dbfileCheckElements(db, list, &scenes, progress);
-    VN_elemlistDispose(&scenes, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(&scenes, keepSelectedNodes);
 
     for (int i = 0; i < list->nbElems; ++i)
         list->elems[i]->selected = list->elems[i]->workFlag;
@@ -247,7 +251,8 @@ VN_Textlist *VN_dbMBuildTextlistFromName(const char *name)
 int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list,
                                 int chapter, int trySuffix)
 {
-    VN_elemlistDispose(list, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(list, keepSelectedNodes);
     VN_strSet(&list->suffix, VN_edGetSuffixFromChapter(chapter));
 
     struct stat status;
@@ -259,7 +264,8 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, 
 
     if (!S_ISDIR(status.st_mode)) {
         const std::string text = VN_latinFromUtf8(name), folder = text.substr(0, text.rfind('/') + 1);
-        VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, 1);
+        constexpr int cutSuffix = 1;
+        VN_DbListNode *node = VN_dbScnGetListNode(text.c_str() + folder.size(), nullptr, cutSuffix);
         VN_strSet(&node->subdir, folder.c_str());
         node->time = status.st_mtime;
         node->mode = int32_t(status.st_mode & 0xFFFF);

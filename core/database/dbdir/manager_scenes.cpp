@@ -85,7 +85,11 @@ class Description
         VN_elemdictUpdateHierInfo(&dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
         VN_elemdictUpdateHierInfo(&dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
     }
-    ~Description() { VN_elemdictDispose(&dict, 0); }
+    ~Description()
+    {
+        constexpr int keepSelectedNodes = 0;
+        VN_elemdictDispose(&dict, keepSelectedNodes);
+    }
     Description(const Description &) = delete;
     Description &operator=(const Description &) = delete;
 

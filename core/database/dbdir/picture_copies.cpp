@@ -77,11 +77,14 @@ void PictureCopies::keep(const std::string &picture)
     const std::string path = vn_frameFile(VN_diskPath(vn_picturePath(picture) + ".pic"));
     if (const auto known = shown.find(path); known != shown.end() && known->second == path)
         return; // noted with the rest of its sequence
-    for (const std::string &file : filesOf(picture, true))
+    constexpr bool isSequence = true;
+    for (const std::string &file : filesOf(picture, isSequence))
         willShow(file, file);
 }
 
-// number 1: keeps its name; 2, 3...: "ball_2", "ball_3"
+static constexpr int firstCopy = 1;
+
+// number firstCopy: keeps its name; 2, 3...: "ball_2", "ball_3"
 PictureCopies::Copy PictureCopies::copyAs(const std::string &picture, bool isSequence, int number) const
 {
     const std::string source = stemOf(picture, isSequence);
@@ -182,13 +185,13 @@ PictureCopies::Conflict PictureCopies::conflictOf(const Copy &copy, bool isSeque
 bool PictureCopies::isNameTaken(const std::string &picture, bool isSequence) const
 {
     return !copies.contains(keyOf(picture, isSequence)) &&
-           conflictOf(copyAs(picture, isSequence, 1), isSequence) == Conflict::withOther;
+           conflictOf(copyAs(picture, isSequence, firstCopy), isSequence) == Conflict::withOther;
 }
 
 std::string PictureCopies::namesakes(const std::string &picture, bool isSequence) const
 {
     std::set<std::string> files;
-    for (const auto &[from, to] : copyAs(picture, isSequence, 1).files)
+    for (const auto &[from, to] : copyAs(picture, isSequence, firstCopy).files)
         files.insert(to);
     if (isSequence && !files.empty())
         for (const std::string &frame : framesBeside(*files.begin()))
@@ -204,7 +207,7 @@ void PictureCopies::add(const std::string &picture, bool isSequence, bool replac
 {
     if (copies.contains(keyOf(picture, isSequence))) // it was added for another frame of the sequence
         return;
-    Copy copy = copyAs(picture, isSequence, 1);
+    Copy copy = copyAs(picture, isSequence, firstCopy);
     Conflict conflict = conflictOf(copy, isSequence);
     for (int number = 2; conflict == Conflict::withFixed || (conflict == Conflict::withOther && !replaces);
          ++number) {

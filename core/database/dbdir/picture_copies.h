@@ -58,8 +58,8 @@ class PictureCopies
         std::string stem;                                       // whole path without the frame's number
         std::vector<std::pair<std::string, std::string>> files; // from, to: paths on the disk
     };
-    // Whether a copy would replace pictures or join their sequence: `withOther` if the scene doesn't use these pictures,
-    // which can be replaced then, `withFixed` if they have to stay
+    // Whether a copy would replace pictures or join their sequence: `withOther` if the scene doesn't use these
+    // pictures, which can be replaced then, `withFixed` if they have to stay
     enum class Conflict { none, withOther, withFixed };
 
     Copy copyAs(const std::string &picture, bool isSequence, int number) const;

@@ -108,7 +108,8 @@ void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
         if (VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0)
             return;
 
-    VN_elemlistDispose(scenes, 0);
+    constexpr int keepSelectedNodes = 0;
+    VN_elemlistDispose(scenes, keepSelectedNodes);
 }
 
 static void rebuildLater(VN_ElemDict *dict)
@@ -155,8 +156,9 @@ void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
                 VN_elemdictCheckEmptyDescription(dict);
             addPicked(to, picked, c == chapters::outsideFiles)->shared = picked->shared;
         }
+        constexpr int keepSelectedNodes = 0;
         if (from->nbElems > 0)
-            VN_elemlistDispose(from, 0);
+            VN_elemlistDispose(from, keepSelectedNodes);
     }
     rebuildLater(dict);
 }
@@ -173,12 +175,14 @@ void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict)
         if (chapter < 0)
             continue;
 
-        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, true);
+        constexpr bool exactName = true;
+        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, exactName);
         if (outside->outsideDir)
             VN_strSet(&elem->listNode->subdir, outside->outsideDir);
     }
+    constexpr int keepSelectedNodes = 0;
     if (outside->nbElems > 0)
-        VN_elemlistDispose(outside, 0);
+        VN_elemlistDispose(outside, keepSelectedNodes);
     rebuildLater(dict);
 }
 

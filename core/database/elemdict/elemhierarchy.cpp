@@ -219,11 +219,13 @@ static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
     VN_elemdictUpdateHierInfo(dict, chapters::models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_elemdictUpdateHierInfo(dict, chapters::cameras, VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
     VN_elemdictUpdateHierInfo(dict, chapters::lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
-    VN_elemdictSetSelection(dict, 0);
+    constexpr int selected = 0;
+    VN_elemdictSetSelection(dict, selected);
     for (int i = 0; i < dict->nbChapters; ++i)
         VN_elemlistClearWorkFlag(dict, i);
 
-    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, 0);
+    constexpr int loadedOnly = 0;
+    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, loadedOnly);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
     if (elem)
         elem->selected = 1;

@@ -156,8 +156,9 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
     if (!elem || !elem->listNode)
         return 1;
 
-    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, 1);
-    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, 0);
+    constexpr int isPrefix = 1, isName = 0;
+    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, isPrefix);
+    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, isName);
 
     const VN_DbListNode *node = elem->listNode;
     const bool isSamePrefix =

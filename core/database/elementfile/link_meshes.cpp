@@ -122,10 +122,11 @@ static void link(StoredLinks &stored, bool isLarge)
 
     VN_meshUpdateNodes(mesh, !stored.hasNormals);
     if (stored.hasEdges) {
+        constexpr int all = -1;
         vn_meshMarkEdges(mesh, stored.edges);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshComputesPolygonNormal(mesh, all);
+        VN_meshComputeHardEdge(mesh, all);
+        VN_meshComputesVertexNormal(mesh, all);
     }
 }
 

@@ -42,9 +42,10 @@ struct Outgoing {
 
 static VN_Mesh *surfaceAsMesh(__VN_Model *model, void *geometry)
 {
+    constexpr int cleanup = 1;
     switch (model->type) {
     case VN_MODELTYPE_FACE:
-        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), 1);
+        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), cleanup);
     case VN_MODELTYPE_PATCH:
         return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(geometry));
     case VN_MODELTYPE_NURBS_SURFACE:

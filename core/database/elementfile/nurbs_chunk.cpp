@@ -61,8 +61,8 @@ static void writeKnots(RecordWriter &out, const VN_NurbsDir &dir)
     out.write(dir.knots, dir.noKnots);
 }
 
-// Corrects the knots and their range, which must match the number of points for an evaluation. False: the knots can't be
-// used. Directions with few points may have no knots yet.
+// Corrects the knots and their range, which must match the number of points for an evaluation. False: the knots can't
+// be used. Directions with few points may have no knots yet.
 static bool makeUsable(VN_NurbsDir &dir)
 {
     dir.order = std::max(dir.order, 2);

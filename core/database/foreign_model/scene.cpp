@@ -31,11 +31,12 @@
 
 __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
 {
+    constexpr int orderMeshes = 0, verbose = 0;
     switch (kind) {
     case VN_MODEL_FILE_WAVEFRONT:
-        return vn_objectReadWavefront(path, 0);
+        return vn_objectReadWavefront(path, orderMeshes);
     case VN_MODEL_FILE_MOVIE:
-        return vn_movieToVantor(path, 0);
+        return vn_movieToVantor(path, verbose);
     case VN_MODEL_FILE_VERTIGO:
         if (VN_Mesh *mesh = vn_readVertigoModel(path)) {
             const std::string name = vn_withoutModelSuffix(VN_shortName(path), kind);
@@ -159,7 +160,8 @@ void vn_foreignModelDispose(__VN_Model **root)
 {
     if (*root)
         disposeMaterials(*root);
-    VN_modelDispose(root, 0);
+    constexpr int withBrothers = 0;
+    VN_modelDispose(root, withBrothers);
 }
 
 bool vn_sceneWriteWavefront(const char *name, const char *path)

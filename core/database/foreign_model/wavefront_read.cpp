@@ -68,7 +68,8 @@ static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
             faces[edge.polygon1].smoothing != faces[edge.polygon2].smoothing)
             edge.flags = hard;
     }
-    VN_meshComputesVertexNormal(mesh, -1);
+    constexpr int allVertices = -1;
+    VN_meshComputesVertexNormal(mesh, allVertices);
 }
 
 // Makes edges hard where the file has different normals. At a soft edge, renders would use one normal for all corners.

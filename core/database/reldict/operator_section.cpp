@@ -56,7 +56,7 @@ class OperatorReader
     bool atEnd() const;
     bool nextLine();
     bool readGroup(Param *param);
-    bool readParam(Param *param, bool argument);
+    bool readParam(Param *param, bool isArgument);
     bool readExtras(Param *param);
     bool readFanout(Param *param);
     bool readResult();
@@ -187,7 +187,7 @@ bool OperatorReader::readGroup(Param *param)
     return param->group >= 0 || (custom && refuseAloud("Unrecognized group id read in .cus file"));
 }
 
-bool OperatorReader::readParam(Param *param, bool argument)
+bool OperatorReader::readParam(Param *param, bool isArgument)
 {
     int unused;
     if (!custom && !vn_readNumber(file, &unused))
@@ -205,10 +205,10 @@ bool OperatorReader::readParam(Param *param, bool argument)
         return false;
 
     if (custom)
-        return (!argument || vn_readNumber(file, &param->attr2)) && readExtras(param);
+        return (!isArgument || vn_readNumber(file, &param->attr2)) && readExtras(param);
     if (!vn_readNumber(file, &param->rank))
         return false;
-    if (!argument)
+    if (!isArgument)
         return true;
 
     if (!VN_fileTokenRead(file))
@@ -282,8 +282,8 @@ bool OperatorReader::readResult()
 
     Param result;
     result.isNew = vn_isWord("NEWRES");
-    constexpr bool argument = false;
-    if (!readParam(&result, argument))
+    constexpr bool isArgument = false;
+    if (!readParam(&result, isArgument))
         return refuse("Error reading operator result in .cus file");
 
     // One name may be used for several groups of the same chapter.
@@ -302,7 +302,8 @@ bool OperatorReader::readResult()
 bool OperatorReader::readArgument()
 {
     Param argument;
-    if (!readParam(&argument, true))
+    constexpr bool isArgument = true;
+    if (!readParam(&argument, isArgument))
         return refuse("Error reading operator argument in .cus file");
 
     // An argument may have the name of an existing result, since one element can be both.

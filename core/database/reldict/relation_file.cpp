@@ -56,7 +56,7 @@ static Block readTopBlock(VN_AttributeDict *atd, FILE *file)
     if (!vn_readName(file, &name))
         return {};
 
-    vn_attdictAddAttribGroup(atd, name, nullptr, 0);
+    vn_attdictAddAttribGroup(atd, name, nullptr, VN_ATTRIB_OF_ELEMENT);
     return {VN_attdictAttribGroupGetByName(atd, name), -1};
 }
 
@@ -98,7 +98,8 @@ static void readSubGroup(FILE *file, __VN_AttribGroup *group)
 static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *file, const Block &block)
 {
     VN_Attribute attrib;
-    if (!vn_readAttribute(file, &attrib, false)) {
+    constexpr bool brief = false;
+    if (!vn_readAttribute(file, &attrib, brief)) {
         VN_error(VN_ERR_ERROR, "Error reading attribute in .cus file");
         return false;
     }

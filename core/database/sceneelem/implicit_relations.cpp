@@ -192,8 +192,9 @@ static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mode
                 break;
             }
 
-    if (hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, -1) ||
-        hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, -1))
+    constexpr int anyChapter = -1;
+    if (hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, anyChapter) ||
+        hasTarget(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, anyChapter))
         relateTree(dict, elem, VN_REL_ORDER_SHAPE_MODEL);
 }
 

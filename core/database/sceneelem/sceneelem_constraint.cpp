@@ -80,9 +80,10 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
         return 1;
 
     const int chapter = VN_dbGrafType2Chapter(itemType);
+    constexpr int anyGroup = -1;
     const bool isMovedByCluster =
         (id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) &&
-        VN_elemdictRelationsCount(dict, elem, VN_FORWARD, VN_RELGR_GEOM, -1, id, chapters::models) > 0;
+        VN_elemdictRelationsCount(dict, elem, VN_FORWARD, VN_RELGR_GEOM, anyGroup, id, chapters::models) > 0;
     VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
 
     // Models whose clusters aren't moved any more don't need a separate deformed geometry.

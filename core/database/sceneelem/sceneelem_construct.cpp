@@ -122,7 +122,9 @@ void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
 {
     const int id = vn_edFittingRelationId(curve, branch);
     __VN_Elem *elem = vn_elementOf(model);
-    if (VN_ARelation *relation = elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr)
+    constexpr int anyChapter = -1;
+    if (VN_ARelation *relation =
+            elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, anyChapter, 0) : nullptr)
         vn_edRemoveSwitch(relation, model, chapters::models);
     removeRelations(vn_edModelIndex(model), id);
 }

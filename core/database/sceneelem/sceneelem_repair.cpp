@@ -120,7 +120,8 @@ void vn_nameSetups(VN_ElemDict *dict, const VN_DbInfo *db)
 static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
 {
     const int relation = VN_relGetAnimFRelFromChapter(chapters::cameras);
-    return VN_elemdictRelationsCount(dict, camera, VN_FORWARD, VN_RELGR_PARAM, -1, relation,
+    constexpr int anyGroup = -1;
+    return VN_elemdictRelationsCount(dict, camera, VN_FORWARD, VN_RELGR_PARAM, anyGroup, relation,
                                      chapters::animation) > 0 ||
            VN_elemdictSerialRelCount(dict, camera, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }

@@ -95,8 +95,9 @@ fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
 void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
 {
     VN_ARelation *switched = nullptr;
+    constexpr int anyChapter = -1;
     if (relation != VN_REL_EXPRESSION_LINK)
-        switched = VN_elemdictGetRelation(to.dict, target, relation, -1, occurrence);
+        switched = VN_elemdictGetRelation(to.dict, target, relation, anyChapter, occurrence);
     else if (occurrence != VN_FCV_CUSTOM_VALUE)
         switched = VN_edExprRelGetFromFcvID(to.dict, target, occurrence);
     if (!switched)

@@ -32,7 +32,8 @@ static void convertTexture2d(__VN_LclMap *texture, bool force, Relate relate)
 {
     if (!force && vn_elementOf(texture))
         return;
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
+    constexpr int select = 0;
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, select);
     relate(texture);
     convertShader(texture->shader, VN_CHAP_TEXTURES2D, texture);
 }
@@ -42,7 +43,8 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
 {
     if (!texture || (!force && vn_elementOf(texture)))
         return;
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+    constexpr int select = 0;
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, select);
     relate(texture);
     convertShader(texture->udf, VN_CHAP_TEXTURES3D, texture);
 }
@@ -51,7 +53,8 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
 static void convertMaterial(__VN_Model *model, __VN_Material *material, bool force)
 {
     if (force || !vn_elementOf(material)) {
-        VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+        constexpr int select = 0;
+        VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, select);
         if (model)
             VN_edModelSetMaterial(model, material);
         for (__VN_UDF *shader : {material->materialShader, material->volumeShader, material->shadowShader})

@@ -135,8 +135,10 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
     const int from = VN_cid.id[owners], to = VN_cid.id[kind];
     __VN_Elem *shader = shaderOf(dict, owner, kind);
     connectShader(dict, kind, shader, slot);
+    constexpr int anyChapter = -1;
     if (!slot || !shader ||
-        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1)) == owner)
+        firstOf(vn_relationSources(dict, shader, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, anyChapter)) ==
+            owner)
         return;
 
     if (__VN_UDF *copy = VN_udfCopy(slot)) {
@@ -278,7 +280,8 @@ static void placeAsDescribed(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *mod
 
 static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_EXPRESSION_LINK, -1) != 0;
+    constexpr int anyChapter = -1;
+    return VN_elemdictRelationCheck(dict, elem, VN_FORWARD, VN_REL_EXPRESSION_LINK, anyChapter) != 0;
 }
 
 static bool isMovedByOthers(VN_ElemDict *dict, __VN_Elem *elem)

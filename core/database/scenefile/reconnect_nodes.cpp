@@ -112,8 +112,9 @@ static void findCamera(const Load &load, __VN_Elem *elem)
     if (!elem->data)
         elem->data = VN_procData->camera;
     VN_Camera *camera = vn_cameraOf(elem);
+    constexpr int select = 0;
     if (camera && !VN_findGlData(load.list, camera, VN_GRAF_CAMERA))
-        VN_graflistAddData(load.list, camera, VN_GRAF_CAMERA, 0);
+        VN_graflistAddData(load.list, camera, VN_GRAF_CAMERA, select);
     if (!elem->grafNode)
         vn_graflistLinkElem(
             VN_findGlData(load.list, camera, isInterest ? VN_GRAF_CAMERA_INTEREST : VN_GRAF_CAMERA), elem,
